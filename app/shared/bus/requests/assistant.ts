@@ -1,0 +1,2 @@
+/** The assistant service starts with the bus alone; its operations join this table with what they do. */
+export type AssistantRequests = Record<never, never>

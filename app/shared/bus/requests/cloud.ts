@@ -1,0 +1,2 @@
+/** The cloud service starts with the bus alone; its operations join this table with what they do. */
+export type CloudRequests = Record<never, never>

@@ -1,0 +1,2 @@
+/** The encryption service starts with the bus alone; its operations join this table with what they do. */
+export type EncryptionRequests = Record<never, never>

@@ -1,0 +1,2 @@
+/** The integrations service starts with the bus alone; its operations join this table with what they do. */
+export type IntegrationsRequests = Record<never, never>

@@ -1,0 +1,38 @@
+import type { Request } from '../requests'
+
+/** "getters:" or "dispatch:" and a store path, such as "dispatch:vault/setSyncStatus". */
+export interface StoreRequests {
+  [getter: `getters:${string}`]: Request
+  [action: `dispatch:${string}`]: Request
+}
+
+/** A device driver, ":" and its method, such as "entity:create". */
+export interface DeviceRequests {
+  [driverMethod: `${string}:${string}`]: Request
+  'generic transfer port': Request<unknown, null>
+}
+
+export interface CrashReportRequests {
+  trackEvent: Request<{ message: string }, void>
+  trackError: Request<unknown, void>
+}
+
+export interface AnalyticsRequests {
+  'track event': Request<{ eventType: string; properties?: Record<string, unknown> }, void>
+  /** The payload names the activity. */
+  ping: Request<string, void>
+}
+
+export interface AppEventRequests {
+  emit: Request<{ event: string; data?: unknown }, void>
+  redirect: Request<{ route: string }, void>
+}
+
+export interface ToastRequests {
+  message: Request<{ message: string }, void>
+  'sidebar-update': Request<undefined, void>
+}
+
+export interface ModalRequests {
+  show: Request<{ component: string; bind?: Record<string, unknown> }, void>
+}

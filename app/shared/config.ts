@@ -1,0 +1,23 @@
+export type Platform = 'desktop' | 'web' | 'mobile'
+export type OperatingSystem = 'mac' | 'windows' | 'linux' | 'ios' | 'android' | 'web'
+
+/**
+ * What every part of the application knows about this build and this run. The boot page makes it, the window
+ * hands it to the workers. Addresses are deployment settings; an empty one means that the service is not there.
+ */
+export interface RuntimeConfig {
+  platform: Platform
+  os: OperatingSystem
+  version: string
+  env: 'production' | 'development' | 'test'
+  /** The source tag of this client's writes; window and workers share it. */
+  clientId: string
+  /** The separator of paths in the vault folders. */
+  sep: '/' | '\\'
+  compatibility: { minimal: string }
+  baseUrl: string
+  feBaseUrl: string
+  githubProxyUrl: string
+  trackingUrl: string
+  trackingUrlV2: string
+}

@@ -1,0 +1,4 @@
+export * from './operations'
+export * from './kinds'
+export * from './colors'
+export * from './limits'

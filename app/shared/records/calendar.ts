@@ -1,0 +1,118 @@
+import type { IntegrationType } from '../constants'
+import type { StoredDateObject, TaskDateObject } from './dates'
+
+/** A task of a page, mirrored from its element in the page's content. */
+export interface Task<Dates = TaskDateObject> {
+  id: string
+  /** HTML: a task's text may hold links and marks. */
+  text: string
+  completed: boolean
+  /** What the checkbox shows while a tick waits to be written. */
+  localCompleted?: boolean
+  start?: Dates | null
+  end?: Dates | null
+  rrule?: string | null
+  /** Of the parsed properties: tells whether anything changed. */
+  hash?: string | number
+  labels?: string[]
+  /** The id of the page that holds the task. */
+  page?: string | null
+  vaultId?: string
+  order?: number
+  createdAt?: Date | string
+  updatedAt?: Date | string
+}
+export type StoredTask = Task<StoredDateObject>
+
+export interface Attendee {
+  email: string
+  displayName?: string
+  responseStatus?: 'needsAction' | 'declined' | 'tentative' | 'accepted'
+  self?: boolean
+  organizer?: boolean
+  optional?: boolean
+  resource?: boolean
+}
+
+export interface CalendarEvent<Dates = TaskDateObject> {
+  id: string
+  vaultId: string
+  summary?: string
+  description?: string
+  start?: Dates | null
+  end?: Dates | null
+  /** Lines such as "RRULE:…" and "EXDATE:…". */
+  recurrence?: string[] | null
+  velnorRecurringId?: string | null
+  recurringEventId?: string | null
+  originalStartTime?: Dates | null
+  remoteId?: string | null
+  /** "velnor" for the built-in calendar. */
+  calendarId?: string
+  integrationType?: IntegrationType | null
+  integrationId?: string | null
+  status?: 'confirmed' | 'tentative' | 'cancelled'
+  attendees?: Attendee[]
+  conferenceData?: Record<string, unknown> | null
+  hangoutLink?: string | null
+  htmlLink?: string | null
+  location?: string | null
+  organizer?: { email?: string; displayName?: string; self?: boolean } | null
+  transparency?: 'opaque' | 'transparent'
+  visibility?: string
+  sequence?: number
+  colorId?: string | null
+  linkedDocumentId?: string | null
+  attachments?: unknown[]
+  source?: unknown
+  sendUpdates?: boolean
+  filepath?: string | null
+  encryptionKey?: string | null
+  createdAt?: string
+  updatedAt?: string
+}
+export type StoredEvent = CalendarEvent<StoredDateObject>
+
+interface CalendarItemTimes {
+  name: string
+  timed: boolean
+  startObject: TaskDateObject | null
+  endObject: TaskDateObject | null
+  /** Milliseconds; an all-day item ends on its last day. */
+  start: number
+  end: number
+}
+
+/** A task, event or integration item as calendars and lists of a day show it. */
+export type CalendarItem =
+  | (Omit<Task, 'start' | 'end'> & CalendarItemTimes & { type: 'task' })
+  | (Omit<CalendarEvent, 'start' | 'end'> & CalendarItemTimes & { type: 'event' })
+  | (Omit<IntegrationData, 'start' | 'end'> & CalendarItemTimes & { type: 'integration' })
+
+/** One connected account or calendar source of a vault. */
+export interface Integration {
+  id: string
+  type: IntegrationType
+  vaultId: string
+  status?: 'sleep' | 'queued' | 'processing' | 'error'
+  authStatus?: 'authorized' | 'unauthorized'
+  lastRunTimestamp?: number | null
+  updateProgress?: unknown
+  runInterval?: number
+  /** Credentials and the settings of the type. */
+  data?: Record<string, unknown>
+  createdAt?: string
+  updatedAt?: string
+}
+
+/** One item that an integration pulled, such as an issue. */
+export interface IntegrationData {
+  id: string
+  vaultId: string
+  integrationId?: string
+  type?: string
+  data?: unknown
+  createdAt?: string
+  updatedAt?: string
+  [field: string]: unknown
+}

@@ -1,0 +1,36 @@
+export const ChangeType = { CREATE: 1, UPDATE: 2, DELETE: 3 } as const
+export type ChangeType = (typeof ChangeType)[keyof typeof ChangeType]
+
+/**
+ * Who wrote a change: a client's id, "device" (the vault folder), "importer", "*" (migrations) or the number of
+ * the sync node through which it came.
+ */
+export type ChangeSource = string | number | null
+
+/** One committed change of a synced database. */
+export interface ChangeRecord<Row = Record<string, unknown>> {
+  rev?: number
+  source: ChangeSource
+  table: string
+  key: string
+  type: ChangeType
+  /** The record as stored; null after a deletion. */
+  obj: Row | null
+  /** The changed fields of an update, by path. */
+  mods?: Record<string, unknown> | null
+  oldObj?: Row | null
+}
+
+/** How the database worker saves or deletes; every operation has its own defaults. */
+export interface SaveOptions {
+  writeToDevice?: boolean
+  postprocess?: boolean
+  updatedAt?: boolean | string
+  encrypt?: boolean
+  keepStatus?: boolean
+  clientId?: ChangeSource
+}
+
+export type QueryOperator = 'eq' | 'neq' | 'lt' | 'gt'
+/** One condition a field; all must hold. "eq" and "neq" with a list test membership. */
+export type DatabaseQuery = Record<string, Partial<Record<QueryOperator, unknown>>>

@@ -1,0 +1,6 @@
+export * from './dates'
+export * from './pages'
+export * from './calendar'
+export * from './vaults'
+export * from './tabs'
+export * from './changes'

@@ -1,0 +1,112 @@
+import type { FolderType, PageStatus } from '../constants'
+import type { StoredDateObject, TaskDateObject } from './dates'
+
+/** A page's content: HTML as the editor writes it. An empty page is "<p></p>". */
+export type PageHtml = string
+
+/** A new record is built, then under its first save, then stored. */
+export type RecordStatus = 'new' | 'creating' | 'created'
+
+export interface RecurringExceptions {
+  completed: string[]
+  deleted: string[]
+}
+
+/** A page. `Dates` are texts in the database and on the bus, date values in the window. */
+export interface Document<Dates = TaskDateObject> {
+  id: string
+  vaultId: string
+  title: string
+  content: PageHtml
+  /** The content as markdown, made by the database on the way to the file. */
+  mdContent?: string
+  /** "yyyy-MM-dd" on the page of a day. */
+  dailyDoc?: string | null
+  status?: RecordStatus
+  /** The folder that holds the page. */
+  projectId?: string | null
+  order?: number
+  /** The page's place in each list that was sorted by hand, by view or folder id. */
+  viewOrder?: Record<string, number>
+  pageStatus?: PageStatus | null
+  icon?: string | null
+  pinned?: boolean
+  pinOrder?: number | null
+  template?: boolean
+  archived?: boolean
+  clip?: unknown
+  sharingUuid?: string | null
+  properties?: { recurringExceptions?: RecurringExceptions; [name: string]: unknown } | null
+  sequence?: number
+  start?: Dates | null
+  end?: Dates | null
+  filepath?: string | null
+  /** The front matter of the file as it was read: fields of other programs stay in it. */
+  yamlHeader?: Record<string, unknown> | null
+  encryptionKey?: string | null
+  createdAt: string
+  updatedAt: string
+}
+export type StoredDocument = Document<StoredDateObject>
+
+export interface Folder {
+  id: string
+  vaultId: string
+  name: string
+  type: FolderType
+  parentId?: string | null
+  order?: number
+  icon?: string | null
+  expanded?: boolean
+  view?: unknown
+  archived?: boolean
+  sharingUuid?: string | null
+  /** Free settings of a project, kept in the folder's ".velnor.yaml". */
+  properties?: Record<string, unknown> | null
+  status?: RecordStatus
+  filepath?: string | null
+  encryptionKey?: string | null
+  createdAt?: string
+  updatedAt?: string
+}
+
+export interface Version {
+  id: string
+  /** The page that was kept. */
+  entityId: string
+  entityType: 'document'
+  clientId: string
+  vaultId: string
+  content: Pick<Document, 'content' | 'title' | 'pageStatus' | 'icon'>
+  createdAt: string
+  updatedAt: string
+}
+
+/** An image or another file that belongs to a page. */
+export interface Image {
+  id: string
+  vaultId: string
+  entityId: string
+  entityType?: 'documents' | (string & {})
+  folderId?: string | null
+  name: string
+  /** Without the dot. */
+  ext: string
+  filepath?: string | null
+  isOnDisk?: boolean
+  remoteUri?: string | null
+  encryptionKey?: string | null
+  encryptedData?: string | null
+  encrypted?: boolean
+  /** The bytes as base64, only on the way to or from "_imageData". */
+  data?: string | null
+  createdAt?: string
+  updatedAt?: string
+}
+
+export interface LocalConflict {
+  /** The id of the record whose stored and on-disk states disagree. */
+  id: string
+  kind: 'document' | 'event' | 'folder'
+  vaultId: string
+}

@@ -1,0 +1,95 @@
+import type { GroupingOptions, SortingOptions, ViewType } from '../constants'
+import type { RecordStatus } from './pages'
+
+export interface Vault {
+  id: string
+  name: string
+  /** A colour's id, or a colour itself. */
+  color: string
+  /** The folder on disk. */
+  filepath?: string | null
+  type: 'local' | 'remote'
+  status?: RecordStatus
+  preferences?: Record<string, unknown>
+  encryptionKey?: string | null
+  createdAt?: string
+  updatedAt?: string
+}
+
+export interface User {
+  id: string
+  email?: string
+  credentials?: { accessToken?: string; refreshToken?: string; [name: string]: unknown } | null
+  privateKeys?: unknown
+  passphraseSalt?: string | null
+  hkdfSalt?: string | null
+  compatibility?: { minimal: string }
+  [field: string]: unknown
+}
+
+export type RuleOperation =
+  | 'eq'
+  | 'neq'
+  | 'gt'
+  | 'gte'
+  | 'lt'
+  | 'lte'
+  | 'in'
+  | 'notin'
+  | 'isSet'
+  | 'has'
+  | 'isNotSet'
+  | 'overlap'
+  | 'nooverlap'
+  | 'lengt'
+  | 'lenlt'
+  | 'leneq'
+  | 'isundefined'
+  | 'isnull'
+
+export interface ViewRule {
+  property: string
+  operation: RuleOperation
+  value?: unknown
+}
+export interface ViewRuleGroup {
+  combine: 'and' | 'or'
+  definition: ViewDefinition
+}
+export type ViewDefinition = (ViewRule | ViewRuleGroup)[]
+
+export interface ViewOptions {
+  groupBy?: GroupingOptions
+  sortBy?: SortingOptions
+  sortDirection?: 'asc' | 'desc'
+  collapsed?: Record<string, boolean>
+  showTasks?: boolean
+  hideCompletedTasks?: boolean
+  selectedDisplayProperties?: string[]
+}
+
+/** A saved list of pages. */
+export interface View {
+  id: string
+  vaultId?: string
+  isDefault: boolean
+  order: number
+  type: ViewType
+  name: string
+  icon?: string | null
+  emoji?: string | null
+  color?: string | null
+  isEditable?: boolean
+  editing?: boolean
+  display?: unknown
+  definition: ViewDefinition
+  viewOptions: ViewOptions
+  createdAt?: string
+  updatedAt?: string
+}
+
+/** A setting of a vault that stays on this device. */
+export interface LocalConfig {
+  id: string
+  [field: string]: unknown
+}

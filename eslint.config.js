@@ -1,0 +1,67 @@
+import prettier from 'eslint-config-prettier'
+import vue from 'eslint-plugin-vue'
+import tseslint from 'typescript-eslint'
+
+/** Imports point inwards: shared code knows nobody, workers and host know only themselves and shared code. */
+function mayNotImport(files, folders, reason) {
+  const group = folders.flatMap(folder => [`@/${folder}/**`, `**/app/${folder}/**`, `**/${folder}/**`])
+  return { files, rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message: reason }] }] } }
+}
+
+const windowFolders = [
+  'store',
+  'entities',
+  'bus',
+  'shell',
+  'ui',
+  'editor',
+  'pages',
+  'calendar',
+  'settings',
+  'integrations',
+  'mobile',
+]
+
+export default tseslint.config(
+  { ignores: ['dist/**', 'node_modules/**', '.cache/**'] },
+  ...tseslint.configs.recommendedTypeChecked,
+  ...vue.configs['flat/recommended'],
+  {
+    languageOptions: {
+      parserOptions: {
+        projectService: false,
+        project: ['tsconfig.json', 'tsconfig.workers.json', 'tsconfig.host.json', 'tsconfig.tests.json'],
+        extraFileExtensions: ['.vue'],
+        parser: tseslint.parser,
+        tsconfigRootDir: import.meta.dirname,
+      },
+    },
+    rules: {
+      '@typescript-eslint/consistent-type-imports': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],
+      '@typescript-eslint/restrict-template-expressions': 'off',
+      '@typescript-eslint/no-empty-object-type': ['error', { allowInterfaces: 'always' }],
+      'vue/multi-word-component-names': 'off',
+      'vue/require-default-prop': 'off',
+      'vue/no-v-html': 'error',
+    },
+  },
+  mayNotImport(['app/shared/**'], [...windowFolders, 'workers', 'host', 'bridge'], 'Shared code imports nothing else.'),
+  mayNotImport(
+    ['workers/**'],
+    [...windowFolders, 'host', 'bridge'],
+    'Workers import only their own folder and app/shared.',
+  ),
+  mayNotImport(
+    ['host/**'],
+    [...windowFolders, 'workers'],
+    'The host imports only its own folder, the bridge and app/shared.',
+  ),
+  { files: ['**/*.js', '**/*.mjs'], ...tseslint.configs.disableTypeChecked },
+  {
+    files: ['**/*.test.ts', 'tests/**'],
+    rules: { '@typescript-eslint/unbound-method': 'off', 'no-restricted-imports': 'off' },
+  },
+  prettier,
+)

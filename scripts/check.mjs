@@ -1,0 +1,32 @@
+/** The checks that need no running application: types of every platform, and lint. */
+import { spawn } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const bin = name => `${root}/node_modules/.bin/${name}`
+
+const checks = [
+  { name: 'types: window', command: bin('vue-tsc'), args: ['-p', 'tsconfig.json'] },
+  { name: 'types: workers', command: bin('tsc'), args: ['-p', 'tsconfig.workers.json'] },
+  { name: 'types: host', command: bin('tsc'), args: ['-p', 'tsconfig.host.json'] },
+  { name: 'types: tests', command: bin('vue-tsc'), args: ['-p', 'tsconfig.tests.json'] },
+  { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', '.cache/eslint'] },
+  { name: 'format', command: bin('prettier'), args: ['--check', '--log-level', 'warn', '--cache', '.'] },
+]
+
+function run({ name, command, args }) {
+  return new Promise(resolve => {
+    let output = ''
+    const child = spawn(command, args, { cwd: root, shell: process.platform === 'win32' })
+    child.stdout.on('data', chunk => (output += chunk))
+    child.stderr.on('data', chunk => (output += chunk))
+    child.on('close', code => {
+      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name}`)
+      if (code !== 0) console.log(output)
+      resolve(code === 0)
+    })
+  })
+}
+
+const results = await Promise.all(checks.map(run))
+process.exit(results.every(Boolean) ? 0 : 1)

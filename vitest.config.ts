@@ -1,0 +1,13 @@
+import { defineConfig } from 'vitest/config'
+import vue from '@vitejs/plugin-vue'
+
+export default defineConfig({
+  plugins: [vue()],
+  resolve: { alias: { '@': new URL('./app', import.meta.url).pathname } },
+  test: {
+    include: ['{app,bridge,host,workers,scripts}/**/*.test.ts'],
+    // Code of the window asks for a page with `// @vitest-environment jsdom` in its test's first line.
+    environment: 'node',
+    pool: 'threads',
+  },
+})
