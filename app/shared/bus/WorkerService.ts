@@ -128,9 +128,9 @@ export class WorkerService {
     this.emit(sourceKey ?? this.serviceKey, GenericOperation.RESPONSE, reply, messageId)
   }
 
-  /** The service's own work for one request. */
+  /** The service's own work for one request; an operation that is not there is answered like a missing service. */
   processMessage(_operation: string, _payload: unknown): unknown {
-    return undefined
+    return null
   }
 
   private registerPortOnMessageListener(key: ServiceKey, port: MessagePort): void {

@@ -1,0 +1,90 @@
+import type { AppServices } from '@/services'
+import type { PortTransfer, ServiceMessage } from '@/shared/bus'
+import { GenericOperation, ServiceKey } from '@/shared/constants'
+
+/** What the window needs of a worker; tests pass one end of a channel. */
+export interface WorkerHandle {
+  postMessage(message: ServiceMessage, transfer?: Transferable[]): void
+  onmessage: ((event: MessageEvent<ServiceMessage>) => void) | null
+}
+
+/** The window's side of one worker: its requests, their answers, and what the worker asks of others. */
+export class WorkerEndpoint {
+  invokeTimeout = 60_000
+  private readonly invokeCallbacks = new Map<string, (reply: unknown) => void>()
+
+  constructor(
+    readonly worker: WorkerHandle,
+    protected readonly context: Pick<AppServices, 'serviceRegistry'>,
+    private readonly name = 'WorkerEndpoint',
+  ) {
+    worker.onmessage = ({ data, ports }) => {
+      this.receive(data, ports).catch((error: unknown) => {
+        console.error(`"${data.operation}" from a worker to ${data.service} failed`, error)
+      })
+    }
+  }
+
+  execute(operation: string, payload?: unknown, wantsReply = true): unknown {
+    if (operation === GenericOperation.TRANSFER_PORT) {
+      this.worker.postMessage({ operation, payload }, [(payload as PortTransfer).port])
+      return undefined
+    }
+    if (wantsReply) return this.invoke(operation, payload)
+    this.emit(operation, payload)
+    return undefined
+  }
+
+  emit(operation: string, payload?: unknown, messageId?: string): void {
+    this.worker.postMessage(messageId ? { operation, payload, messageId } : { operation, payload })
+  }
+
+  invoke(operation: string, payload?: unknown): Promise<unknown> {
+    const messageId = crypto.randomUUID()
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.invokeCallbacks.delete(messageId)
+        reject(new Error(`${this.name} invoke timeout: ${operation}`))
+      }, this.invokeTimeout)
+
+      this.invokeCallbacks.set(messageId, reply => {
+        clearTimeout(timer)
+        this.invokeCallbacks.delete(messageId)
+        resolve(reply)
+      })
+      try {
+        this.emit(operation, payload, messageId)
+      } catch (cause) {
+        clearTimeout(timer)
+        this.invokeCallbacks.delete(messageId)
+        reject(new Error(`${operation} could not be sent`, { cause }))
+      }
+    })
+  }
+
+  /** How the answer of a service inside the window is handed to this worker. */
+  protected wrapAdapterReply(answer: unknown): unknown {
+    return answer
+  }
+
+  private async receive(message: ServiceMessage, ports: readonly MessagePort[]): Promise<void> {
+    const { operation, payload, messageId } = message
+    if (operation === GenericOperation.RESPONSE) {
+      if (messageId) this.invokeCallbacks.get(messageId)?.(payload)
+      return
+    }
+
+    const service = message.service ?? ServiceKey.WORKER
+    const { serviceRegistry } = this.context
+    if (operation === GenericOperation.TRANSFER_PORT) {
+      const { key } = payload as PortTransfer
+      await serviceRegistry.forward(service, operation, { key, message: { ...message, ports } })
+      return
+    }
+
+    const answer = await serviceRegistry.forward(service, operation, payload)
+    if (!messageId) return
+    const reply = serviceRegistry.adapters.has(service) ? this.wrapAdapterReply(answer) : answer
+    this.emit(GenericOperation.RESPONSE, reply, messageId)
+  }
+}

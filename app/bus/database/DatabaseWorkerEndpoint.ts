@@ -1,0 +1,43 @@
+import { DatabaseOperation } from '@/shared/constants'
+import type { DatabaseQuery, Image, LocalConfig, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import { WorkerEndpoint } from '../WorkerEndpoint'
+import { RepositoryClient } from './RepositoryClient'
+
+/** The vault id under which the tables of the configuration are asked. */
+const CONFIGURATION = ''
+
+/** The window's way to its stored records. */
+export class DatabaseWorkerEndpoint extends WorkerEndpoint {
+  readonly Documents = new RepositoryClient<StoredDocument>(this, 'documents')
+  readonly Vaults = new RepositoryClient<Vault>(this, 'vaults')
+  readonly LocalConfig = new RepositoryClient<LocalConfig>(this, 'localConfig')
+  readonly SessionData = new RepositoryClient<{ id: string; [field: string]: unknown }>(this, 'sessionData')
+  readonly Images = new RepositoryClient<Image>(this, 'images')
+
+  async list<Row>(vaultId: string, table: string, query?: DatabaseQuery, options?: { cursor?: string | null }) {
+    return ((await this.request(DatabaseOperation.LIST, table, vaultId, { query, ...options })) ?? []) as Row[]
+  }
+
+  async retrieve<Row>(vaultId: string, table: string, id: string): Promise<Row | null> {
+    const record = await this.request(DatabaseOperation.RETRIEVE, table, vaultId, { id })
+    return hasId(record) ? (record as Row) : null
+  }
+
+  async delete(vaultId: string, id: string, table: string, meta?: SaveOptions): Promise<void> {
+    await this.request(DatabaseOperation.DELETE, table, vaultId, { entity: { id }, meta })
+  }
+
+  request(operation: string, table: string, vaultId = CONFIGURATION, fields: object = {}): Promise<unknown> {
+    return this.invoke(operation, { table, vaultId, payload: { vaultId, ...fields }, callerContext: `window/${table}` })
+  }
+
+  /** The code of the database worker reads the answers of the window's services from `payload`. */
+  protected override wrapAdapterReply(answer: unknown): unknown {
+    return { payload: answer }
+  }
+}
+
+/** The worker answers {} where there is no record. */
+function hasId(record: unknown): boolean {
+  return typeof record === 'object' && record !== null && 'id' in record
+}

@@ -1,0 +1,3 @@
+import { AssistantWorkerService } from './AssistantWorkerService'
+
+new AssistantWorkerService()

@@ -1,0 +1,3 @@
+import { CloudWorkerService } from './CloudWorkerService'
+
+new CloudWorkerService()

@@ -1,0 +1,3 @@
+import { EncryptionWorkerService } from './EncryptionWorkerService'
+
+new EncryptionWorkerService()

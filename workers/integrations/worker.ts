@@ -1,0 +1,3 @@
+import { IntegrationsWorkerService } from './IntegrationsWorkerService'
+
+new IntegrationsWorkerService()

@@ -1,0 +1,3 @@
+import { SearchWorkerService } from './SearchWorkerService'
+
+new SearchWorkerService()
