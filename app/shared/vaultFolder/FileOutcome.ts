@@ -1,0 +1,28 @@
+export const FileFailureCode = {
+  /** The vault's folder is not there: a disk that is not plugged in. */
+  UNAVAILABLE: 'unavailable',
+  /** The path lies outside the vault folders that the host knows. */
+  OUTSIDE_VAULT: 'outside vault',
+  MISSING: 'missing',
+  NO_SPACE: 'no space',
+  NO_ACCESS: 'no access',
+  FAILED: 'failed',
+} as const
+export type FileFailureCode = (typeof FileFailureCode)[keyof typeof FileFailureCode]
+
+export interface FileFailure {
+  code: FileFailureCode
+  message: string
+}
+
+/**
+ * What became of one file or folder that was to be written, moved or removed. Without a `failure` it is done. With
+ * one the disk is as it was, and the same request can be sent again; only "outside vault" will never succeed.
+ */
+export interface FileOutcome {
+  /** As it was asked for. */
+  filepath: string
+  failure?: FileFailure
+  /** Another program had changed the file unnoticed: its version was kept under this path. */
+  keptCopy?: string
+}

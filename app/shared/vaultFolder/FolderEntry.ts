@@ -1,0 +1,36 @@
+import type { FileType } from '../constants'
+
+/** One file or folder as the host lists it. */
+export interface FolderEntry {
+  /** New for every entry of every listing. */
+  id: string
+  filepath: string
+  /** The folder in which it lies. */
+  dir: string
+  /** Without extension; a folder's name is whole. */
+  name: string
+  /** With its dot; empty for folders. */
+  ext: string
+  /** The `id` of the containing folder's entry. */
+  parentId: string | null
+  filetype: FileType
+  isFile: boolean
+  isDirectory: boolean
+  /** Its place by name among the entries of its folder, in steps of 500. */
+  order?: number
+  /** Birth and modification time, as ISO text; absent when the entry is gone. */
+  createdAt?: string
+  updatedAt?: string
+  /** Of a folder that has a ".velnor.yaml". */
+  properties?: Record<string, unknown>
+  icon?: string
+}
+
+/** A page file or folder that the watcher of a vault knows. */
+export interface KnownFile {
+  path: string
+  iNode: number
+  birthtime: number
+  isFile: boolean
+  isDirectory: boolean
+}

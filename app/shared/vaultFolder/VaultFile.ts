@@ -1,0 +1,79 @@
+import type { FileType } from '../constants'
+import type { FileFailure } from './FileOutcome'
+
+/** What a file holds. */
+export const EntityKind = {
+  DOCUMENT: 'document',
+  EVENT: 'event',
+  TASK: 'task',
+  CONFIG: 'config',
+  UNKNOWN: 'unknown',
+} as const
+export type EntityKind = (typeof EntityKind)[keyof typeof EntityKind]
+
+/** A file's front matter, with what the file's own state adds to it. Foreign keys are in it too. */
+export interface FileMetadata {
+  id?: string
+  /** The file's birth and modification times, as ISO text. They are no keys of the front matter. */
+  createdAt?: string
+  updatedAt?: string
+  /** "yyyy-MM-dd" of a daily page. */
+  dailyDoc?: string
+  order?: number
+  sequence?: number
+  labels?: string[]
+  /** The front matter as it stands in the file, before anything was made of it. */
+  yamlHeader?: Record<string, unknown> | null
+  [key: string]: unknown
+}
+
+/** A page or event on its way to its file. */
+export interface VaultFileWrite {
+  /** The record's id: only for messages and logs. */
+  id?: string
+  vaultId: string
+  /** Absolute. Nothing is written for a record that has none. */
+  filepath?: string | null
+  /** The body as markdown. In a change: left out when the body stays. */
+  content?: string | null
+  /**
+   * The keys of the front matter over the kept `yamlHeader`. A key of null is taken out of the file; a key that is
+   * left out stays as the file has it. `createdAt` and `updatedAt` become the file's times.
+   */
+  metadata: FileMetadata
+  kind?: EntityKind
+}
+
+/** One change of a written record: what it is now, and what it was. */
+export interface VaultFileChange {
+  mods: VaultFileWrite
+  oldObj: VaultFileWrite
+}
+
+/** Which file to read; the record's own id and order come back with what was read. */
+export interface VaultFileRequest {
+  filepath: string
+  id?: string
+  order?: number
+  metadata?: FileMetadata
+}
+
+/** A file of the vault as it was read. */
+export interface VaultFileRead {
+  filepath: string
+  /** The file's name without its extension. */
+  name: string
+  kind: EntityKind
+  fileType: FileType
+  content: string
+  metadata: FileMetadata
+  failure?: undefined
+}
+
+/** A file that could not be read. It must never be taken for an empty page. */
+export interface UnreadableFile {
+  filepath: string
+  failure: FileFailure
+}
+
+export type VaultFileAnswer = VaultFileRead | UnreadableFile

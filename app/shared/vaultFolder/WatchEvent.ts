@@ -1,0 +1,33 @@
+import type { FolderEntry } from './FolderEntry'
+
+export type WatchedEntity = 'document' | 'folder' | 'attachment' | 'config'
+
+/** A parsed path with the vault to which it belongs. */
+export type WatchedEntry = FolderEntry & { vaultId: string }
+
+export interface PathEvent {
+  event: 'add' | 'change' | 'delete'
+  entity: WatchedEntity
+  path: string
+  data: WatchedEntry
+}
+
+/** The same file or folder at another path. */
+export interface RenameEvent {
+  event: 'rename'
+  entity: WatchedEntity
+  /** The new path. */
+  path: string
+  data: { vaultId: string; from: FolderEntry; to: FolderEntry }
+}
+
+/** The vault's own folder has gone, perhaps with its disk. */
+export interface VaultGoneEvent {
+  event: 'delete'
+  entity: 'vault'
+  path: string
+  data: { vaultId: string }
+}
+
+/** What someone other than this application did in a vault folder. A batch holds events of one vault. */
+export type WatchEvent = PathEvent | RenameEvent | VaultGoneEvent

@@ -1,0 +1,5 @@
+export * from './FileOutcome'
+export * from './FolderEntry'
+export * from './VaultFile'
+export * from './WatchEvent'
+export * from './requests'

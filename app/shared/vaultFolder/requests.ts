@@ -1,0 +1,77 @@
+import type { Request } from '../bus'
+import type { Folder } from '../records'
+import type { FileOutcome } from './FileOutcome'
+import type { FolderEntry, KnownFile } from './FolderEntry'
+import type { VaultFileAnswer, VaultFileChange, VaultFileRequest, VaultFileWrite } from './VaultFile'
+
+/** A folder record with the path of its directory; one without a path has no directory. */
+export type FolderWrite = Pick<Folder, 'id' | 'vaultId' | 'filepath'> & Partial<Folder>
+
+export interface AttachmentWrite {
+  vaultId: string
+  filepath: string
+  /** Base64 text, or the bytes. */
+  content: string | Uint8Array
+}
+
+export interface FileCopy {
+  from: string
+  to: string
+}
+
+/**
+ * What the device drivers for files take and answer, by driver word and method. Whoever writes, moves or removes
+ * gets an outcome for each file and must look at it.
+ */
+export interface VaultFolderRequests {
+  'entity:exists': Request<{ filepath: string }, boolean>
+  'entity:read': Request<VaultFileRequest, VaultFileAnswer>
+  'entity:batchRead': Request<VaultFileRequest[], VaultFileAnswer[]>
+  'entity:create': Request<VaultFileWrite, FileOutcome>
+  'entity:createBatch': Request<{ vaultId: string; entities: VaultFileWrite[] }, FileOutcome[]>
+  'entity:update': Request<VaultFileChange, FileOutcome>
+  /** To the system's trash. A file that is no longer there counts as removed. */
+  'entity:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
+
+  'project:isDir': Request<string, boolean>
+  'project:read': Request<FolderWrite, FolderWrite>
+  'project:list': Request<{ id: string; filepath: string }, FolderEntry[]>
+  'project:listRecursive': Request<{ id: string | null; filepath: string }, FolderEntry[]>
+  'project:parseFilepath': Request<string, FolderEntry>
+  'project:create': Request<FolderWrite, FileOutcome>
+  'project:createBatch': Request<FolderWrite[], FileOutcome[]>
+  'project:update': Request<{ mods: FolderWrite; oldObj: FolderWrite }, FileOutcome>
+  'project:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
+
+  'attachment:exists': Request<{ filepath: string }, boolean>
+  /** The bytes as base64; empty text when the file cannot be read. */
+  'attachment:read': Request<{ filepath: string }, string>
+  'attachment:copy': Request<FileCopy[], FileOutcome[]>
+  'attachment:create': Request<AttachmentWrite, FileOutcome>
+  'attachment:createBatch': Request<AttachmentWrite[], FileOutcome[]>
+  'attachment:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
+
+  /** The bytes as base64; null when the file is missing or unreadable. */
+  'image:read': Request<string, string | null>
+  'image:save': Request<{ path: string; data: string | Uint8Array }, FileOutcome>
+  /** Removed outright, not to the trash. */
+  'image:delete': Request<string, FileOutcome>
+  'image:mediaMap': Request<void, KnownFile[]>
+
+  'vault:exists': Request<{ filepath?: string | null }, boolean>
+  'vault:list': Request<
+    { filepath: string; type?: 'folder' },
+    { name: string; isFile: boolean; isDirectory: boolean }[]
+  >
+  'vault:createRootFolder': Request<{ path: string }, FileOutcome>
+  'vault:isFolderEmpty': Request<{ path: string }, boolean>
+  /**
+   * From here on the host knows the folder: it watches it, and takes writes for it. So this comes first of all for a
+   * vault; sent, without an answer, in the order of the messages.
+   */
+  'vault:registerWatch': Request<{ path: string; id: string }, void>
+  'vault:removeWatch': Request<{ id: string }, void>
+  'vault:getStructure': Request<{ vaultId: string }, KnownFile[]>
+}
+
+export type VaultFolderOperation = keyof VaultFolderRequests
