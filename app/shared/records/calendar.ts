@@ -1,5 +1,6 @@
 import type { IntegrationType } from '../constants'
 import type { StoredDateObject, TaskDateObject } from './dates'
+import type { Document, RecordStatus } from './pages'
 
 /** A task of a page, mirrored from its element in the page's content. */
 export interface Task<Dates = TaskDateObject> {
@@ -15,6 +16,13 @@ export interface Task<Dates = TaskDateObject> {
   /** Of the parsed properties: tells whether anything changed. */
   hash?: string | number
   labels?: string[]
+  /** On one occurrence of a repeating task: the task's id, "__" and the day. */
+  recurrentId?: string
+  /** `EXCEPTION_CANCELLED` on a cancelled occurrence. */
+  type?: string
+  /** "new" on an occurrence that was computed from the rule. */
+  status?: RecordStatus
+  canModify?: boolean
   /** The id of the page that holds the task. */
   page?: string | null
   vaultId?: string
@@ -73,7 +81,7 @@ export interface CalendarEvent<Dates = TaskDateObject> {
 }
 export type StoredEvent = CalendarEvent<StoredDateObject>
 
-interface CalendarItemTimes {
+export interface CalendarItemTimes {
   name: string
   timed: boolean
   startObject: TaskDateObject | null
@@ -81,13 +89,20 @@ interface CalendarItemTimes {
   /** Milliseconds; an all-day item ends on its last day. */
   start: number
   end: number
+  startTime: Date
+  endTime: Date
 }
 
-/** A task, event or integration item as calendars and lists of a day show it. */
-export type CalendarItem =
-  | (Omit<Task, 'start' | 'end'> & CalendarItemTimes & { type: 'task' })
-  | (Omit<CalendarEvent, 'start' | 'end'> & CalendarItemTimes & { type: 'event' })
-  | (Omit<IntegrationData, 'start' | 'end'> & CalendarItemTimes & { type: 'integration' })
+type AsCalendarItem<Item, Type extends string> = Omit<Item, 'start' | 'end' | 'type'> &
+  CalendarItemTimes & { type: Type }
+
+export type TaskCalendarItem = AsCalendarItem<Task, 'task'>
+export type EventCalendarItem = AsCalendarItem<CalendarEvent, 'event'>
+export type PageCalendarItem = AsCalendarItem<Document, 'page'>
+export type IntegrationCalendarItem = CalendarItemTimes & { type: 'integration'; id: string; [field: string]: unknown }
+
+/** A task, event, page or integration item as calendars and lists of a day show it. */
+export type CalendarItem = TaskCalendarItem | EventCalendarItem | PageCalendarItem | IntegrationCalendarItem
 
 /** One connected account or calendar source of a vault. */
 export interface Integration {

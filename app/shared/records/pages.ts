@@ -44,10 +44,37 @@ export interface Document<Dates = TaskDateObject> {
   /** The front matter of the file as it was read: fields of other programs stay in it. */
   yamlHeader?: Record<string, unknown> | null
   encryptionKey?: string | null
+  /** Renewed by the window whenever the content changed outside the page's own editor. Never stored. */
+  updateId?: string
   createdAt: string
   updatedAt: string
 }
 export type StoredDocument = Document<StoredDateObject>
+
+/** A task element as it was read from a page's content. */
+export interface ParsedTask {
+  id: string
+  completed: boolean
+  start: TaskDateObject | null
+  end: TaskDateObject | null
+  text: string
+  rrule: string | null
+  /** Of the fields above. */
+  hash: number
+}
+
+/** What a page's content holds, read from it whenever it changes. Never stored. */
+export interface PostprocessingMap {
+  tasks: string[]
+  fullTasks: Record<string, ParsedTask>
+  events: string[]
+  labels: string[]
+  links: string[]
+  jiraIssues: string[]
+  linearIssues: string[]
+  githubLinks: string[]
+  images: string[]
+}
 
 export interface Folder {
   id: string

@@ -1,6 +1,12 @@
 import type { GroupingOptions, SortingOptions, ViewType } from '../constants'
 import type { RecordStatus } from './pages'
 
+export interface VaultPreferences {
+  /** The page whose content every new daily page starts with. */
+  myDayTemplateId?: string | null
+  [name: string]: unknown
+}
+
 export interface Vault {
   id: string
   name: string
@@ -10,7 +16,7 @@ export interface Vault {
   filepath?: string | null
   type: 'local' | 'remote'
   status?: RecordStatus
-  preferences?: Record<string, unknown>
+  preferences?: VaultPreferences
   encryptionKey?: string | null
   createdAt?: string
   updatedAt?: string
