@@ -1,7 +1,95 @@
 import type { RuntimeConfig } from '../../config'
+import type { DatabaseQuery, Image, Integration, LocalConflict, SaveOptions, User, Vault } from '../../records'
 import type { Request } from '../requests'
 
-export interface DatabaseRequests {
-  'database initialize': Request<{ payload: { config: RuntimeConfig } }, unknown>
-  'database emit': Request<{ event: string; payload?: unknown }, unknown>
+/** A record on its way into a table: whole, or only the fields that change. */
+export type RecordFields = { id: string } | { id: string; [field: string]: unknown }
+
+/** A record as a table answers it; whoever asked knows which kind it is. */
+export type StoredFields = { id: string; [field: string]: unknown }
+
+/** An absent record or result arrives as {}. */
+export type Nothing = Record<string, never>
+
+interface InTable {
+  table: string
+  /** The empty text for the tables of the configuration database. */
+  vaultId?: string
+}
+
+/** What each operation of the database works with, and what it answers. */
+export interface DatabaseOperations {
+  'database list': Request<InTable & { query?: unknown; cursor?: string | null }, StoredFields[]>
+  'database list by ids': Request<InTable & { ids: string[] }, StoredFields[]>
+  'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
+  'database retireve': Request<InTable & { id: string }, StoredFields | null>
+  'database save': Request<InTable & { entity: RecordFields; meta?: SaveOptions }, StoredFields>
+  'database create bulk': Request<InTable & { entity: RecordFields[]; meta?: SaveOptions }, StoredFields[]>
+  'database delete': Request<InTable & { entity: RecordFields | string; meta?: SaveOptions }, unknown>
+  'database delete bulk': Request<InTable & { entity: RecordFields[]; meta?: SaveOptions }, void>
+  'database delete batch': Request<InTable & { query: DatabaseQuery; meta?: SaveOptions }, void>
+  'database archive': Request<InTable & { entity: RecordFields; meta?: SaveOptions }, unknown>
+  /** `ext` with its dot. */
+  'database get available filepath': Request<{ filepathBase: string; ext: string }, string>
+
+  'database initialize': Request<{ config: RuntimeConfig }, void>
+  'database initialize config database': Request<unknown, void>
+  'database initialize available vaults': Request<unknown, void>
+  'database get active vault': Request<unknown, Vault | null>
+  'database set active vault': Request<{ id: string }, void>
+  'database get user': Request<unknown, User | null>
+  'database initialize user': Request<NonNullable<User['credentials']>, User | null>
+
+  'database initialize sync': Request<unknown, void>
+  'database initialize vaults sync': Request<unknown, void>
+  'database connect sync': Request<unknown, void>
+  'database disconnect sync': Request<{ vault?: Pick<Vault, 'id'> }, void>
+  'database register config sync protocol': Request<unknown, void>
+  'database register sync protocol': Request<{ vaultId: string }, void>
+  'database unregister sync protocol': Request<{ vaultId: string }, void>
+  'database connected vaults': Request<unknown, Vault[]>
+  'database is vault connected': Request<{ vaultId: string }, boolean>
+
+  'database delete vault': Request<{ vault: Vault }, void>
+  'database load new vault': Request<{ vaultId: string }, void>
+  'database load vault changes': Request<Vault, void>
+  'database sync content to device': Request<{ vault: Vault }, void>
+  'database remove filepath from entities': Request<{ vaultId: string }, void>
+  'database mirror vault': Request<{ vault: Vault }, void>
+  'file-watcher-batch': Request<{ events: unknown[] }, void>
+  'convert-to-md': Request<{ contents: string[]; vaultId: string }, string[]>
+  'database accept remote changes': Request<{ changes: LocalConflict[]; vaultId: string }, void>
+  'database accept local changes': Request<{ changes: LocalConflict[]; vaultId: string }, void>
+  'database import markdown': Request<{ vaultId: string; filepaths: string[] }, void>
+
+  'database restore session key': Request<{ data: Uint8Array; userId: string }, boolean>
+  'database did restore session key': Request<unknown, boolean>
+  'database unlock encrypted vaults': Request<{ data: Uint8Array; userId: string }, boolean>
+  'database enable encryption on vault': Request<{ vaultId: string }, void>
+  'database enable encryption': Request<unknown, void>
+  'database retrieve decrypted image': Request<{ vaultId: string; entity: Pick<Image, 'id'> }, unknown>
+  'database create recovery key': Request<unknown, unknown>
+  'database get private keys from recovery': Request<
+    { id: string; recoveryKey: string },
+    { isValid: boolean; keys: unknown }
+  >
+  'database decrypt': Request<{ data: Integration[] }, Integration[]>
+
+  'database get relevant content': Request<{ vaultId: string; propertiesMatch: unknown }, unknown[]>
+  'database get integration myself': Request<{ vaultId: string }, { github?: unknown; jira?: unknown }>
+}
+
+/** The arguments stand under `payload`; some callers put them beside the table instead. */
+type Asked<Arguments> =
+  | { payload: Omit<Arguments, 'table'>; table?: string; vaultId?: string; callerContext?: string }
+  | (Arguments & { payload?: undefined; callerContext?: string })
+
+type AskedOperations = {
+  [Name in keyof DatabaseOperations]: DatabaseOperations[Name] extends Request<infer Arguments, infer Reply>
+    ? Request<unknown extends Arguments ? unknown : Asked<Arguments>, Reply | Nothing>
+    : never
+}
+
+export interface DatabaseRequests extends AskedOperations {
+  'database emit': Request<{ event: string; payload?: unknown }, Nothing>
 }
