@@ -1,0 +1,40 @@
+import sanitize from 'sanitize-filename'
+import { folderOf, lastSegment, type Separator } from './paths'
+import { isMeaningfulFolderName } from './specialNames'
+
+/** The longest name of a file or folder on common file systems, in bytes. */
+const LONGEST_NAME = 255
+const encoder = new TextEncoder()
+
+/** What is left of a title when every desktop file system must accept it as a name, else the fallback. */
+export function safeFileName(title: string | null | undefined, fallback: string): string {
+  return sanitize(title ?? '').trim() || fallback
+}
+
+/**
+ * The names for a new file in the order in which they are tried: "Plan.md", "Plan 1.md", "Plan 2.md" and so on. A
+ * long name is cut so that number and extension fit. Pass "" as the extension of a folder.
+ */
+export function* pathCandidates(base: string, extension: string, sep: Separator): Generator<string, never> {
+  const folder = folderOf(base, sep)
+  const name = lastSegment(base, sep)
+  const isTakenFromTheStart = extension === '' && isMeaningfulFolderName(name)
+
+  for (let number = isTakenFromTheStart ? 1 : 0; ; number++) {
+    const ending = (number ? ` ${number}` : '') + extension
+    yield folder + sep + cutToFit(name, ending) + ending
+  }
+}
+
+function cutToFit(name: string, ending: string): string {
+  let room = LONGEST_NAME - encoder.encode(ending).length
+  if (encoder.encode(name).length <= room) return name
+
+  let cut = ''
+  for (const character of name) {
+    room -= encoder.encode(character).length
+    if (room < 0) break
+    cut += character
+  }
+  return cut.replace(/[. ]+$/, '')
+}
