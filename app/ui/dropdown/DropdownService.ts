@@ -1,0 +1,88 @@
+import { shallowReactive, type Component, type ComponentPublicInstance } from 'vue'
+import type { Placement, Strategy } from '@floating-ui/vue'
+import { resolveComponent, type Listeners, type ShownContent } from '../shownComponent'
+
+declare module '@/services' {
+  interface AppServices {
+    dropdown: DropdownService
+  }
+}
+
+export interface AnchorRectangle {
+  getBoundingClientRect(): { x: number; y: number; width: number; height: number }
+}
+
+export type DropdownAnchor = Element | ComponentPublicInstance | AnchorRectangle
+
+export type PositionModifier =
+  /** Pixels along the anchor and away from it. */
+  | { name: 'offset'; options: { offset: [along: number, away: number] } }
+  | { name: 'preventOverflow'; options: { mainAxis?: boolean; padding?: number } }
+  | { name: 'flip'; options: { fallbackPlacements?: Placement[]; boundary?: Element | null } }
+
+export interface PositionOptions {
+  placement?: Placement
+  strategy?: Strategy
+  modifiers?: PositionModifier[]
+}
+
+export interface DropdownOptions extends ShownContent {
+  /** The anchor. */
+  parent: DropdownAnchor
+  /** For `hide` and for readers of `dropdownList`. Showing a name again replaces the open one. */
+  name?: string
+  /** Runs once, whatever closed the dropdown. */
+  onClose?: () => void
+  positionOptions?: PositionOptions
+  /** The focus stays where it is, or the content takes it by itself. */
+  retainFocus?: boolean
+  /** False: a press outside does not close it; whoever opened it does. */
+  backdrop?: boolean
+  /** A press outside closes it and still reaches what lies there. */
+  preventBackdrop?: boolean
+  animate?: boolean
+}
+
+export interface OpenDropdown {
+  readonly id: number
+  readonly name?: string
+  readonly component: Component
+  readonly bind: Record<string, unknown>
+  readonly on: Listeners
+  readonly options: DropdownOptions
+}
+
+/** Lists, pickers, previews and submenus that hang off an element. Several can be open at once. */
+export class DropdownService {
+  /** The open dropdowns, the newest last. */
+  readonly dropdownList: OpenDropdown[] = shallowReactive([])
+  private lastId = 0
+
+  show(options: DropdownOptions): void {
+    if (options.name) this.hide(options.name)
+    this.dropdownList.push({
+      id: ++this.lastId,
+      name: options.name,
+      component: resolveComponent(options.component),
+      bind: options.bind ?? {},
+      on: options.on ?? {},
+      options,
+    })
+  }
+
+  hide(name: string): void {
+    const dropdown = this.dropdownList.find(open => open.name === name)
+    if (dropdown) this.close(dropdown)
+  }
+
+  hideAll(): void {
+    for (const dropdown of [...this.dropdownList].reverse()) this.close(dropdown)
+  }
+
+  close(dropdown: OpenDropdown): void {
+    const index = this.dropdownList.findIndex(open => open.id === dropdown.id)
+    if (index === -1) return
+    this.dropdownList.splice(index, 1)
+    dropdown.options.onClose?.()
+  }
+}

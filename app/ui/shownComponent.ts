@@ -1,0 +1,34 @@
+import { defineAsyncComponent, markRaw, type AsyncComponentLoader, type Component } from 'vue'
+
+/** Fetches a component's code when it is first shown. */
+export type ComponentLoader = () => Promise<unknown>
+
+export type Listeners = Record<string, (...values: never[]) => unknown>
+
+/** What a caller hands to the services that show a component of its choice. */
+export interface ShownContent {
+  component: Component | ComponentLoader
+  /** The component's properties. */
+  bind?: Record<string, unknown>
+  /** Listeners on the component's events. */
+  on?: Listeners
+}
+
+const loaded = new WeakMap<ComponentLoader, Component>()
+
+/** Without arguments it can only be a loader: a component written as a function takes its properties. */
+function isLoader(component: ShownContent['component']): component is ComponentLoader {
+  return typeof component === 'function' && component.length === 0 && !('props' in component)
+}
+
+/** A loader yields the same component each time, so that a second opening shows it at once. */
+export function resolveComponent(component: ShownContent['component']): Component {
+  if (!isLoader(component)) return markRaw(component)
+
+  const known = loaded.get(component)
+  if (known) return known
+
+  const resolved = markRaw(defineAsyncComponent(component as AsyncComponentLoader))
+  loaded.set(component, resolved)
+  return resolved
+}
