@@ -1,0 +1,3 @@
+export * from './ImportProgress'
+export * from './VaultImporter'
+export * from './WatchEventProcessor'
