@@ -1,0 +1,50 @@
+import type { OperatingSystem, Platform } from '@/shared/config'
+
+export type ShortcutNamespace =
+  | 'always-active'
+  | 'editor-inactive'
+  | 'modal'
+  | 'context-menu'
+  | 'dropdown'
+  | 'review-panel'
+  | 'app-panel'
+  | 'header'
+  | 'sidebar'
+  | 'view'
+  | 'overview'
+  | 'jira'
+  | 'linear'
+
+/** The groups in which the settings list what can be changed. */
+export type KeybindCategory = 'system-shortcuts' | 'navigation' | 'create' | 'core' | 'calendar' | 'tasks'
+
+export interface Keybind {
+  /** Key names joined by "+"; a list binds each of its texts, the empty text none. */
+  keybind: string | string[]
+  /** Names joined by "&" must all be switched on; of a list, one entry is enough. */
+  namespace: string | string[]
+  category: KeybindCategory
+  /** The settings list it. */
+  configurable: boolean
+  /** Asked at the moment of the press. */
+  condition?: () => boolean
+  notAllowed?: (Platform | OperatingSystem)[]
+  /** The search offers it as a command, under its label. */
+  searchable?: boolean
+  displayLabel: string
+  keyString?: string
+}
+
+/** What the user chose in place of a default. */
+export interface CustomKeybind {
+  keybind: string
+  keyString: string
+  keySet?: string[]
+}
+
+/** A combination as it was pressed. */
+export interface KeybindRecording extends CustomKeybind {
+  keySet: string[]
+}
+
+export type ShortcutHandler = (event?: Event) => unknown
