@@ -1,4 +1,4 @@
-import type { IntegrationType } from '../constants'
+import type { EXCEPTION_CANCELLED, IntegrationType } from '../constants'
 import type { StoredDateObject, TaskDateObject } from './dates'
 import type { Document, RecordStatus } from './pages'
 
@@ -18,8 +18,8 @@ export interface Task<Dates = TaskDateObject> {
   labels?: string[]
   /** On one occurrence of a repeating task: the task's id, "__" and the day. */
   recurrentId?: string
-  /** `EXCEPTION_CANCELLED` on a cancelled occurrence. */
-  type?: string
+  /** On a cancelled occurrence. */
+  type?: typeof EXCEPTION_CANCELLED
   /** "new" on an occurrence that was computed from the rule. */
   status?: RecordStatus
   canModify?: boolean
@@ -59,7 +59,8 @@ export interface CalendarEvent<Dates = TaskDateObject> {
   calendarId?: string
   integrationType?: IntegrationType | null
   integrationId?: string | null
-  status?: 'confirmed' | 'tentative' | 'cancelled'
+  /** "new" on a computed occurrence. */
+  status?: 'confirmed' | 'tentative' | 'cancelled' | 'new'
   attendees?: Attendee[]
   conferenceData?: Record<string, unknown> | null
   hangoutLink?: string | null
