@@ -3,10 +3,12 @@ import vue from 'eslint-plugin-vue'
 import tseslint from 'typescript-eslint'
 
 /** Imports point inwards: shared code knows nobody, workers and host know only themselves and shared code. */
-function mayNotImport(files, folders, reason) {
-  const group = folders.flatMap(folder => [`@/${folder}/**`, `**/app/${folder}/**`, `**/${folder}/**`])
+function mayNotImport(files, group, reason) {
   return { files, rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message: reason }] }] } }
 }
+const anywhere = folders => folders.map(folder => `**/${folder}/**`)
+/** The host has a folder `shell` of its own. */
+const inApp = folders => folders.flatMap(folder => [`@/${folder}/**`, `**/app/${folder}/**`])
 
 const windowFolders = [
   'store',
@@ -47,15 +49,19 @@ export default tseslint.config(
       'vue/no-v-html': 'error',
     },
   },
-  mayNotImport(['app/shared/**'], [...windowFolders, 'workers', 'host', 'bridge'], 'Shared code imports nothing else.'),
+  mayNotImport(
+    ['app/shared/**'],
+    anywhere([...windowFolders, 'workers', 'host', 'bridge']),
+    'Shared code imports nothing else.',
+  ),
   mayNotImport(
     ['workers/**'],
-    [...windowFolders, 'host', 'bridge'],
+    [...inApp(windowFolders), ...anywhere(['host', 'bridge'])],
     'Workers import only their own folder and app/shared.',
   ),
   mayNotImport(
     ['host/**'],
-    [...windowFolders, 'workers'],
+    [...inApp(windowFolders), ...anywhere(['workers'])],
     'The host imports only its own folder, the bridge and app/shared.',
   ),
   { files: ['**/*.js', '**/*.mjs'], ...tseslint.configs.disableTypeChecked },

@@ -1,0 +1,63 @@
+import type { HostEvents, ReleaseInfo } from './HostEvents'
+
+export interface DirectoryOptions {
+  canCreate?: boolean
+  /** Files can be chosen too. */
+  openFile?: boolean
+  buttonLabel?: string
+}
+
+/** The settings of this device. A dotted key reaches into nested values. */
+export interface SettingsAccess {
+  /** Answers at once. */
+  get(key: string): unknown
+  set(key: string, value: unknown): void
+  delete(key: string): void
+}
+
+/** The window's way to the host, as `window.hostBridge`; there is none outside the desktop. */
+export interface HostBridge {
+  on<Event extends keyof HostEvents>(event: Event, callback: (...data: HostEvents[Event]) => void): void
+  /** Drops every callback of the event. */
+  off(event: keyof HostEvents): void
+
+  /** The system's secure storage. Both fail where the system has none. */
+  crypto: {
+    encrypt(text: string): Promise<string>
+    decrypt(base64: string): Promise<string>
+  }
+  store: SettingsAccess
+
+  maximize(): void
+  minimize(): void
+  close(): void
+  focusState(): Promise<boolean>
+  isWindowMaximized(): Promise<boolean>
+  restart(): void
+  openDevTools(): void
+  setTray(enabled: boolean): void
+  setQCShortcut(previous: string, next: string): void
+
+  /** Http, https and mailto open at once, other schemes after asking; files never. */
+  openExternal(address: string): Promise<void>
+  openSystemPreferences(pane: string): void
+  showItemInFolder(path: string): void
+  /** The chosen path; null when the person cancelled. */
+  selectDirectory(options?: DirectoryOptions): Promise<string | null>
+  /** The path of the folder that was made; nothing when it was there already. */
+  createFolder(parent: string, name: string): Promise<string | undefined>
+  /** False when the person cancelled or the file could not be written. */
+  saveAs(base64: string, fileName: string, type?: string): Promise<boolean>
+
+  openExternalLogin(address: string): Promise<boolean>
+  closeExternalLogin(): void
+  login(authData: unknown): void
+  addIntegration(authString: string): void
+
+  checkForUpdates(): Promise<{ updateInfo: ReleaseInfo } | null>
+  updateAndRestart(): void
+
+  /** Posts the message "bridge-port" to the window; what is sent on its port reaches the host with its own ports. */
+  createBridge(): void
+  getOSArch(): string | null
+}

@@ -1,0 +1,57 @@
+import type { WatchEvent } from '@/shared/vaultFolder'
+
+export interface CapturedPage {
+  title: string
+  content: string
+}
+
+export interface ReminderTarget {
+  id: string
+  vaultId: string
+}
+
+export interface ReleaseInfo {
+  version: string
+  [field: string]: unknown
+}
+
+/** What the host tells a page, and the arguments that a subscriber gets. */
+export interface HostEvents {
+  /** A link of the scheme "velnor" was opened, or an integration was connected. */
+  'received-link': [action: string, data?: string]
+  'window-show': [source: string]
+  'quick-capture': [text: string]
+  'quick-capture-page': [page: CapturedPage]
+  'track-event': [eventType: string, properties?: Record<string, unknown>]
+  login: [authData: unknown]
+  focus: []
+  blur: []
+  maximize: []
+  unmaximize: []
+  'new-document': []
+  'open-preferences': [settingsTab?: string]
+  'open-task': [target: ReminderTarget]
+  'open-event': [target: ReminderTarget]
+  /** The window is shown on a later day than before. */
+  'new-day': []
+  'system:suspend': []
+  'system:resume': []
+  'system:theme': [dark: boolean]
+  'apple-calendar-sync': []
+  'host-log': [text: string]
+  'auto-updater-error': [error: unknown]
+  'checking-for-update': []
+  'update-available': [release: ReleaseInfo]
+  'update-not-available': [release: ReleaseInfo]
+  'download-start': []
+  'download-progress': [progress: unknown]
+  'download-end': []
+  'update-downloaded': [release: ReleaseInfo]
+  'fetch-model-progress': [progress: { loaded: number; total: number; remainingTime: number }]
+  'fetch-model-error': [error: unknown]
+  'fetch-model-end': []
+  /** Only for `Messaging` of the device drivers. */
+  'file-watcher-batch': [events: WatchEvent[]]
+}
+
+export type HostEvent = keyof HostEvents

@@ -1,0 +1,37 @@
+import type { RequestTable } from './requests/RequestTable'
+import type { DesktopShell, ShellWindow } from './shell/DesktopShell'
+
+/** Injected, so that the branches of other systems can be tested on this one. */
+export interface PlatformFlags {
+  isMac: boolean
+  isWindows: boolean
+  isLinux: boolean
+}
+
+/** One slot for each window, empty while it does not exist. */
+export interface AppWindows {
+  main: ShellWindow | null
+  quickNote: ShellWindow | null
+  loginWindow: ShellWindow | null
+}
+
+/** The settings of this device. A dotted key reaches into nested values. */
+export interface SettingsStore {
+  get(key: string): unknown
+  set(key: string, value: unknown): void
+  delete(key: string): void
+}
+
+/** What every module of the host gets: it registers its request handlers and keeps what it needs of the rest. */
+export interface Host {
+  readonly platform: PlatformFlags
+  /** The folder in which this user's settings and databases lie. */
+  readonly profile: string
+  readonly dev: boolean
+  readonly shell: DesktopShell
+  readonly store: SettingsStore
+  readonly appWindows: AppWindows
+  readonly requests: RequestTable
+  /** Work that has to be done before the process ends. */
+  beforeQuit(work: () => void | Promise<void>): void
+}

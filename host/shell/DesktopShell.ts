@@ -1,0 +1,109 @@
+import type { HostEvents } from '../../bridge/HostEvents'
+
+/** What the application needs of a desktop. Nothing else in the host knows which runtime draws the windows. */
+export interface DesktopShell {
+  createWindow(options: WindowOptions): Promise<ShellWindow>
+
+  readonly pickers: Pickers
+  readonly secureStorage: SecureStorage
+
+  /** In the system's own program for it. The caller has checked the address. */
+  openAddress(address: string): Promise<void>
+  openSystemSettings(pane: string): Promise<void>
+  revealFile(path: string): Promise<void>
+  /** To the system's trash, never removed outright. Fails when one of them could not be moved. */
+  trash(paths: string[]): Promise<void>
+  notify(notification: SystemNotification): void
+  /** Makes the system start the application for links of this scheme. */
+  registerLinkScheme(scheme: string): Promise<void>
+
+  on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
+  /** Ends everything that the shell started. */
+  quit(): Promise<void>
+}
+
+export interface ShellEvents {
+  /** The machine goes to sleep, or its screen is locked. */
+  suspend: []
+  resume: []
+  theme: [dark: boolean]
+  /** The runtime that draws the windows has ended by itself. */
+  lost: []
+}
+
+export interface Bounds {
+  width: number
+  height: number
+  /** Without a position the system chooses one. */
+  x?: number
+  y?: number
+}
+
+export interface WindowOptions {
+  /** The page among those that the host serves, such as "/index.html", or an outside address for a login window. */
+  page: string
+  title: string
+  bounds: Bounds
+  minimum?: { width: number; height: number }
+  backgroundColor?: string
+  /** Which functions the page gets; a "login" page comes from outside and gets three. */
+  bridge: 'main' | 'login'
+}
+
+export interface WindowEvents {
+  /** Its page has loaded and can be seen. */
+  ready: []
+  show: []
+  closed: []
+  focus: []
+  blur: []
+  maximize: []
+  unmaximize: []
+  /** Moved or resized by the person. */
+  bounds: [bounds: Bounds]
+}
+
+export interface ShellWindow {
+  on<Event extends keyof WindowEvents>(event: Event, listener: (...data: WindowEvents[Event]) => void): void
+  /** Nothing happens when the window is closed. */
+  send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void
+  /** The address of its page at this moment. */
+  readonly address: string
+  readonly closed: boolean
+
+  show(): Promise<void>
+  hide(): Promise<void>
+  focus(): Promise<void>
+  minimize(): Promise<void>
+  maximize(): Promise<void>
+  unmaximize(): Promise<void>
+  setFullScreen(on: boolean): Promise<void>
+  close(): Promise<void>
+  openDevTools(): Promise<void>
+
+  isFocused(): Promise<boolean>
+  isMaximized(): Promise<boolean>
+  isFullScreen(): Promise<boolean>
+}
+
+/** The system's own dialogs. Null means that the person cancelled. */
+export interface Pickers {
+  openDirectory(options: { title?: string; buttonLabel?: string; canCreate?: boolean }): Promise<string | null>
+  openFiles(options: { title?: string; buttonLabel?: string }): Promise<string[] | null>
+  saveFile(options: { fileName: string }): Promise<string | null>
+  confirm(options: { message: string; detail?: string; accept: string }): Promise<boolean>
+}
+
+/** Short secrets, readable only for this user. Both methods fail where the system has no key ring. */
+export interface SecureStorage {
+  isAvailable(): Promise<boolean>
+  encrypt(text: string): Promise<Uint8Array>
+  decrypt(cipher: Uint8Array): Promise<string>
+}
+
+export interface SystemNotification {
+  title: string
+  body: string
+  silent?: boolean
+  onClick?: () => void
+}
