@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
-import type { Change, DateRange } from '../records/changes'
+import type { CalendarRange } from '@/shared/dates/ranges'
+import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
 
 export type PageChange = Change<Document> & {
@@ -37,7 +38,7 @@ export const useDocumentStore = defineStore('document', () => {
   const breadcrumbsById = (pageId: string): string | null => pending(pageId)
   const review = (day: Date | number): Document[] => pending(day)
   const agenda = (day: Date | number): Document[] => pending(day)
-  const byRange = (range: DateRange): PageCalendarItem[] => pending(range)
+  const byRange = (range: CalendarRange): PageCalendarItem[] => pending(range)
   const getDocumentByEventId = (eventId: string): Document[] => pending(eventId)
 
   const addPage = (page: Document): Promise<void> => pending(page)

@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
-import type { Change, DateRange } from '../records/changes'
+import type { CalendarRange } from '@/shared/dates/ranges'
+import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
 
 /** The calendar events of the active vault. */
@@ -12,8 +13,8 @@ export const useEventStore = defineStore('event', () => {
 
   const byId = (id: string): CalendarEvent | null => pending(id)
   const byParentId = (eventId: string): CalendarEvent[] => pending(eventId)
-  const eventList = (range: DateRange): CalendarEvent[] => pending(range)
-  const calendarEventList = (range: DateRange): EventCalendarItem[] => pending(range)
+  const eventList = (range: CalendarRange): CalendarEvent[] => pending(range)
+  const calendarEventList = (range: CalendarRange): EventCalendarItem[] => pending(range)
 
   const refresh = (): Promise<void> => pending()
   const clear = (): void => pending()

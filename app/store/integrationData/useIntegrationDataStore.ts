@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import type { IntegrationCalendarItem, IntegrationData } from '@/shared/records'
-import type { Change, DateRange } from '../records/changes'
+import type { CalendarRange } from '@/shared/dates/ranges'
+import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
 
 /** The issues, notifications and other items that the integrations of the active vault pulled. */
@@ -13,7 +14,7 @@ export const useIntegrationDataStore = defineStore('integrationData', () => {
   const byId = (id: string): IntegrationData | null => pending(id)
   const byType = (type: string): IntegrationData[] => pending(type)
   const byKey = (key: string): IntegrationData | null => pending(key)
-  const byRange = (range: DateRange): IntegrationCalendarItem[] => pending(range)
+  const byRange = (range: CalendarRange): IntegrationCalendarItem[] => pending(range)
 
   const update = (item: Change<IntegrationData>): Promise<void> => pending(item)
   const batchUpdate = (items: Change<IntegrationData>[]): Promise<void> => pending(items)

@@ -5,8 +5,3 @@ export type Change<Row extends { id: string }> = Partial<Row> & { id: string }
 export function asList<Item>(items: Item | readonly Item[]): readonly Item[] {
   return Array.isArray(items) ? (items as readonly Item[]) : [items as Item]
 }
-
-export interface DateRange {
-  start: Date
-  end: Date
-}

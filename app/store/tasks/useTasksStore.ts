@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import type { Task, TaskCalendarItem } from '@/shared/records'
-import type { Change, DateRange } from '../records/changes'
+import type { CalendarRange } from '@/shared/dates/ranges'
+import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
 
 export interface PageOfTasks {
@@ -24,8 +25,8 @@ export const useTasksStore = defineStore('tasks', () => {
   const recurringAfterDate = (parentId: string, day: Date | number): Task | null => pending(parentId, day)
   const recurringBeforeDate = (parentId: string, day: Date | number): Task | null => pending(parentId, day)
   const recurringInstancesOverdue = (day: Date | number): Task[] => pending(day)
-  const recurringInstancesRange = (range: DateRange): Task[] => pending(range)
-  const calendarTaskList = (range: DateRange): TaskCalendarItem[] => pending(range)
+  const recurringInstancesRange = (range: CalendarRange): Task[] => pending(range)
+  const calendarTaskList = (range: CalendarRange): TaskCalendarItem[] => pending(range)
   const review = (day: Date | number): Task[] => pending(day)
   const agenda = (day: Date | number): Task[] => pending(day)
 
