@@ -1,0 +1,7 @@
+export * from './days'
+export * from './timeZones'
+export * from './dateObjects'
+export * from './ranges'
+export * from './recurrence'
+export * from './timeLabels'
+export * from './dateLabels'

@@ -1,0 +1,5 @@
+export * from './taskOccurrences'
+export * from './eventOccurrences'
+export { recurrenceText } from './recurrenceText'
+export { shiftDateObjectToLocalDay } from './shiftDateObject'
+export type { RecurringDays } from './RecurringDays'

@@ -1,0 +1,16 @@
+import { RRule } from 'rrule'
+
+const language = {
+  dayNames: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
+  monthNames: ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
+  tokens: {},
+}
+
+/** A rule in words, such as "every week on Mon". A text that is no rule has none. */
+export function recurrenceText(rule: string): string {
+  try {
+    return new RRule(RRule.parseString(rule)).toText(String, language)
+  } catch {
+    return ''
+  }
+}

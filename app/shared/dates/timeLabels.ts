@@ -1,0 +1,60 @@
+import { format, formatRelative } from 'date-fns'
+import { enUS } from 'date-fns/locale/en-US'
+import { DateFormat, TimeFormat } from '../constants'
+import type { Dated } from './dateObjects'
+
+/** How the user wants to read dates and times. */
+export interface DateTimeOptions {
+  timeFormat: TimeFormat
+  dateFormat: DateFormat
+  /** Also in the current year. */
+  showYear?: boolean
+  /** AM or PM, which a range of times leaves out when its end says it too. */
+  showMeridiem?: boolean
+}
+
+export const defaultDateTimeOptions: DateTimeOptions = {
+  timeFormat: TimeFormat.HOUR_12,
+  dateFormat: DateFormat.EU,
+}
+
+/** "last Monday at 9:30 AM"; beyond a week the date in digits. */
+export function formatRelativeTime(date: Date, base: Date, timeFormat: TimeFormat = TimeFormat.HOUR_12): string {
+  const time = timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mm aa'
+  const patterns = {
+    lastWeek: `'last' eeee 'at' ${time}`,
+    yesterday: `'yesterday at' ${time}`,
+    today: `'today at' ${time}`,
+    tomorrow: `'tomorrow at' ${time}`,
+    nextWeek: `eeee 'at' ${time}`,
+    other: 'P',
+  }
+  return formatRelative(date, base, { locale: { ...enUS, formatRelative: token => patterns[token] } })
+}
+
+/** "09:30AM - 10:00AM", or one time when nothing comes after it. */
+export function formatEventTimeRange(item: Dated, timeFormat: TimeFormat = TimeFormat.HOUR_12): string {
+  if (!item.start?.dateTime) return ''
+  const pattern = timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'hh:mmaa'
+  const start = format(item.start.dateTime, pattern)
+  const end = item.end?.dateTime ? format(item.end.dateTime, pattern) : start
+  return start === end ? start : `${start} - ${end}`
+}
+
+export function timePattern(date: Date, options: DateTimeOptions): string {
+  if (options.timeFormat === TimeFormat.HOUR_24) return 'H:mm'
+  return `h${date.getMinutes() === 0 ? '' : ':mm'}${options.showMeridiem ? 'aa' : ''}`
+}
+
+/** "9", "9:30PM" or "21:30" */
+export function formatTimeLabel(date: Date, options: DateTimeOptions): string {
+  return format(date, timePattern(date, options))
+}
+
+/** "9-10:30AM": the start names its half of the day only when the end lies in the other. */
+export function formatTimeSpan(start: Date, end: Date, options: DateTimeOptions): string {
+  const endLabel = formatTimeLabel(end, { ...options, showMeridiem: true })
+  if (start.getTime() === end.getTime()) return endLabel
+  const showMeridiem = start.getHours() < 12 !== end.getHours() < 12
+  return `${formatTimeLabel(start, { ...options, showMeridiem })}-${endLabel}`
+}
