@@ -1,0 +1,22 @@
+import * as set from 'lucide-vue-next'
+import { common, icon, lines } from './icon'
+
+export const BoldIcon = icon(common(set.Bold))
+export const ClearFormattingIcon = icon(common(set.RemoveFormatting))
+export const EditorNarrowIcon = icon(lines('M3 4v16', 'M21 4v16', 'M8 8h8', 'M8 12h8', 'M8 16h5'))
+export const EditorWideIcon = icon(lines('M3 6h18', 'M3 12h18', 'M3 18h12'))
+export const Header1 = icon(common(set.Heading1))
+export const Header1Icon = icon(common(set.Heading1))
+export const Header2 = icon(common(set.Heading2))
+export const Header2Icon = icon(common(set.Heading2))
+export const Header3 = icon(common(set.Heading3))
+export const Header3Icon = icon(common(set.Heading3))
+export const HighlightIcon = icon(common(set.Highlighter))
+export const ImageIcon = icon(common(set.Image))
+export const ItalicIcon = icon(common(set.Italic))
+export const KaTeXBlockIcon = icon(common(set.Sigma))
+export const KaTeXDollarIcon = icon(common(set.DollarSign))
+export const MermaidIcon = icon(common(set.Workflow))
+export const ParagraphIcon = icon(common(set.Pilcrow))
+export const StrikeIcon = icon(common(set.Strikethrough))
+export const UnderlineIcon = icon(common(set.Underline))
