@@ -1,0 +1,4 @@
+export * from './escapeHtml'
+export * from './readPageHtml'
+export * from './schema'
+export * from './writePageHtml'

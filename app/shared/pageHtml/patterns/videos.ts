@@ -1,0 +1,28 @@
+/** An address on YouTube that may name a video: channels and "@" pages do not. */
+export const youtubeAddressPattern =
+  /^(?:https?:\/\/)?(?:(?:www\.|music\.)?youtube\.com|youtu\.be)\/(?!channel\/)(?!@)[^\s"'<>]*$/
+
+const embedFolder = 'https://www.youtube.com/embed/'
+const watchPage = 'https://www.youtube.com/watch?v='
+
+export function isVideoAddress(address: string): boolean {
+  return youtubeAddressPattern.test(address)
+}
+
+export function videoIdOf(address: string): string | null {
+  if (!isVideoAddress(address)) return null
+  const id = /\/embed\/([\w-]+)/.exec(address) ?? /youtu\.be\/([\w-]+)/.exec(address) ?? /[?&]v=([\w-]+)/.exec(address)
+  return id?.[1] ?? null
+}
+
+/** The address that a player shows. Only ever one of YouTube's player pages, or none. */
+export function videoEmbedAddress(address: string): string {
+  const id = videoIdOf(address)
+  return id ? embedFolder + id : ''
+}
+
+/** The address that a person would open. */
+export function videoWatchAddress(address: string): string {
+  const id = videoIdOf(address)
+  return id ? watchPage + id : address
+}

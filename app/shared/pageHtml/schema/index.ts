@@ -1,0 +1,85 @@
+import { getSchema, type Extensions } from '@tiptap/core'
+import { Code } from '@tiptap/extension-code'
+import { CodeBlock } from '@tiptap/extension-code-block'
+import { Heading } from '@tiptap/extension-heading'
+import { Subscript } from '@tiptap/extension-subscript'
+import { Superscript } from '@tiptap/extension-superscript'
+import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import type { Schema } from '@tiptap/pm/model'
+import { StarterKit, type StarterKitOptions } from '@tiptap/starter-kit'
+import { BlockIds } from './blockId'
+import { BlockKatex, Image, ImageComponent, InlineKatex, MermaidComponent, Youtube } from './embeds'
+import { GithubLink, GithubSearch, JiraIssue, JiraLink, JiraSearch, LinearLink, LinearSearch } from './issues'
+import { ListItem, TaskItemContent } from './lists'
+import { Diff, Highlight, Kbd, Link } from './marks'
+import { Autocomplete, InlineDocumentLink, InlineEvent, TemplatePicker } from './mentions'
+import { Table } from './table'
+
+export * from './blockId'
+export * from './embeds'
+export * from './issues'
+export * from './lists'
+export * from './marks'
+export * from './mentions'
+export * from './storedAttributes'
+export * from './table'
+
+/** What the engine's starter set must leave out, because the page schema has a definition of its own. */
+export const starterKitSchema: Partial<StarterKitOptions> = {
+  heading: false,
+  hardBreak: false,
+  listItem: false,
+  code: false,
+  codeBlock: false,
+  link: false,
+  trailingNode: false,
+}
+
+/**
+ * Every node and mark of a stored page, without views, keys or commands of our own. The editor extends them one
+ * by one and keeps this order: it decides how marks are nested in the stored text.
+ */
+export const pageExtensions: Extensions = [
+  InlineDocumentLink,
+  InlineEvent,
+  GithubLink,
+  GithubSearch,
+  InlineKatex,
+  BlockKatex,
+  MermaidComponent,
+  TaskItemContent,
+  JiraLink,
+  JiraSearch,
+  LinearSearch,
+  LinearLink,
+  StarterKit.configure(starterKitSchema),
+  ListItem,
+  Heading,
+  Table,
+  TableRow,
+  TableHeader,
+  TableCell,
+  Code,
+  CodeBlock,
+  BlockIds,
+  Highlight,
+  Youtube,
+  Link,
+  Subscript,
+  Superscript,
+  Image,
+  ImageComponent,
+  Autocomplete,
+  TemplatePicker,
+  JiraIssue,
+  Kbd,
+  Diff,
+]
+
+let schema: Schema | undefined
+
+/** The schema of stored pages, for code that reads or writes them without an editor. */
+export function pageSchema(): Schema {
+  schema ??= getSchema(pageExtensions)
+  return schema
+}

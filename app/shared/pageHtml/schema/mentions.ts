@@ -1,0 +1,71 @@
+import { Node } from '@tiptap/core'
+import { flagAttribute, present, textAttribute, unstoredAttribute } from './storedAttributes'
+
+/** A link to a page; its id is "new" until the page exists. */
+export const InlineDocumentLink = Node.create({
+  name: 'inlineDocumentLink',
+  group: 'inline',
+  inline: true,
+  atom: true,
+
+  addAttributes: () => ({
+    id: textAttribute('id', 'new'),
+    value: unstoredAttribute(''),
+    title: textAttribute('title', ''),
+    /** The link embeds the page. */
+    preview: flagAttribute('preview', null),
+    /** What followed the page in a markdown link, from its "#" or "|" on. */
+    oc: textAttribute('oc'),
+    origin: unstoredAttribute('markdown'),
+  }),
+  parseHTML: () => [{ tag: 'inline-document-link' }, { tag: 'vue-document' }],
+  renderHTML: ({ node }) => {
+    const { id, preview, oc, title } = node.attrs
+    return ['inline-document-link', { id: String(id), ...present({ preview, oc, title }) }]
+  },
+})
+
+export const InlineEvent = Node.create({
+  name: 'inlineEvent',
+  group: 'inline',
+  inline: true,
+  atom: true,
+
+  addAttributes: () => ({ id: textAttribute('id', 'new'), value: unstoredAttribute('') }),
+  parseHTML: () => [{ tag: 'inline-event' }],
+  renderHTML: ({ node }) => ['inline-event', { id: String(node.attrs.id) }],
+})
+
+/** Waits in a page until its template is chosen. */
+export const TemplatePicker = Node.create({
+  name: 'templatePicker',
+  group: 'inline',
+  inline: true,
+  atom: true,
+
+  addAttributes: () => ({ id: textAttribute('id', 'new'), value: unstoredAttribute('') }),
+  parseHTML: () => [{ tag: 'template-picker' }],
+  renderHTML: ({ node }) => ['template-picker', { id: String(node.attrs.id) }],
+})
+
+/** A slash command kept as text by another writer; the editor itself never inserts one. */
+export const Autocomplete = Node.create({
+  name: 'autocomplete',
+  group: 'inline',
+  inline: true,
+  atom: true,
+  selectable: false,
+
+  addAttributes: () => ({ id: textAttribute('data-autocomplete') }),
+  parseHTML: () => [{ tag: 'span[data-autocomplete]' }],
+  renderHTML: ({ node }) => ['span', autocompleteAttribute(node.attrs), commandText(node.attrs)],
+  renderText: ({ node }) => commandText(node.attrs),
+})
+
+function autocompleteAttribute({ id }: Record<string, unknown>): Record<string, string> {
+  return present({ 'data-autocomplete': id })
+}
+
+function commandText({ id }: Record<string, unknown>): string {
+  return typeof id === 'string' ? `/${id}` : '/'
+}

@@ -1,0 +1,51 @@
+import type { Attribute } from '@tiptap/core'
+
+/** What the parse rules ask of an element. The browser's DOM has it and so has the one of the workers. */
+export interface StoredElement {
+  getAttribute(name: string): string | null
+  previousSibling: unknown
+  firstElementChild: StoredElement | null
+}
+
+/** Kept as text: the engine's own conversion would read an id of digits as a number. */
+export function textAttribute(name: string, defaultValue: string | null = null): Partial<Attribute> {
+  return {
+    default: defaultValue,
+    parseHTML: (element: StoredElement) => element.getAttribute(name),
+  }
+}
+
+export function numberAttribute(name: string, defaultValue: number | null = null): Partial<Attribute> {
+  return {
+    default: defaultValue,
+    parseHTML: (element: StoredElement) => {
+      const text = element.getAttribute(name)
+      return text && Number.isFinite(Number(text)) ? Number(text) : null
+    },
+  }
+}
+
+export function flagAttribute(name: string, defaultValue: boolean | null = false): Partial<Attribute> {
+  return {
+    default: defaultValue,
+    parseHTML: (element: StoredElement) => {
+      const text = element.getAttribute(name)
+      return text === null ? null : text === 'true'
+    },
+  }
+}
+
+/** Lives in the open editor only. */
+export function unstoredAttribute(defaultValue: unknown = null): Partial<Attribute> {
+  return { default: defaultValue, parseHTML: () => null, rendered: false }
+}
+
+/** The attributes that have a value, in the order given. */
+export function present(attributes: Record<string, unknown>): Record<string, string> {
+  const written: Record<string, string> = {}
+  for (const [name, value] of Object.entries(attributes)) {
+    if (typeof value === 'number' || value === true) written[name] = String(value)
+    if (typeof value === 'string' && value !== '') written[name] = value
+  }
+  return written
+}
