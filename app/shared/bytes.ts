@@ -1,0 +1,31 @@
+export function toImageDataUrl(base64: string, ext = 'png'): string {
+  return `data:image/${ext};base64,${base64}`
+}
+
+export function toBytes(values: ArrayLike<number> | string): Uint8Array {
+  return typeof values === 'string' ? new TextEncoder().encode(values) : Uint8Array.from(values)
+}
+
+/** Of a byte array that lost its type on the way through JSON: {"0": 137, "1": 80, …}. */
+export function bytesFromValues(values: Record<string, number>): Uint8Array {
+  return Uint8Array.from(Object.values(values))
+}
+
+export async function blobToBytes(blob: Blob): Promise<Uint8Array> {
+  return new Uint8Array(await blob.arrayBuffer())
+}
+
+const chunkSize = 0x8000
+
+export function bytesToBase64(bytes: Uint8Array): string {
+  const chunks: string[] = []
+  // More arguments than this overflow the stack.
+  for (let start = 0; start < bytes.length; start += chunkSize) {
+    chunks.push(String.fromCharCode(...bytes.subarray(start, start + chunkSize)))
+  }
+  return btoa(chunks.join(''))
+}
+
+export function base64ToBytes(base64: string): Uint8Array {
+  return Uint8Array.from(atob(base64), character => character.charCodeAt(0))
+}

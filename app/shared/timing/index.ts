@@ -1,0 +1,4 @@
+export * from './SerialQueue'
+export * from './keyedDebounce'
+export * from './rafThrottle'
+export * from './jitter'
