@@ -1,0 +1,69 @@
+import { dump, load } from 'js-yaml'
+
+export type Mapping = Record<string, unknown>
+
+export interface ParsedFile {
+  /** Null when the file has none. */
+  metadata: Mapping | null
+  /** The lines between the two "---", as they stand in the file. */
+  header: string
+  content: string
+}
+
+const opening = /^\uFEFF?---[ \t]*\r?\n/
+const closing = /^---[ \t]*(?:\r?\n|$)/gm
+
+/** The front matter stands between a first line "---" and the next such line. */
+export function parseFileContent(text: string): ParsedFile {
+  const whole: ParsedFile = { metadata: null, header: '', content: text }
+  const start = opening.exec(text)?.[0].length
+  if (start === undefined) return whole
+
+  closing.lastIndex = start
+  const end = closing.exec(text)
+  if (!end) return whole
+
+  const header = text.slice(start, end.index)
+  const metadata = parseYaml(header)
+  if (!metadata || isEmptyUnlessWritten(metadata, header)) return whole
+  return { metadata, header, content: text.slice(end.index + end[0].length) }
+}
+
+/** Null for everything that is no mapping, and for what cannot be read. */
+export function parseYaml(text: string): Mapping | null {
+  try {
+    // A few lines of aliases can stand for gigabytes, and an alias can hold itself: neither gets past these two.
+    const value: unknown = JSON.parse(JSON.stringify(load(text, { json: true, maxAliases: 20 })))
+    return isMapping(value) ? value : null
+  } catch {
+    return null
+  }
+}
+
+/** The empty text for an empty mapping. A mapping that cannot be written fails: the file must not lose it. */
+export function serializeToYaml(mapping: Mapping): string {
+  const yaml = Object.keys(mapping).length ? writeYaml(mapping) : ''
+  return yaml && `---\n${yaml}---`
+}
+
+export function writeYaml(mapping: Mapping): string {
+  return dump(mapping, { lineWidth: -1, noRefs: true })
+}
+
+/** Front matter and body as a file. Give the header's lines where they exist already. */
+export function serializeEntity(mapping: Mapping, content: string, header = ''): string {
+  const block = header ? `---\n${header}---` : serializeToYaml(mapping)
+  if (block) return content ? `${block}\n${content}` : block
+  // A body that begins with a line between two rules would be read as front matter.
+  return parseFileContent(content).metadata ? `---\n${emptyMapping}\n---\n${content}` : content
+}
+
+export function isMapping(value: unknown): value is Mapping {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+const emptyMapping = '{}'
+
+function isEmptyUnlessWritten(metadata: Mapping, header: string): boolean {
+  return Object.keys(metadata).length === 0 && header.trim() !== emptyMapping
+}
