@@ -1,47 +1,106 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, shallowRef } from 'vue'
+import { IntegrationType } from '@/shared/constants'
+import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
+import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
+import { getRecurringEventInstances } from '@/shared/dates/recurrence'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
-import type { CalendarRange } from '@/shared/dates/ranges'
+import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
+import { useIntegrationStore } from '../integration/useIntegrationStore'
+import { calendarItemTimes } from '../records/calendarItemTimes'
 import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
+import { RecordIndex } from '../records/RecordIndex'
+import { useVaultTable } from '../records/vaultTable'
+import { useVaultSettingsStore } from '../vaultSettings/useVaultSettingsStore'
+import { deserializeEvent } from './deserializeEvent'
 
 /** The calendar events of the active vault. */
 export const useEventStore = defineStore('event', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The events are not there yet')
+  const table = useVaultTable<CalendarEvent>('events', { read: deserializeEvent, write: serializeDates })
+  const parentIndex = new RecordIndex(table.rows, event => (event.velnorRecurringId ? [event.velnorRecurringId] : []))
+  const mobileEventDetail = shallowRef<CalendarEvent | null>(null)
+
+  function byId(id: string): CalendarEvent | null {
+    return table.rows.get(id)
+  }
+  /** The moved, changed and cancelled occurrences of a recurring event. */
+  function byParentId(eventId: string): CalendarEvent[] {
+    return parentIndex.rows(eventId)
   }
 
-  const byId = (id: string): CalendarEvent | null => pending(id)
-  const byParentId = (eventId: string): CalendarEvent[] => pending(eventId)
-  const eventList = (range: CalendarRange): CalendarEvent[] => pending(range)
-  const calendarEventList = (range: CalendarRange): EventCalendarItem[] => pending(range)
+  function eventList(range: CalendarRange): CalendarEvent[] {
+    const appleEvents = appleCalendarEvents()
+    const events = [...table.rows.list, ...appleEvents]
+    const single = events.filter(event => !recurs(event) && isInRange(event, range))
+    const occurrences = events.filter(recurs).flatMap(event => {
+      // An occurrence that was moved far away is missing on its old day all the same.
+      const exceptions = [...byParentId(event.id), ...appleEvents.filter(other => other.velnorRecurringId === event.id)]
+      return getRecurringEventInstances(event, range, exceptions)
+    })
+    return [...single, ...occurrences]
+  }
 
-  const refresh = (): Promise<void> => pending()
-  const clear = (): void => pending()
-  const update = (event: Change<CalendarEvent>): Promise<void> => pending(event)
-  const indexedDBUpdate = (events: unknown): void => pending(events)
-  const indexedDBDelete = (ids: string | string[]): void => pending(ids)
+  function calendarEventList(range: CalendarRange): EventCalendarItem[] {
+    const integrations = useIntegrationStore()
+    const ownCalendars = [useVaultSettingsStore().defaultCalendar.id, 'defaultCalendar']
+    return eventList(range)
+      .filter(event => {
+        if (!event.start || event.status === 'cancelled' || ownCalendars.includes(event.calendarId ?? '')) return false
+        const calendar = integrations.getCalendarByEvent(event)
+        return Boolean(calendar?.selected || calendar?.visible)
+      })
+      .map(event => ({ ...event, ...calendarItemTimes(event), type: 'event', name: event.summary ?? '' }))
+  }
+
+  function clear(): void {
+    table.clear()
+    mobileEventDetail.value = null
+  }
 
   /** Changes of the window's copy alone: nothing is saved. */
   const mutations = {
-    initialize: (events: unknown[]): void => pending(events),
-    update: (event: unknown): void => pending(event),
-    delete: (event: { id: string }): void => pending(event),
-    setMobileEventDetail: (event: CalendarEvent | null): void => pending(event),
+    initialize: (events: CalendarEvent[]) => table.rows.replaceAll(events.map(deserializeEvent)),
+    update: (change: Change<CalendarEvent>) => void table.rows.merge(deserializeGiven(change)),
+    delete: ({ id }: { id: string }) => table.rows.delete([id]),
+    setMobileEventDetail: (event: CalendarEvent | null) => void (mobileEventDetail.value = event),
   }
 
   return {
-    mobileEventDetail: computed((): CalendarEvent | null => pending()),
+    mobileEventDetail: computed((): CalendarEvent | null => mobileEventDetail.value),
     byId: lookup(byId),
     byParentId: lookup(byParentId),
-    list: computed((): readonly CalendarEvent[] => pending()),
+    list: computed((): readonly CalendarEvent[] => table.rows.list),
     eventList: lookup(eventList),
     calendarEventList: lookup(calendarEventList),
-    refresh,
+    refresh: table.refresh,
     clear,
-    update,
-    indexedDBUpdate,
-    indexedDBDelete,
+    update: (change: Change<CalendarEvent>): Promise<void> => table.save(deserializeGiven(change)),
+    indexedDBUpdate: table.indexedDBUpdate,
+    indexedDBDelete: table.indexedDBDelete,
     mutations,
   }
 })
+
+function recurs(event: CalendarEvent): boolean {
+  return Boolean(event.recurrence?.length)
+}
+
+function appleCalendarEvents(): CalendarEvent[] {
+  return useIntegrationDataStore().byType(IntegrationType.APPLE_CALENDAR) as unknown as CalendarEvent[]
+}
+
+/** The dates of a change, where it has any: a field that was not given keeps its value. */
+function deserializeGiven(change: Change<CalendarEvent>): Change<CalendarEvent> {
+  const read = deserializeEvent(change as CalendarEvent)
+  const given = Object.keys(change) as (keyof CalendarEvent)[]
+  return Object.fromEntries(given.map(field => [field, read[field]])) as Change<CalendarEvent>
+}
+
+function serializeDates(change: Change<CalendarEvent>): Change<CalendarEvent> {
+  const stored: Record<string, unknown> = { ...change }
+  for (const field of ['start', 'end', 'originalStartTime'] as const) {
+    if (field in change) stored[field] = serializeTaskDateObject(change[field])
+  }
+  return stored as Change<CalendarEvent>
+}

@@ -1,47 +1,119 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
+import { useServices } from '@/services'
+import { DatabaseOperation, FolderType } from '@/shared/constants'
 import type { Folder } from '@/shared/records'
+import { useDocumentStore } from '../document/useDocumentStore'
 import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
+import { RecordIndex } from '../records/RecordIndex'
+import { useVaultTable } from '../records/vaultTable'
 
 /** A folder in the order in which the tree shows it. */
 export interface FolderTreeEntry {
   id: string
   data: Folder
+  /** The folders directly inside. */
   children: Folder[]
+  /** 0 at the top. */
   depth: number
 }
 
 /** The folders and projects of the active vault. */
 export const useFolderStore = defineStore('folder', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The folders are not there yet')
+  const { workers } = useServices()
+  const table = useVaultTable<Folder>('projects')
+  const byParent = new RecordIndex(table.rows, folder => [folder.parentId ?? null])
+
+  function byId(id: string): Folder | null {
+    return table.rows.get(id)
   }
 
-  const byId = (id: string): Folder | null => pending(id)
-  const byParentId = (id: string | null): Folder[] => pending(id)
-  const folderChildren = (id: string): Folder[] => pending(id)
-  const folderParents = (id: string): Folder[] => pending(id)
-  const breadcrumbsById = (id: string): string => pending(id)
+  function byParentId(id: string | null): Folder[] {
+    return byParent.rows(id).sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+  }
 
-  const update = (folder: Change<Folder>): Promise<void> => pending(folder)
-  const updateBatch = (folders: Change<Folder>[]): Promise<void> => pending(folders)
-  const deleteFolder = (id: string): Promise<void> => pending(id)
-  const archive = (id: string): Promise<void> => pending(id)
-  const refresh = (): Promise<void> => pending()
-  const clear = (): void => pending()
-  const indexedDBUpdate = (folders: unknown): void => pending(folders)
-  const indexedDBDelete = (ids: string | string[]): void => pending(ids)
+  function folderChildren(id: string): Folder[] {
+    return treeBelow(id).map(entry => entry.data)
+  }
+
+  /** A folder that is its own ancestor, which files can bring about, ends the walk. */
+  function folderParents(id: string): Folder[] {
+    const parents: Folder[] = []
+    let parentId = byId(id)?.parentId
+    while (parentId) {
+      const parent = byId(parentId)
+      if (!parent || parent.id === id || parents.includes(parent)) break
+      parents.unshift(parent)
+      parentId = parent.parentId
+    }
+    return parents
+  }
+
+  function breadcrumbsById(id: string): string {
+    return folderParents(id)
+      .map(folder => folder.name || 'New Folder')
+      .join('/')
+  }
+
+  function treeBelow(parentId: string | null): FolderTreeEntry[] {
+    const entries: FolderTreeEntry[] = []
+    const seen = new Set([parentId])
+    function add(parent: string | null, depth: number): void {
+      for (const folder of byParentId(parent)) {
+        if (seen.has(folder.id)) continue
+        seen.add(folder.id)
+        entries.push({ id: folder.id, data: folder, children: byParentId(folder.id), depth })
+        add(folder.id, depth + 1)
+      }
+    }
+    add(parentId, 0)
+    return entries
+  }
+
+  async function update(change: Change<Folder>): Promise<void> {
+    const isNew = change.status === 'new'
+    await table.save(isNew ? { ...change, status: 'created' } : change)
+  }
+
+  async function updateBatch(changes: readonly Change<Folder>[]): Promise<void> {
+    await Promise.all(changes.map(update))
+  }
+
+  /** The database deletes everything inside along with the folder, and does not report that. */
+  async function deleteFolder(id: string): Promise<void> {
+    const folder = byId(id)
+    if (!folder) return
+    const documents = useDocumentStore()
+    const folderIds = withFoldersInside(id)
+    const pageIds = folderIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
+
+    await workers.database.delete(folder.vaultId, id, 'projects')
+    await documents.indexedDBDelete(pageIds)
+    table.rows.delete(folderIds)
+  }
+
+  /** The database archives the pages inside and reports them. */
+  async function archive(id: string): Promise<void> {
+    const folder = byId(id)
+    if (!folder) return
+    await useDocumentStore().flush()
+    await workers.database.request(DatabaseOperation.ARCHIVE, 'projects', folder.vaultId, { entity: folder })
+    table.rows.delete(withFoldersInside(id))
+  }
+
+  function withFoldersInside(id: string): string[] {
+    return [id, ...folderChildren(id).map(folder => folder.id)]
+  }
 
   return {
     byId: lookup(byId),
     /** Folders and projects. */
-    list: computed((): readonly Folder[] => pending()),
-    /** Records of type "folder" alone. */
-    folders: computed((): readonly Folder[] => pending()),
-    projects: computed((): readonly Folder[] => pending()),
-    isLoaded: computed((): boolean => pending()),
-    flatTree: computed((): readonly FolderTreeEntry[] => pending()),
+    list: computed((): readonly Folder[] => table.rows.list),
+    folders: computed((): readonly Folder[] => table.rows.list.filter(folder => folder.type !== FolderType.PROJECT)),
+    projects: computed((): readonly Folder[] => table.rows.list.filter(folder => folder.type === FolderType.PROJECT)),
+    isLoaded: table.isLoaded,
+    flatTree: computed((): readonly FolderTreeEntry[] => treeBelow(null)),
     byParentId: lookup(byParentId),
     /** Everything inside, at any depth. */
     folderChildren: lookup(folderChildren),
@@ -52,9 +124,9 @@ export const useFolderStore = defineStore('folder', () => {
     updateBatch,
     delete: deleteFolder,
     archive,
-    refresh,
-    clear,
-    indexedDBUpdate,
-    indexedDBDelete,
+    refresh: table.refresh,
+    clear: table.clear,
+    indexedDBUpdate: table.indexedDBUpdate,
+    indexedDBDelete: table.indexedDBDelete,
   }
 })

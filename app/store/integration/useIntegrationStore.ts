@@ -1,12 +1,16 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
-import type { ColorId, IntegrationType } from '@/shared/constants'
+import { useServices } from '@/services'
+import { IntegrationType, IntegrationsOperation, type ColorId } from '@/shared/constants'
 import type { CalendarEvent, Integration } from '@/shared/records'
 import { lookup } from '../records/getters'
+import { RecordIndex } from '../records/RecordIndex'
+import { useVaultTable } from '../records/vaultTable'
+import { useVaultStore } from '../vault/useVaultStore'
 
 /** One calendar of a connected source. */
 export interface CalendarEntry {
-  id: string
+  id?: string
   selected?: boolean
   visible?: boolean
   state?: 'visible' | 'hidden'
@@ -19,48 +23,105 @@ export interface Reminder {
   method: 'popup'
   minutes: number
 }
+export interface CalendarChange {
+  /** A feed has one calendar, which has no id. */
+  calendar: Partial<CalendarEntry>
+  integrationId: string
+}
+
+const CALENDAR_SOURCES: readonly IntegrationType[] = [
+  IntegrationType.GOOGLE_CALENDAR,
+  IntegrationType.ICS_CALENDAR,
+  IntegrationType.APPLE_CALENDAR,
+]
 
 /** The accounts and calendar sources connected to the active vault. */
 export const useIntegrationStore = defineStore('integration', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The integrations are not there yet')
+  const { workers } = useServices()
+  const table = useVaultTable<Integration>('integrations')
+  const typeIndex = new RecordIndex(table.rows, integration => [integration.type])
+
+  function byId(id: string): Integration | null {
+    return table.rows.get(id)
+  }
+  function byType(type: IntegrationType): Integration[] {
+    return typeIndex.rows(type)
   }
 
-  const byType = (type: IntegrationType): Integration[] => pending(type)
-  const byId = (id: string): Integration | null => pending(id)
-  const getCalendarByEvent = (event: Pick<CalendarEvent, 'calendarId' | 'integrationId'>): CalendarEntry | null =>
-    pending(event)
+  function getCalendarByEvent(event: Pick<CalendarEvent, 'calendarId' | 'integrationId'>): CalendarEntry | null {
+    const integration = event.integrationId ? byId(event.integrationId) : null
+    if (!integration) return null
+    const feed = feedCalendar(integration)
+    if (feed) return { ...feed, visible: feed.state === 'visible' }
+    return calendarsOf(integration).find(calendar => calendar.id === event.calendarId) ?? null
+  }
 
-  const save = (integration: Integration): Promise<void> => pending(integration)
-  const deleteIntegration = (integration: { id: string }): Promise<void> => pending(integration)
-  const deleteVaultIntegrations = (vaultId: string): void => pending(vaultId)
-  const calendarRangeChange = (range: { date: Date; calendarType: CalendarRangeKind }): Promise<void> => pending(range)
-  const updateCalendar = (change: {
-    calendar: Partial<CalendarEntry> & { id: string }
-    integrationId: string
-  }): Promise<void> => pending(change)
-  const updateICSDefaultReminders = (change: { id: string; defaultReminders: Reminder[] }): Promise<void> =>
-    pending(change)
-  const refresh = (): Promise<void> => pending()
-  const clear = (): void => pending()
-  const indexedDBUpdate = (integrations: unknown): void => pending(integrations)
-  const indexedDBDelete = (ids: string | string[]): void => pending(ids)
+  async function deleteIntegration({ id }: { id: string }): Promise<void> {
+    await table.remove(id)
+  }
+
+  /** The window's copies of a deleted vault; its database is gone already. */
+  function deleteVaultIntegrations(vaultId: string): void {
+    const ofVault = table.rows.list.filter(integration => integration.vaultId === vaultId)
+    table.rows.delete(ofVault.map(integration => integration.id))
+  }
+
+  /** The sources fetch the events of that time; they arrive with the changes of the table "events". */
+  function calendarRangeChange({ date, calendarType }: { date: Date; calendarType: CalendarRangeKind }): void {
+    const vaultId = useVaultStore().activeVaultId
+    if (!vaultId || !CALENDAR_SOURCES.some(type => typeIndex.ids(type).size > 0)) return
+    workers.integrations.emit(IntegrationsOperation.EMIT, {
+      event: 'calendar-range-change',
+      payload: { vaultId, date, calendarType },
+    })
+  }
+
+  async function updateCalendar({ calendar, integrationId }: CalendarChange): Promise<void> {
+    const integration = byId(integrationId)
+    if (!integration) return
+    const feed = feedCalendar(integration)
+    const data = feed
+      ? { ...integration.data, calendar: { ...feed, ...calendar } }
+      : {
+          ...integration.data,
+          calendars: calendarsOf(integration).map(entry =>
+            entry.id === calendar.id ? { ...entry, ...calendar } : entry,
+          ),
+        }
+    await table.save({ id: integrationId, data })
+  }
+
+  async function updateICSDefaultReminders(change: { id: string; defaultReminders: Reminder[] }): Promise<void> {
+    const { id, defaultReminders } = change
+    await table.save({ id, data: { ...byId(id)?.data, defaultReminders } })
+  }
 
   return {
-    list: computed((): readonly Integration[] => pending()),
+    list: computed((): readonly Integration[] => table.rows.list),
     byType: lookup(byType),
     byId: lookup(byId),
-    isLoading: computed((): boolean => pending()),
+    /** Calendar sources are fetching. */
+    isLoading: computed((): boolean =>
+      CALENDAR_SOURCES.some(type => byType(type).some(({ status }) => status === 'queued' || status === 'processing')),
+    ),
     getCalendarByEvent: lookup(getCalendarByEvent),
-    save,
+    save: (integration: Integration): Promise<void> => table.save(integration),
     delete: deleteIntegration,
     deleteVaultIntegrations,
     calendarRangeChange,
     updateCalendar,
     updateICSDefaultReminders,
-    refresh,
-    clear,
-    indexedDBUpdate,
-    indexedDBDelete,
+    refresh: table.refresh,
+    clear: table.clear,
+    indexedDBUpdate: table.indexedDBUpdate,
+    indexedDBDelete: table.indexedDBDelete,
   }
 })
+
+function feedCalendar(integration: Integration): CalendarEntry | null {
+  return (integration.data?.calendar as CalendarEntry | undefined) ?? null
+}
+
+function calendarsOf(integration: Integration): CalendarEntry[] {
+  return (integration.data?.calendars as CalendarEntry[] | undefined) ?? []
+}

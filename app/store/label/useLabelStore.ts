@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { lookup } from '../records/getters'
 
 export type LabelKind = 'pages' | 'tasks'
@@ -7,25 +7,49 @@ export type LabelKind = 'pages' | 'tasks'
 export type LabelCarriers = Readonly<Record<LabelKind, readonly string[]>>
 export interface LabelChange {
   id: string
-  labels: string[]
+  labels: readonly string[]
 }
 
-/** The labels of the active vault, as its pages and tasks carry them. */
+/** The labels of the active vault. One that no page and no task carries any more is gone. */
 export const useLabelStore = defineStore('label', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The labels are not there yet')
+  const labelsMap = shallowReactive(new Map<string, LabelCarriers>())
+
+  function updateLabelsMapBatch({ toProcess, type }: { toProcess: readonly LabelChange[]; type: LabelKind }): void {
+    for (const [label, ids] of idsByLabel(toProcess)) {
+      const carriers = labelsMap.get(label) ?? { pages: [], tasks: [] }
+      labelsMap.set(label, { ...carriers, [type]: [...new Set([...carriers[type], ...ids])] })
+    }
   }
 
-  const exists = (label: string): boolean => pending(label)
-  const updateLabelsMap = (change: LabelChange & { type: LabelKind }): void => pending(change)
-  const updateLabelsMapBatch = (change: { toProcess: LabelChange[]; type: LabelKind }): void => pending(change)
-  const removeLabelsMap = (change: LabelChange & { type: LabelKind }): void => pending(change)
-  const removeLabelsMapBatch = (change: { toProcess: LabelChange[]; type: LabelKind }): void => pending(change)
-  const clear = (): void => pending()
+  function removeLabelsMapBatch({ toProcess, type }: { toProcess: readonly LabelChange[]; type: LabelKind }): void {
+    for (const [label, ids] of idsByLabel(toProcess)) {
+      const carriers = labelsMap.get(label)
+      if (!carriers) continue
+      const remaining = { ...carriers, [type]: carriers[type].filter(id => !ids.has(id)) }
+      if (remaining.pages.length + remaining.tasks.length > 0) labelsMap.set(label, remaining)
+      else labelsMap.delete(label)
+    }
+  }
+
+  function updateLabelsMap({ id, labels, type }: LabelChange & { type: LabelKind }): void {
+    updateLabelsMapBatch({ toProcess: [{ id, labels }], type })
+  }
+
+  function removeLabelsMap({ id, labels, type }: LabelChange & { type: LabelKind }): void {
+    removeLabelsMapBatch({ toProcess: [{ id, labels }], type })
+  }
+
+  function exists(label: string): boolean {
+    return labelsMap.has(label)
+  }
+
+  function clear(): void {
+    labelsMap.clear()
+  }
 
   return {
-    list: computed((): readonly string[] => pending()),
-    labelsMap: computed((): ReadonlyMap<string, LabelCarriers> => pending()),
+    list: computed((): readonly string[] => [...labelsMap.keys()]),
+    labelsMap: computed((): ReadonlyMap<string, LabelCarriers> => labelsMap),
     exists: lookup(exists),
     updateLabelsMap,
     updateLabelsMapBatch,
@@ -34,3 +58,12 @@ export const useLabelStore = defineStore('label', () => {
     clear,
   }
 })
+
+/** A whole batch touches each label once. */
+function idsByLabel(changes: readonly LabelChange[]): Map<string, Set<string>> {
+  const ids = new Map<string, Set<string>>()
+  for (const { id, labels } of changes) {
+    for (const label of labels) ids.set(label, (ids.get(label) ?? new Set()).add(id))
+  }
+  return ids
+}

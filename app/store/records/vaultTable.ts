@@ -1,0 +1,95 @@
+import { computed, ref } from 'vue'
+import { RepositoryClient } from '@/bus/database/RepositoryClient'
+import { useServices } from '@/services'
+import { useVaultStore } from '../vault/useVaultStore'
+import { asList, type Change } from './changes'
+import { RecordTable } from './RecordTable'
+
+interface VaultRecord {
+  id: string
+  vaultId?: string
+  filepath?: string | null
+}
+
+/** How records change on their way from and to the database, such as texts into dates. */
+interface Conversion<Row> {
+  read?(stored: Row): Row
+  write?(change: Change<Row & VaultRecord>): Change<Row & VaultRecord>
+}
+
+/** The records of one table of the active vault: how a module gets them, keeps them current and saves them. */
+export function useVaultTable<Row extends VaultRecord>(name: string, conversion: Conversion<Row> = {}) {
+  const { read = row => row, write = change => change } = conversion
+  const { workers } = useServices()
+  const rows = new RecordTable<Row>()
+  const isLoaded = ref(false)
+  let latestLoad = 0
+
+  function clear(): void {
+    latestLoad++
+    isLoaded.value = false
+    rows.clear()
+  }
+
+  async function refresh(): Promise<void> {
+    clear()
+    const vaultId = activeVaultId()
+    if (!vaultId) return
+
+    const load = latestLoad
+    const stored = await workers.database.list<Row>(vaultId, name)
+    // An answer that comes after another vault was opened belongs to the former one.
+    if (load !== latestLoad) return
+    // What changed while the list was under way is newer than the list.
+    for (const row of stored) if (!rows.get(row.id)) rows.set(read(row))
+    isLoaded.value = true
+  }
+
+  /** Changes the window's copy at once; resolves when the change is stored. */
+  async function save(change: Change<Row>): Promise<void> {
+    const vaultId = rows.merge(change).vaultId ?? activeVaultId()
+    if (!vaultId) return
+    const repository = new RepositoryClient<Row>(workers.database, name)
+    const { filepath } = await repository.save(vaultId, write({ ...change, vaultId }))
+    keepFilepath(change.id, filepath)
+  }
+
+  /** The database chooses where a record lies in the vault folder. */
+  function keepFilepath(id: string, filepath: string | null | undefined): void {
+    const row = rows.get(id)
+    if (row && filepath && filepath !== row.filepath) rows.set({ ...row, filepath })
+  }
+
+  async function remove(id: string): Promise<void> {
+    const vaultId = rows.get(id)?.vaultId ?? activeVaultId()
+    rows.delete([id])
+    if (vaultId) await workers.database.delete(vaultId, id, name)
+  }
+
+  /** What others changed: files, other devices, integrations. */
+  function indexedDBUpdate(changed: Row | readonly Row[]): void {
+    const vaultId = activeVaultId()
+    for (const row of asList(changed)) {
+      if (!row.vaultId || row.vaultId === vaultId) rows.merge(read(row))
+    }
+  }
+
+  function indexedDBDelete(ids: string | readonly string[]): void {
+    rows.delete(asList(ids))
+  }
+
+  return {
+    rows,
+    isLoaded: computed(() => isLoaded.value),
+    clear,
+    refresh,
+    save,
+    remove,
+    indexedDBUpdate,
+    indexedDBDelete,
+  }
+}
+
+function activeVaultId(): string | null {
+  return useVaultStore().activeVaultId
+}
