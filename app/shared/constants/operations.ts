@@ -152,6 +152,7 @@ export const UtilsOperation = {
   REMOVE_ENTITY: 'utils remove entity',
   PARSE_HTML_TO_MD: 'utils parse html to md',
   PARSE_MD_TO_HTML: 'utils parse md to html',
+  IMPORT_MD: 'utils import md',
 } as const
 export type UtilsOperation = (typeof UtilsOperation)[keyof typeof UtilsOperation]
 

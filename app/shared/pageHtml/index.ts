@@ -1,4 +1,5 @@
 export * from './escapeHtml'
+export * from './patterns'
 export * from './readPageHtml'
 export * from './schema'
 export * from './writePageHtml'

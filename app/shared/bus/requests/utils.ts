@@ -1,8 +1,55 @@
 import type { RuntimeConfig } from '../../config'
+import type { EntityType } from '../../constants'
+import type { Image } from '../../records'
 import type { Request } from '../requests'
+
+/** A record as the converters look it up: by id, by path, or by name where it has no file. */
+export interface IndexedRecord {
+  id: string
+  vaultId?: string
+  filepath?: string | null
+  title?: string
+  text?: string
+  summary?: string
+  name?: string
+  remoteUri?: string | null
+  /** Of an issue. */
+  key?: string
+  [field: string]: unknown
+}
+
+/** A text to convert with what is known of its page. Links and images resolve from where its file lies. */
+export interface ConvertedRecord {
+  content?: string | null
+  id?: string
+  vaultId?: string
+  filepath?: string | null
+  /** The page's folder. */
+  parentId?: string | null
+  /** Of a file that was just read; its `id` is the page's. */
+  metadata?: { id?: unknown; [field: string]: unknown }
+  [field: string]: unknown
+}
+
+interface InVault {
+  vaultId: string
+  callerContext?: string
+}
 
 /** The converters between page HTML and markdown. */
 export interface UtilsRequests {
-  'utils initialize': Request<{ context: { config: RuntimeConfig } }, unknown>
-  'generic emit': Request<{ event: string; payload?: unknown }, unknown>
+  'utils initialize': Request<{ context: { config: RuntimeConfig } }, void>
+  'utils index entity': Request<InVault & { type?: EntityType; entity: IndexedRecord | IndexedRecord[] }, void>
+  /** What is known of removed records stays, so links to them can still be written. */
+  'utils remove entity': Request<InVault & { type?: EntityType; entity: IndexedRecord | IndexedRecord[] }, void>
+  /** One text a record, in their order. */
+  'utils parse html to md': Request<InVault & { entity: ConvertedRecord[] }, string[]>
+  'utils parse md to html': Request<InVault & { entity: ConvertedRecord[] }, string[]>
+  /**
+   * The same for whoever stores the pages: with the records made for media files that a page shows and that had none
+   * yet. They must be stored with the pages, or the images are gone after the next start. Send large batches, several
+   * at once: they are converted side by side.
+   */
+  'utils import md': Request<InVault & { entity: ConvertedRecord[] }, { html: string[]; images: Image[] }>
+  'generic emit': Request<{ event: string; payload?: unknown }, void>
 }

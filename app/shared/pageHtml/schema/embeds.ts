@@ -1,7 +1,15 @@
 import { Node } from '@tiptap/core'
+import { isSafeImageAddress } from '../patterns/addresses'
 import { videoEmbedAddress } from '../patterns/videos'
 import { blockIdAttribute } from './blockId'
-import { flagAttribute, numberAttribute, present, textAttribute, unstoredAttribute } from './storedAttributes'
+import {
+  flagAttribute,
+  numberAttribute,
+  present,
+  textAttribute,
+  unstoredAttribute,
+  type StoredElement,
+} from './storedAttributes'
 
 export const InlineKatex = Node.create({
   name: 'inlineKatex',
@@ -66,7 +74,12 @@ export const Image = Node.create({
   draggable: true,
 
   addAttributes: imageAttributes,
-  parseHTML: () => [{ tag: 'img[src]' }],
+  parseHTML: () => [
+    {
+      tag: 'img[src]',
+      getAttrs: (element: StoredElement) => (isSafeImageAddress(element.getAttribute('src') ?? '') ? null : false),
+    },
+  ],
   renderHTML: ({ node }) => ['img', storedImage(node.attrs)],
 })
 

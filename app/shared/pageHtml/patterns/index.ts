@@ -1,0 +1,6 @@
+export * from './addresses'
+export * from './codeSpans'
+export * from './labels'
+export * from './references'
+export * from './tasks'
+export * from './videos'

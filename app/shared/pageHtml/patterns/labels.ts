@@ -1,0 +1,22 @@
+import { labelPatterns } from '../../labels'
+import { findCodeSpans, isInside } from './codeSpans'
+
+export interface FoundLabel {
+  label: string
+  /** Where its "#" stands. */
+  index: number
+}
+
+/** The labels of a page in the order of its text, repeated ones too. In code there are none. */
+export function findLabels(html: string): FoundLabel[] {
+  if (!html.includes('#')) return []
+  const codeSpans = findCodeSpans(html)
+  return [...html.matchAll(labelPatterns.label)]
+    .map(match => ({ label: match[1]!, index: match.index + match[0].length - match[1]!.length }))
+    .filter(({ index }) => !isInside(codeSpans, index))
+}
+
+/** The labels of a page, each once. */
+export function extractLabels(html: string | null | undefined): string[] {
+  return html ? [...new Set(findLabels(html).map(({ label }) => label))] : []
+}

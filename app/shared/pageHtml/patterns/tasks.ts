@@ -1,0 +1,13 @@
+/** A task element: its opening tag, then its text as HTML. Every writer of pages keeps to this form. */
+export const taskElementPattern = /<div data-type=["']taskItemContent["']([^>]+?)>(.*?)<\/div>/g
+
+/** The task of this id with the list item that it opens: its opening tag, then its text. */
+export function taskElementById(id: string): RegExp {
+  const quoted = id.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
+  return new RegExp(`<li>(<div data-type=["']taskItemContent["'] id=["']${quoted}["'][^>]+>)(.*?)</div>`)
+}
+
+/** An attribute of an opening tag as it was written, or null. */
+export function readAttribute(tag: string, name: string): string | null {
+  return new RegExp(`${name}=["'](.*?)["']`).exec(tag)?.[1] ?? null
+}
