@@ -14,6 +14,9 @@ export interface Tab {
   order: number
 }
 
+/** A tab that no group has taken has no place in one. */
+export type UnplacedTab = Omit<Tab, 'order'> & { order?: number }
+
 export interface TabGroup {
   id: string
   order: number

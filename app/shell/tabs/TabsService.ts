@@ -1,7 +1,7 @@
-import type { Tab, TabData, TabGroup } from '@/shared/records'
-import type { TabType } from '@/shared/constants'
-import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import type { Tab, TabGroup, UnplacedTab } from '@/shared/records'
 import type { TabHistoryEntry } from '@/store/tabs/TabHistoryEntry'
+import { TabOperations, placed, withDefaults } from './TabOperations'
 
 declare module '@/services' {
   interface AppServices {
@@ -11,48 +11,251 @@ declare module '@/services' {
 
 export interface OpenTabOptions {
   openInNewTab?: boolean
+  /** Left out, only an empty new tab comes to the front. */
   shouldActivate?: boolean
 }
+type Side = 'left' | 'right'
 
-/** The narrowest a tab may be drawn, in pixels. */
+/** The narrowest a tab is drawn, in pixels. */
 export const MIN_TAB_WIDTH = 320
 
-export declare class TabsService {
-  constructor(services: AppServices)
+/**
+ * Everything opens, splits and closes through here. What a user does is recorded for the back and forward buttons;
+ * the twins that begin with an underscore do the same unrecorded, and only they are called by recorded steps.
+ */
+export class TabsService extends TabOperations {
+  // Opening
 
-  /** A tab that is not open yet. */
-  createNewTabObject(entityId: string, type: TabType, data?: TabData): Tab
+  async openTab(tab: UnplacedTab, groupId?: string | null, options: OpenTabOptions = {}): Promise<void> {
+    this.services.dropdown.hideAll()
+    void this.services.modalStack.hideAll()
+    this.activity.ping('openTab')
 
-  openTab(tab: Tab, groupId?: string | null, options?: OpenTabOptions): Promise<void>
+    const group = this.store.groupById(groupId) ?? this.store.activeGroup
+    this.activity.opened(tab)
+    if (!group) return this.store.openTab({ tab: withDefaults(tab) })
+
+    const shown = this.store.tabOfEntity(group.id, tab.entityId)
+    if (shown) {
+      if (Object.keys(tab.data).length > 0) this.updateTabData(shown.id, tab.data)
+      return this.activateTab(shown, group.id)
+    }
+
+    const { openInNewTab = false, shouldActivate } = options
+    const previous = this.store.byId(group.activeTab ?? '')
+    const opensBeside = openInNewTab || !previous
+    await this.run({
+      name: 'openTab',
+      shouldCallForward: true,
+      tab: placed(tab),
+      forward: () => this._openTab(tab, group.id, openInNewTab, shouldActivate),
+      backward: () => (opensBeside ? this._closeTab(tab, group.id) : this._openTab(previous, group.id, false)),
+    })
+  }
+
   /** Alt splits to the right; the middle button, Cmd on a Mac and Ctrl elsewhere open a new tab. */
-  openTabWithEvent(tab: Tab, event?: MouseEvent | KeyboardEvent | null, groupId?: string | null): Promise<void>
-  splitRight(tab: Tab, target?: TabGroup | null, origin?: TabGroup | null): Promise<TabGroup | undefined>
-  splitLeft(tab: Tab, target?: TabGroup | null, origin?: TabGroup | null): Promise<TabGroup | undefined>
-  splitCenter(tab: Tab, group: TabGroup, origin?: TabGroup | null): Promise<void>
+  async openTabWithEvent(
+    tab: UnplacedTab,
+    event?: MouseEvent | KeyboardEvent | null,
+    groupId?: string | null,
+  ): Promise<void> {
+    this.activity.ping('openTabWithEvent')
+    if (event?.altKey) {
+      await this.splitRight({ ...tab, order: 0 })
+    } else if (event && this.asksForNewTab(event)) {
+      await this.openTab(tab, groupId, { openInNewTab: true })
+    } else {
+      await this.openTab(tab, groupId, { openInNewTab: false })
+    }
+  }
 
-  activateTab(tab: Tab, groupId: string): Promise<void>
-  _activateTab(tab: Tab, groupId: string): Promise<void>
-  isActive(tab: Tab, groupId: string): boolean
-  activeTab(): Tab | undefined
-  focusNextGroup(): Promise<void>
-  focusPreviousGroup(): Promise<void>
+  isMiddleClick(event: Event): boolean {
+    return event instanceof MouseEvent && event.button === 1
+  }
 
-  closeTab(tab: Tab, groupId: string): Promise<void>
-  closeTabsByFilter(predicate: (tab: Tab) => boolean): Promise<void>
-  closeTabsByEntityId(entityId: string): Promise<void>
-  closeOtherTabs(tab: Tab): Promise<void>
-  closeGroup(group: TabGroup): Promise<void>
+  private asksForNewTab(event: MouseEvent | KeyboardEvent): boolean {
+    const hasModifier = window.config.os === 'mac' ? event.metaKey : event.ctrlKey
+    return hasModifier || this.isMiddleClick(event)
+  }
 
-  setTabGroupWidth(groupId: string, width: number): void
-  recalculateAllTabs(availableWidth?: number): Promise<void>
+  // Splitting
 
-  getTabData(tabId: string): TabData | undefined
-  updateTabData(tabId: string, data: TabData): void
-  getGroupData(groupId: string, tab: Tab): Record<string, unknown>
-  updateGroupData(groupId: string, entityId: string, data: Record<string, unknown>): void
-  panelOpen(tabId: string): boolean
+  splitRight(tab: UnplacedTab, target?: TabGroup | null, origin?: TabGroup | null): Promise<TabGroup | undefined> {
+    return this.split(tab, target, origin, 'right')
+  }
 
-  addToHistory(entry: TabHistoryEntry): void
-  historyBackward(): Promise<void>
-  historyForward(): Promise<void>
+  splitLeft(tab: UnplacedTab, target?: TabGroup | null, origin?: TabGroup | null): Promise<TabGroup | undefined> {
+    return this.split(tab, target, origin, 'left')
+  }
+
+  private async split(
+    tab: UnplacedTab,
+    wantedTarget: TabGroup | null | undefined,
+    origin: TabGroup | null | undefined,
+    side: Side,
+  ): Promise<TabGroup | undefined> {
+    const target = this.store.groupById(wantedTarget?.id) ?? this.store.activeGroup
+    const holdsOthers =
+      origin?.id !== target?.id || this.store.groupTabs(target?.id ?? '').some(({ id }) => id !== tab.id)
+    if (!target || !holdsOthers) return undefined
+
+    const newGroup = await this._split(tab, target, origin, side)
+    this.addToHistory({
+      name: side === 'right' ? 'splitRight' : 'splitLeft',
+      shouldCallForward: false,
+      tab: placed(tab),
+      forward: () => this._openTabInNewGroup(tab, newGroup, target, origin?.id),
+      backward: async () => {
+        this.store.merge({ tab: placed(tab), source: newGroup, destination: origin })
+        this.setTabGroupWidth(target.id, target.width)
+        await this.recalculateAllTabs()
+        this.store.storeLayout()
+      },
+    })
+    return newGroup
+  }
+
+  /** Drops a tab into a group: one of another group moves, any other opens there. */
+  async splitCenter(tab: UnplacedTab, group: TabGroup, origin?: TabGroup | null): Promise<void> {
+    const known = this.store.byId(tab.id)
+    if (known && origin && origin.id !== group.id) {
+      const index = this.store.groupTabs(group.id).length
+      this.store.move({ tab: known, source: origin, destination: group, index })
+      this.store.activateTab(known)
+      this.addMoveTabToHistory(known, origin, group, index)
+    } else {
+      if (known && !this.store.groupByTabId(tab.id)) this.store.mutations.forgetTab(tab.id)
+      await this.openTab(tab, group.id, { openInNewTab: true, shouldActivate: true })
+    }
+    this.store.clearDraggingInfo()
+    await this.recalculateAllTabs()
+    this.store.storeLayout()
+  }
+
+  // Activating and focusing
+
+  async activateTab(tab: Tab, groupId: string): Promise<void> {
+    if (this.isActive(tab, groupId)) return
+    this.activity.ping('activateTab')
+    const previousTab = this.activeTab()
+    const previousGroup = this.store.activeGroup
+    await this.run({
+      name: 'activateTab',
+      shouldCallForward: true,
+      tab,
+      forward: () => this._activateTab(tab, groupId),
+      backward: () => previousTab && previousGroup && this._activateTab(previousTab, previousGroup.id),
+    })
+  }
+
+  focusNextGroup(): Promise<void> {
+    return this.focusGroupAt(1, 'focusNextGroup')
+  }
+
+  focusPreviousGroup(): Promise<void> {
+    return this.focusGroupAt(-1, 'focusPreviousGroup')
+  }
+
+  private async focusGroupAt(distance: 1 | -1, name: string): Promise<void> {
+    const groups = this.store.sortedGroups
+    const position = groups.findIndex(group => group.id === this.store.activeTabGroupId)
+    const from = groups[position]
+    const to = groups.at((position + distance) % groups.length)
+    if (!from || !to || from === to) return
+    await this.run({ name, shouldCallForward: true, forward: () => this._focusGroup(from, to) })
+  }
+
+  // Closing
+
+  async closeTab(tab: Tab, groupId: string): Promise<void> {
+    const group = this.store.groupById(groupId)
+    if (!group) return
+    this.activity.ping('closeTab')
+    await this.run({ shouldCallForward: false, tab, ...this.closingStep(tab, group) })
+  }
+
+  private closingStep(tab: Tab, group: TabGroup): Pick<TabHistoryEntry, 'name' | 'forward' | 'backward'> {
+    const isOnlyTab = group.tabs?.length === 1
+    const restoreScroll = this.scrollPositions.keep(tab.id)
+    const close = () => this._closeTab(tab, group.id)
+
+    if (isOnlyTab && this.store.groups.length === 1) {
+      const emptyTab = this.createNewTabObject(crypto.randomUUID(), TabType.NEW)
+      return {
+        name: 'closeTab - last tab & last group',
+        forward: () => this._openTab(emptyTab, group.id),
+        backward: () => this._openTab(tab, group.id),
+      }
+    }
+    const reopen = () => (isOnlyTab ? this._openGroup(group) : this._openTab(tab, group.id, true, true))
+    return {
+      name: isOnlyTab ? 'closeTab - last tab' : 'closeTab',
+      forward: close,
+      backward: () => {
+        restoreScroll()
+        return reopen()
+      },
+    }
+  }
+
+  /** Closes the other tabs of the tab's group. */
+  async closeOtherTabs(tab: Tab): Promise<void> {
+    const groupId = this.store.groupByTabId(tab.id)
+    const others = groupId ? this.store.groupTabs(groupId).filter(({ id }) => id !== tab.id) : []
+    if (!groupId || others.length === 0) return
+    await this.run({
+      name: 'closeOtherTabs',
+      shouldCallForward: false,
+      tab,
+      forward: async () => {
+        for (const other of others) await this._closeTab(other, groupId)
+      },
+      backward: async () => {
+        for (const other of others) {
+          await this._openTab(other, groupId, true, false)
+          this.store.mutations.updateTab({ tab: { id: other.id, order: other.order } })
+        }
+      },
+    })
+  }
+
+  // History
+
+  addToHistory(entry: TabHistoryEntry): void {
+    this.store.mutations.addToHistory(entry)
+  }
+
+  /** For a drag between groups that has been done already. */
+  addMoveTabToHistory(tab: Tab, source: TabGroup, destination: TabGroup, index: number): void {
+    const sourceTabs = (source.tabs ?? []).toSorted((a, b) => a.order - b.order)
+    const sourceIndex = Math.max(
+      sourceTabs.findIndex(({ id }) => id === tab.id),
+      0,
+    )
+    const moveInto = (from: TabGroup, to: TabGroup, place: number) => {
+      if (!this.store.groupById(to.id)) this.store.createNewGroup(to)
+      this.store.move({ tab, source: from, destination: to, index: place })
+    }
+    this.addToHistory({
+      name: 'addMoveTabToHistory',
+      shouldCallForward: false,
+      tab,
+      forward: () => moveInto(source, destination, index),
+      backward: () => moveInto(destination, source, sourceIndex),
+    })
+  }
+
+  historyBackward(): Promise<void> {
+    return this.store.historyBackward()
+  }
+
+  historyForward(): Promise<void> {
+    return this.store.historyForward()
+  }
+
+  /** A step that fails leaves no entry behind. */
+  private async run(entry: TabHistoryEntry): Promise<void> {
+    await entry.forward?.()
+    this.addToHistory(entry)
+  }
 }

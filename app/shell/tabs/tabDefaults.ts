@@ -1,0 +1,39 @@
+import type { AppServices } from '@/services'
+import { PanelType, TabType, ViewType } from '@/shared/constants'
+import type { TabData } from '@/shared/records'
+
+/** The integrations' apps take their defaults from the entries of these types of items. */
+const JIRA_ISSUE = 'jira_BIssue'
+const GITHUB_PULL_REQUEST = 'github_PullRequest'
+
+interface TabIdentity {
+  id: string
+  entityId: string
+  type: TabType
+}
+
+/** The data with which a kind of tab starts. */
+export function tabDefaults({ id, entityId, type }: TabIdentity, services: AppServices): TabData {
+  const { componentsRepository, entities } = services
+  switch (type) {
+    case TabType.MY_DAY:
+      return { date: new Date(), panelType: PanelType.MY_DAY, panelOpen: false, taskData: {} }
+    case TabType.JIRA_APP:
+      return componentsRepository.newTabConfig(JIRA_ISSUE, id) ?? {}
+    case TabType.GITHUB_APP:
+      return componentsRepository.newTabConfig(GITHUB_PULL_REQUEST, id) ?? {}
+    case TabType.LINEAR_APP:
+      return entities.linear?.newTabConfig() ?? {}
+    case TabType.VIEW: {
+      const showsAllPages = entities.view.getViewById(entityId)?.type === ViewType.ALL_PAGES
+      return {
+        collapsed: {},
+        filterDefinition: showsAllPages ? [{ property: 'dailyDoc', operation: 'isNotSet' }] : [],
+      }
+    }
+    case TabType.PROJECT:
+      return { collapsed: {} }
+    default:
+      return {}
+  }
+}

@@ -1,0 +1,70 @@
+import { startOfDay } from 'date-fns'
+import { toRaw } from 'vue'
+import { TabType } from '@/shared/constants'
+import type { Tab, TabData, TabGroup } from '@/shared/records'
+
+/** What is read again of a tab; everything else about it is made anew. */
+type SavedTab = Partial<Tab> & { entityId: string; type: TabType }
+type SavedGroup = Omit<TabGroup, 'tabs'> & {
+  tabs: SavedTab[]
+  /** It was the window's active group. */
+  isActive?: boolean
+}
+
+/** Groups as they are saved: their tabs in the order in which the strip shows them. */
+export function toSavedLayout(groups: readonly TabGroup[], activeGroupId: string | null): TabGroup[] {
+  return groups.map(group => ({
+    ...group,
+    groupData: plainCopy(group.groupData),
+    isActive: group.id === activeGroupId,
+    tabs: (group.tabs ?? []).toSorted((a, b) => a.order - b.order).map(savedTab),
+  }))
+}
+
+function savedTab(tab: Tab): Tab {
+  return { ...tab, defaultData: {}, data: plainCopy(tab.data) }
+}
+
+/** A layout may come from another version of the application; what is no tab is left out, and then empty groups. */
+export function readSavedLayout(stored: unknown): SavedGroup[] {
+  if (!isRecord(stored) || !Array.isArray(stored.tabGroups)) return []
+  return stored.tabGroups.filter(isRecord).flatMap(group => {
+    const tabs = Array.isArray(group.tabs) ? group.tabs.filter(isSavedTab) : []
+    return tabs.length > 0 ? [readGroup(group, tabs)] : []
+  })
+}
+
+function readGroup(group: Record<string, unknown>, tabs: SavedTab[]): SavedGroup {
+  return {
+    id: typeof group.id === 'string' ? group.id : crypto.randomUUID(),
+    order: typeof group.order === 'number' ? group.order : 0,
+    width: typeof group.width === 'number' && group.width > 0 ? group.width : 100,
+    activeTab: typeof group.activeTab === 'string' ? group.activeTab : null,
+    groupData: isRecord(group.groupData) ? (group.groupData as TabGroup['groupData']) : {},
+    isActive: group.isActive === true,
+    tabs,
+  }
+}
+
+/** My Day opens on the current day: a day gone by would pass for it. */
+export function restoredData({ type, data = {} }: SavedTab): TabData {
+  const isPastDay = type === TabType.MY_DAY && data.date instanceof Date && data.date < startOfDay(new Date())
+  return isPastDay ? { ...data, date: new Date() } : data
+}
+
+function isSavedTab(tab: unknown): tab is SavedTab {
+  return isRecord(tab) && typeof tab.entityId === 'string' && typeof tab.type === 'string'
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** Kinds of tabs may keep reactive values in their data, and those can't be posted to a worker. */
+function plainCopy<Value>(value: Value): Value {
+  const raw = toRaw(value)
+  if (Array.isArray(raw)) return raw.map(plainCopy) as Value
+  const isPlainObject = isRecord(raw) && Object.getPrototypeOf(raw) === Object.prototype
+  if (!isPlainObject) return raw
+  return Object.fromEntries(Object.entries(raw).map(([key, field]) => [key, plainCopy(field)])) as Value
+}
