@@ -36,3 +36,8 @@ export function labelSlug(name: string): string {
     .replace(labelPatterns.disallowedCharacter, '')
     .replace(/^-+|-+$/g, '')
 }
+
+/** A label as it stands in a text, whether or not the given name has its "#". */
+export function labelWithHash(name: string): string {
+  return `#${name.replace('#', '')}`
+}

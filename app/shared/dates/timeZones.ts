@@ -1,17 +1,23 @@
 import { TZDate } from '@date-fns/tz'
 import { endOfDay, startOfDay } from 'date-fns'
 
-/** The IANA name of the device's time zone. */
+let known = { timeZone: '', until: 0 }
+
+/** The IANA name of the device's time zone. A device may travel, but asking for it each time takes too long. */
 export function localTimeZone(): string {
-  return Intl.DateTimeFormat().resolvedOptions().timeZone
+  const now = Date.now()
+  if (now > known.until) known = { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone, until: now + 60_000 }
+  return known.timeZone
 }
 
 /** The moment at which the day that contains `date` begins in that zone. */
 export function startOfDayInTimeZone(date: Date, timeZone: string): Date {
+  if (timeZone === localTimeZone()) return startOfDay(date)
   return new Date(startOfDay(new TZDate(date, timeZone)).getTime())
 }
 
 export function endOfDayInTimeZone(date: Date, timeZone: string): Date {
+  if (timeZone === localTimeZone()) return endOfDay(date)
   return new Date(endOfDay(new TZDate(date, timeZone)).getTime())
 }
 
