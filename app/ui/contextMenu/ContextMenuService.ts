@@ -1,5 +1,4 @@
 import { shallowRef, type Component } from 'vue'
-import type { AppServices } from '@/services'
 import { resolveComponent, type ShownContent } from '../shownComponent'
 
 declare module '@/services' {
@@ -14,32 +13,40 @@ export interface ContextMenuOptions extends ShownContent {
   onClose?: () => void
 }
 
-export interface ContextMenuRequest {
+export interface ContextMenuRequest extends ContextMenuOptions {
+  readonly id: number
   readonly event: MouseEvent
   readonly component: Component
-  readonly options: ContextMenuOptions
 }
 
 interface OpenRequest extends ContextMenuRequest {
-  settle: (replaced: boolean) => void
+  readonly settle: (isReplaced: boolean) => void
 }
 
-/** The application's own right-click menus. One is open at a time. */
+/**
+ * The application's own right-click menus; one is open at a time. Who shows one also keeps the system's menu away
+ * and the event from its parents.
+ */
 export class ContextMenuService {
   private readonly open = shallowRef<OpenRequest | null>(null)
-
-  constructor(protected readonly services: AppServices) {}
+  private lastId = 0
 
   /** The open menu; observable. */
   get contextMenu(): ContextMenuRequest | null {
     return this.open.value
   }
 
-  /** Replaces an open menu. Resolves when this menu ends: with true when another one took its place. */
+  /** Takes the place of an open menu. Resolves when this menu ends: with true when another one took its place. */
   show(event: MouseEvent, options: ContextMenuOptions): Promise<boolean> {
     this.end(true)
     return new Promise(settle => {
-      this.open.value = { event, component: resolveComponent(options.component), options, settle }
+      this.open.value = {
+        ...options,
+        id: ++this.lastId,
+        event,
+        component: resolveComponent(options.component),
+        settle,
+      }
     })
   }
 
@@ -47,11 +54,11 @@ export class ContextMenuService {
     this.end(false)
   }
 
-  private end(replaced: boolean): void {
+  private end(isReplaced: boolean): void {
     const request = this.open.value
     if (!request) return
     this.open.value = null
-    request.settle(replaced)
-    request.options.onClose?.()
+    request.settle(isReplaced)
+    request.onClose?.()
   }
 }

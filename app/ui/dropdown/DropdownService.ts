@@ -1,6 +1,7 @@
 import { shallowReactive, type Component, type ComponentPublicInstance } from 'vue'
 import type { Placement, Strategy } from '@floating-ui/vue'
 import { resolveComponent, type Listeners, type ShownContent } from '../shownComponent'
+import { anchorElement } from './position'
 
 declare module '@/services' {
   interface AppServices {
@@ -50,6 +51,8 @@ export interface OpenDropdown {
   readonly bind: Record<string, unknown>
   readonly on: Listeners
   readonly options: DropdownOptions
+  /** On the screen, once it is drawn. */
+  element: HTMLElement | null
 }
 
 /** Lists, pickers, previews and submenus that hang off an element. Several can be open at once. */
@@ -67,6 +70,7 @@ export class DropdownService {
       bind: options.bind ?? {},
       on: options.on ?? {},
       options,
+      element: null,
     })
   }
 
@@ -79,10 +83,17 @@ export class DropdownService {
     for (const dropdown of [...this.dropdownList].reverse()) this.close(dropdown)
   }
 
+  /** Those that were opened from its content go first. */
   close(dropdown: OpenDropdown): void {
-    const index = this.dropdownList.findIndex(open => open.id === dropdown.id)
-    if (index === -1) return
-    this.dropdownList.splice(index, 1)
+    if (!this.dropdownList.includes(dropdown)) return
+    for (const nested of this.openedFrom(dropdown)) this.close(nested)
+
+    this.dropdownList.splice(this.dropdownList.indexOf(dropdown), 1)
     dropdown.options.onClose?.()
+  }
+
+  private openedFrom({ element }: OpenDropdown): OpenDropdown[] {
+    if (!element) return []
+    return this.dropdownList.filter(open => element.contains(anchorElement(open.options.parent))).reverse()
   }
 }

@@ -1,0 +1,59 @@
+/** Anything that lies above the page until it is closed: dropdowns, context menus, modals. */
+export interface Layer {
+  element: () => HTMLElement | null | undefined
+  kind: 'menu' | 'modal'
+  closesOnEscape: () => boolean
+  close: () => void
+}
+
+interface StackedLayer {
+  layer: Layer
+  zIndex: number
+}
+
+const lowest = 1000
+const stack: StackedLayer[] = []
+
+/** Returns the new layer's place; higher is nearer to the user. */
+export function openLayer(layer: Layer): number {
+  if (!stack.length) window.addEventListener('keydown', closeTopOnEscape, { capture: true })
+  const zIndex = (stack.at(-1)?.zIndex ?? lowest) + 1
+  stack.push({ layer, zIndex })
+  return zIndex
+}
+
+export function removeLayer(layer: Layer): void {
+  const index = stack.findIndex(stacked => stacked.layer === layer)
+  if (index !== -1) stack.splice(index, 1)
+  if (!stack.length) window.removeEventListener('keydown', closeTopOnEscape, { capture: true })
+}
+
+/** The place of the topmost layer that holds the element; 0 for the page below all of them. */
+export function placeOf(element: EventTarget | null): number {
+  if (!(element instanceof Node)) return 0
+  return stack.findLast(({ layer }) => layer.element()?.contains(element))?.zIndex ?? 0
+}
+
+export function isInMenu(element: Element): boolean {
+  return stack.some(({ layer }) => layer.kind === 'menu' && layer.element()?.contains(element))
+}
+
+export function isTopLayer(layer: Layer): boolean {
+  return stack.at(-1)?.layer === layer
+}
+
+/**
+ * Runs before everything else that listens for Escape, so that one press closes one layer. When the focus is inside a
+ * layer, its content may need the key for itself first: then the layer hears it at its own edge.
+ */
+function closeTopOnEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.isComposing) return
+  for (const { layer } of stack.toReversed()) {
+    if (event.target instanceof Node && layer.element()?.contains(event.target)) return
+    if (!layer.closesOnEscape()) continue
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    layer.close()
+    return
+  }
+}

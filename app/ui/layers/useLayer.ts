@@ -1,0 +1,39 @@
+import { inject, onBeforeUnmount, provide, type InjectionKey, type ShallowRef } from 'vue'
+import { isTopLayer, openLayer, removeLayer, type Layer } from './layerStack'
+
+interface LayerOptions extends Omit<Layer, 'element'> {
+  element: Readonly<ShallowRef<HTMLElement | null>>
+}
+
+const layerKey: InjectionKey<Layer> = Symbol('layer')
+
+/** Puts a component above all that is open now, and gives the focus back to where it was when it leaves. */
+export function useLayer(options: LayerOptions) {
+  const focusedBefore = document.activeElement
+  const layer: Layer = { ...options, element: () => options.element.value }
+  const zIndex = openLayer(layer)
+  provide(layerKey, layer)
+
+  onBeforeUnmount(() => {
+    removeLayer(layer)
+    const focused = document.activeElement
+    const isFocusLost = !focused || focused === document.body || layer.element()?.contains(focused)
+    if (isFocusLost && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
+  })
+
+  /** For the layer's own edge: what its content did not use closes it. */
+  function closeOnOwnEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !options.closesOnEscape()) return
+    event.preventDefault()
+    event.stopPropagation()
+    options.close()
+  }
+
+  return { zIndex, closeOnOwnEscape }
+}
+
+/** Whether the layer around a component is the topmost one; components on the page itself always have the keys. */
+export function useHasKeys(): () => boolean {
+  const layer = inject(layerKey, null)
+  return () => !layer || isTopLayer(layer)
+}

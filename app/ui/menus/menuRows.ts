@@ -1,0 +1,25 @@
+const rowSelector = ':is(button, a[href], [role="menuitem"]):not(:disabled, [aria-disabled="true"])'
+
+function rowsOf(panel: HTMLElement): HTMLElement[] {
+  return [...panel.querySelectorAll<HTMLElement>(rowSelector)].filter(row => row.getClientRects().length > 0)
+}
+
+/** The row that an arrow, Home or End leads to, around the ends. */
+export function nextRow(panel: HTMLElement, key: string): HTMLElement | undefined {
+  const rows = rowsOf(panel)
+  const current = rows.indexOf(document.activeElement as HTMLElement)
+  if (key === 'ArrowDown') return rows[(current + 1) % rows.length]
+  if (key === 'ArrowUp') return rows.at(current <= 0 ? -1 : current - 1)
+  if (key === 'Home') return rows[0]
+  if (key === 'End') return rows.at(-1)
+  return undefined
+}
+
+/** The next row that begins with a typed letter. */
+export function rowByLetter(panel: HTMLElement, event: KeyboardEvent): HTMLElement | undefined {
+  if (event.key.length !== 1 || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return undefined
+  const rows = rowsOf(panel)
+  const after = rows.indexOf(document.activeElement as HTMLElement) + 1
+  const inOrder = [...rows.slice(after), ...rows.slice(0, after)]
+  return inOrder.find(row => row.textContent.trim().toLowerCase().startsWith(event.key.toLowerCase()))
+}
