@@ -1,4 +1,5 @@
-import { markRaw, shallowReactive, type Component } from 'vue'
+import { shallowReactive, type Component } from 'vue'
+import { resolveComponent, type ShownContent } from '@/ui/shownComponent'
 
 declare module '@/services' {
   interface AppServices {
@@ -6,26 +7,29 @@ declare module '@/services' {
   }
 }
 
-export interface ToastRequest {
-  /** Yields the toast, so that its code is fetched when it is first shown. */
-  component: () => Promise<Component | { default: Component }>
-  bind?: Record<string, unknown>
+export type ToastRequest = Pick<ShownContent, 'component' | 'bind'>
+
+export interface Toast {
+  readonly id: number
+  readonly component: Component
+  readonly bind: Record<string, unknown>
 }
 
-export interface Toast extends ToastRequest {
-  id: string
-}
+/** More would hide what the user is working on. */
+const MAX_TOASTS = 4
 
-/** The short notices of the window. They close by themselves. */
+/** The short notices of the window. A toast closes itself by emitting "close". */
 export class NotificationService {
-  readonly toasts = shallowReactive<Toast[]>([])
+  readonly toasts: Toast[] = shallowReactive([])
+  private lastId = 0
 
-  show(request: ToastRequest): void {
-    this.toasts.push(markRaw({ ...request, id: crypto.randomUUID() }))
+  show({ component, bind = {} }: ToastRequest): void {
+    this.toasts.push({ id: ++this.lastId, component: resolveComponent(component), bind })
+    if (this.toasts.length > MAX_TOASTS) this.toasts.shift()
   }
 
-  close(id: string): void {
+  close(id: number): void {
     const index = this.toasts.findIndex(toast => toast.id === id)
-    if (index >= 0) this.toasts.splice(index, 1)
+    if (index !== -1) this.toasts.splice(index, 1)
   }
 }

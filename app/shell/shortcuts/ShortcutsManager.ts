@@ -1,6 +1,14 @@
+import { shallowRef } from 'vue'
 import type { AppServices } from '@/services'
-import type { availableShortcuts } from './availableShortcuts'
+import { availableShortcuts } from './availableShortcuts'
+import { QUICK_CAPTURE_ALIAS } from './defaultKeybinds'
+import { isTextField, pressesFocusedControl } from './focusedControl'
+import { KeybindTable } from './KeybindTable'
+import { asList, wordsOf } from './keybindClashes'
 import type { CustomKeybind, Keybind, KeybindRecording, ShortcutHandler, ShortcutNamespace } from './keybinds'
+import { tooltipKeys, tooltipMarkup } from './keyHints'
+import { isKeyName, keySetOf, keyStringOf, mouseButtonNames, splitKeybind } from './keyNames'
+import { Namespaces } from './Namespaces'
 
 declare module '@/services' {
   interface AppServices {
@@ -8,37 +16,260 @@ declare module '@/services' {
   }
 }
 
-export declare class ShortcutsManager {
-  constructor(services: AppServices)
+export interface ShortcutRegistration {
+  keys: string
+  alias: string
+  namespace: string | string[]
+  condition?: () => boolean
+  handler: ShortcutHandler
+}
 
-  readonly availableShortcuts: typeof availableShortcuts
-  /** Alias text to the keybind in force. */
-  readonly keybinds: Readonly<Record<string, Keybind>>
-  readonly currentNamespaces: Readonly<Partial<Record<ShortcutNamespace, boolean>>>
-  readonly isRecording: boolean
-  readonly recording: KeybindRecording | null
+const ALWAYS_ACTIVE = 'always-active'
+const MODAL = 'modal'
 
-  registerShortcut(aliases: string | string[], handler: ShortcutHandler): void
-  registerAlias(alias: string, handler: ShortcutHandler): void
-  removeShortcut(...aliases: string[]): void
-  isShortcutRegistered(alias: string): boolean
-  clear(): void
+/** These rest while a text field has the focus: their keys are letters and arrows. */
+const editorActiveNamespaces = ['review-panel', 'editor-inactive']
+/** They keep their usual effect while a keybind is recorded. */
+const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'meta+q', 'ctrl+q']
 
-  /** With `exclusive`, what was on before rests until the namespace is switched off again. */
-  enableNamespace(name: ShortcutNamespace, exclusive?: boolean): void
-  disableNamespace(name: ShortcutNamespace): void
+/** All keys of the window. Screens bind actions by name; which keys they have is decided here. */
+export class ShortcutsManager {
+  readonly availableShortcuts = availableShortcuts
+  private readonly isMac = window.config.os === 'mac'
+  private readonly table: KeybindTable
+  private readonly namespaces = new Namespaces()
+  private inputFocused = false
 
-  parseKeySet(event: KeyboardEvent, normalize?: boolean): string[]
-  createKeyString(names: string[], normalize?: boolean): string
+  /** By alias, also of actions without keys: they may get some. */
+  private readonly handlers = new Map<string, ShortcutHandler>()
+  /** By key string, the newest first. */
+  private readonly shortcuts = new Map<string, ShortcutRegistration[]>()
 
-  /** HTML for tooltips. */
-  getShortcutTooltipString(alias: string, title?: string): string
-  getTooltipKeys(keybind: string | string[]): string[]
+  private readonly recordingIsOn = shallowRef(false)
+  private readonly latestRecording = shallowRef<KeybindRecording | null>(null)
 
-  setRecording(isRecording: boolean): void
-  setCustomKeybinds(alias: string, custom: CustomKeybind): void
-  clearCustomShortcuts(): void
-  exportCustomShortcuts(): string
-  validateCustomShortcutsString(text: string): boolean
-  importCustomShortcuts(text: string): void
+  constructor(private readonly services: Pick<AppServices, 'appStorage' | 'modalStack' | 'notification'>) {
+    this.table = new KeybindTable(services.appStorage, this.isMac)
+    this.enableNamespace(ALWAYS_ACTIVE)
+    this.listen()
+    this.handleSystemShortcutsChanged(QUICK_CAPTURE_ALIAS, this.table.firstKeybind(QUICK_CAPTURE_ALIAS), '')
+  }
+
+  // Binding
+
+  registerShortcut(aliases: string | string[], handler: ShortcutHandler): void {
+    for (const alias of asList(aliases)) this.registerAlias(alias, handler)
+  }
+
+  registerAlias(alias: string, handler: ShortcutHandler): void {
+    const entry = this.keybinds[alias]
+    const { platform, os } = window.config
+    if (!entry || entry.notAllowed?.some(word => word === platform || word === os)) return
+
+    const { namespace, condition } = entry
+    this.handlers.set(alias, handler)
+    for (const keys of this.table.keyStringsOf(alias)) {
+      this.shortcuts.set(keys, [{ keys, alias, namespace, condition, handler }, ...this.othersUnder(keys, alias)])
+    }
+  }
+
+  removeShortcut(...aliases: string[]): void {
+    for (const alias of aliases) {
+      this.handlers.delete(alias)
+      this.unfile(alias)
+    }
+  }
+
+  isShortcutRegistered(alias: string): boolean {
+    return this.table.keyStringsOf(alias).some(keys => this.shortcuts.get(keys)?.some(known => known.alias === alias))
+  }
+
+  /** Drops every binding; the screens that stay bind theirs again. */
+  clear(): void {
+    this.handlers.clear()
+    this.shortcuts.clear()
+  }
+
+  private unfile(alias: string): void {
+    for (const keys of this.table.keyStringsOf(alias)) this.shortcuts.set(keys, this.othersUnder(keys, alias))
+  }
+
+  private othersUnder(keys: string, alias: string): ShortcutRegistration[] {
+    return (this.shortcuts.get(keys) ?? []).filter(registration => registration.alias !== alias)
+  }
+
+  // Namespaces
+
+  get currentNamespaces(): Readonly<Partial<Record<ShortcutNamespace, boolean>>> {
+    return this.namespaces.current
+  }
+
+  enableNamespace(name: ShortcutNamespace, isExclusive = false): void {
+    this.namespaces.enable(name, isExclusive)
+  }
+
+  disableNamespace(name: ShortcutNamespace): void {
+    this.namespaces.disable(name)
+  }
+
+  // Presses
+
+  getEnabledShortcuts(keyString: string): ShortcutRegistration[] {
+    const registrations = this.shortcuts.get(keyString.toLowerCase()) ?? []
+    return registrations.filter(({ namespace }) => this.isEnabled(asList(namespace)))
+  }
+
+  private isEnabled(expressions: string[]): boolean {
+    const words = expressions.flatMap(wordsOf)
+    if (words.includes(ALWAYS_ACTIVE)) return true
+    if (this.services.modalStack.isOpen() && !words.includes(MODAL)) return false
+    const isOn = expressions.some(expression => wordsOf(expression).every(word => this.namespaces.isOn(word)))
+    return isOn && !words.some(word => this.isEditorActive(word))
+  }
+
+  private isEditorActive(word: string): boolean {
+    return this.inputFocused && editorActiveNamespaces.includes(word)
+  }
+
+  /** One press does one thing: what was bound last belongs to the screen in use. */
+  evaluateShortcuts(registrations: ShortcutRegistration[], event?: Event): void {
+    const registration = registrations.find(({ condition }) => condition?.() ?? true)
+    registration?.handler(event)
+  }
+
+  parseKeySet(event: KeyboardEvent, normalize = true): string[] {
+    return keySetOf(event, normalize)
+  }
+
+  createKeyString(names: string[], normalize = true): string {
+    return keyStringOf(names, this.isMac, normalize)
+  }
+
+  private listen(): void {
+    document.addEventListener('keydown', event => this.handleKeyDown(event))
+    document.addEventListener('mouseup', event => this.handleMouseUp(event))
+    document.addEventListener('focusin', ({ target }) => void (this.inputFocused = isTextField(target)))
+    document.addEventListener('focusout', event => this.handleFocusOut(event))
+  }
+
+  private handleKeyDown(event: KeyboardEvent): void {
+    if (!event.code || event.isComposing) return
+    if (this.isRecording) return this.recordKeybinds(event)
+    if (event.defaultPrevented || pressesFocusedControl(event)) return
+    this.fire(this.createKeyString(this.parseKeySet(event)), event)
+  }
+
+  private handleMouseUp(event: MouseEvent): void {
+    const name = mouseButtonNames[event.button]
+    if (!name) return
+    stop(event)
+    this.fire(name, event)
+  }
+
+  private handleFocusOut({ target, relatedTarget }: FocusEvent): void {
+    if (isTextField(target)) this.inputFocused = false
+    else if (target === document) this.inputFocused = isTextField(relatedTarget)
+  }
+
+  private fire(keyString: string, event: Event): void {
+    const enabled = this.getEnabledShortcuts(keyString)
+    if (enabled.length === 0) return
+    stop(event)
+    this.evaluateShortcuts(enabled, event)
+  }
+
+  // Hints
+
+  /** HTML for tooltips: the action's name and its keys. */
+  getShortcutTooltipString(alias: string, title?: string): string {
+    return tooltipMarkup(alias, this.table.firstKeybind(alias), this.isMac, title)
+  }
+
+  getTooltipKeys(keybind: string | string[]): string[] {
+    return tooltipKeys(asList(keybind)[0] ?? '', this.isMac)
+  }
+
+  // Recording
+
+  get isRecording(): boolean {
+    return this.recordingIsOn.value
+  }
+
+  get recording(): KeybindRecording | null {
+    return this.latestRecording.value
+  }
+
+  setRecording(isOn: boolean): void {
+    this.recordingIsOn.value = isOn
+    if (isOn) this.latestRecording.value = null
+  }
+
+  private recordKeybinds(event: KeyboardEvent): void {
+    const keySet = this.parseKeySet(event, false)
+    const keybind = keySet.join('+')
+    if (unrecordable.includes(keybind)) return
+    stop(event)
+    this.latestRecording.value = { keySet, keybind, keyString: this.createKeyString(keySet) }
+    if (keySet.includes('esc')) this.recordingIsOn.value = false
+  }
+
+  // The user's own keybinds
+
+  /** Alias to the keybind in force. */
+  get keybinds(): Readonly<Record<string, Keybind>> {
+    return this.table.keybinds
+  }
+
+  setCustomKeybinds(alias: string, custom: CustomKeybind): void {
+    this.latestRecording.value = null
+    this.changeCustomKeybinds(this.table.customWith(alias, custom))
+  }
+
+  clearCustomShortcuts(): void {
+    this.changeCustomKeybinds({})
+  }
+
+  exportCustomShortcuts(): string {
+    return this.table.toExportText()
+  }
+
+  validateCustomShortcutsString(text: string): boolean {
+    return this.table.fromExportText(text) !== null
+  }
+
+  importCustomShortcuts(text: string): void {
+    const imported = this.table.fromExportText(text)
+    if (!imported) return
+    for (const [alias, custom] of Object.entries(imported)) this.setCustomKeybinds(alias, custom)
+    this.services.notification.show({
+      component: () => import('../notifications/MiscNotification.vue'),
+      bind: { displayText: 'Keybinds configuration imported' },
+    })
+  }
+
+  /** What is bound moves along to its new keys. */
+  private changeCustomKeybinds(next: Readonly<Record<string, CustomKeybind>>): void {
+    const current = this.table.custom
+    const changed = Object.keys({ ...current, ...next }).filter(alias => current[alias] !== next[alias])
+    const previousKeybinds = changed.map(alias => this.table.firstKeybind(alias))
+
+    for (const alias of changed) this.unfile(alias)
+    this.table.replaceCustom(next)
+    changed.forEach((alias, index) => {
+      const handler = this.handlers.get(alias)
+      if (handler) this.registerAlias(alias, handler)
+      this.handleSystemShortcutsChanged(alias, this.table.firstKeybind(alias), previousKeybinds[index] ?? '')
+    })
+  }
+
+  /** The host binds the one keybind that works outside the window. */
+  private handleSystemShortcutsChanged(alias: string, keybind: string, previous: string): void {
+    const isKnown = splitKeybind(keybind).every(isKeyName)
+    if (alias === QUICK_CAPTURE_ALIAS && isKnown) window.hostBridge?.setQCShortcut(previous, keybind)
+  }
+}
+
+function stop(event: Event): void {
+  event.preventDefault()
+  event.stopPropagation()
 }

@@ -5,17 +5,15 @@ import { useDocumentStore, useVaultStore } from '@/store'
 
 /** What other services learn from the use of tabs. */
 export function createTabActivity(services: AppServices) {
-  const { serviceRegistry } = services
-
   return {
     ping(operation: string): void {
-      serviceRegistry.emit(ServiceKey.ANALYTICS, AnalyticsOperation.PING, operation)
+      services.serviceRegistry.emit(ServiceKey.ANALYTICS, AnalyticsOperation.PING, operation)
     },
 
     opened({ type, entityId }: UnplacedTab): void {
       const kind =
         type === TabType.VIEW ? `view - ${services.entities.view.getViewById(entityId)?.type ?? 'Unknown'}` : type
-      serviceRegistry.emit(ServiceKey.ANALYTICS, AnalyticsOperation.TRACK_EVENT, {
+      services.serviceRegistry.emit(ServiceKey.ANALYTICS, AnalyticsOperation.TRACK_EVENT, {
         eventType: 'tabs',
         properties: { action: 'open', type: kind },
       })
@@ -26,7 +24,7 @@ export function createTabActivity(services: AppServices) {
       const vaultId = useVaultStore().activeVaultId
       const entity = type === TabType.DOCUMENT ? useDocumentStore().byId(entityId) : null
       if (!vaultId || !entity) return
-      serviceRegistry.emit(ServiceKey.SEARCH, SearchOperation.INDEX_INTERACTION, { vaultId, entity })
+      services.serviceRegistry.emit(ServiceKey.SEARCH, SearchOperation.INDEX_INTERACTION, { vaultId, entity })
     },
   }
 }

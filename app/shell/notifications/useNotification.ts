@@ -1,0 +1,31 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { NotificationActions } from '@/shared/constants'
+
+/** What a caller can bind to every toast. */
+export interface NotificationProps {
+  /** "redirect" shows a button that runs the callback. */
+  action?: NotificationActions | null
+  callback?: () => unknown
+}
+
+const OPEN_TIME = 5000
+
+/** The base of every toast: it closes by itself, five seconds after it appeared or was last hovered. */
+export function useNotification(props: NotificationProps, close: () => void) {
+  let timeout: ReturnType<typeof setTimeout> | undefined
+
+  function resetTimeout(): void {
+    clearTimeout(timeout)
+    timeout = setTimeout(close, OPEN_TIME)
+  }
+
+  function callCallback(): void {
+    close()
+    props.callback?.()
+  }
+
+  onMounted(resetTimeout)
+  onBeforeUnmount(() => clearTimeout(timeout))
+
+  return { resetTimeout, callCallback, closeNotification: close }
+}

@@ -1,0 +1,30 @@
+import { phraseOf } from './defaultKeybinds'
+import { splitKeybind } from './keyNames'
+
+const arrows: Record<string, string> = { arrowup: '↑', arrowdown: '↓', arrowleft: '←', arrowright: '→' }
+const macKeys: Record<string, string> = { ...arrows, meta: '⌘', ctrl: '⌃', alt: '⌥', shift: '⇧', backspace: '⌫' }
+
+/** The keys as the system names them, for `TooltipKeys`. */
+export function tooltipKeys(keybind: string, isMac: boolean): string[] {
+  return splitKeybind(keybind).map(name => (name === 'meta' ? (isMac ? 'cmd' : 'ctrl') : name))
+}
+
+/** HTML with the action's name and its keys. Keybinds can come from pasted text, so every piece is escaped. */
+export function tooltipMarkup(alias: string, keybind: string, isMac: boolean, title?: string): string {
+  if (!keybind) return ''
+  const keys = splitKeybind(keybind).map(name => {
+    const shown = isMac ? macKeys[name] : name === 'meta' ? 'ctrl' : arrows[name]
+    return `<span class="tooltip-button">${escapeHtml(capitalized(shown ?? name))}</span>`
+  })
+  const name = title ?? phraseOf(alias).split(' ').map(capitalized).join(' ')
+  return `<div class="tooltip">${escapeHtml(name)}<span class="tooltip-divider"></span>${keys.join(' ')}</div>`
+}
+
+function capitalized(word: string): string {
+  return word.charAt(0).toUpperCase() + word.slice(1)
+}
+
+function escapeHtml(text: string): string {
+  const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
+  return text.replace(/[&<>"']/g, character => entities[character] ?? character)
+}

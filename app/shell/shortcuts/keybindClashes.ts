@@ -1,0 +1,31 @@
+import type { Keybind } from './keybinds'
+
+/** What can be on screen together. "editor-inactive" only narrows a namespace, so it is in none of them. */
+const frame = ['always-active', 'header', 'sidebar']
+const screens = [
+  [...frame, 'overview', 'review-panel', 'app-panel'],
+  [...frame, 'view'],
+  [...frame, 'linear'],
+  [...frame, 'jira'],
+  ['always-active', 'modal'],
+]
+
+export function asList<Item>(value: Item | Item[]): Item[] {
+  return Array.isArray(value) ? value : [value]
+}
+
+/** The words of a namespace expression. */
+export function wordsOf(expression: string): string[] {
+  return expression.split('&').map(word => word.trim())
+}
+
+/** One press could mean both. */
+export function canClash(keybind: Keybind, other: Keybind): boolean {
+  return screens.some(screen => isOn(screen, keybind) && isOn(screen, other))
+}
+
+function isOn(screen: string[], { namespace }: Keybind): boolean {
+  return asList(namespace)
+    .flatMap(wordsOf)
+    .some(word => screen.includes(word))
+}
