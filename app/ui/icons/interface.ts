@@ -68,7 +68,8 @@ export const InterfaceGeometricTriangle = icon(
 )
 export const InterfaceHelpQuestionCircle = icon(common(set.CircleQuestionMark))
 export const InterfaceHierarchy3 = icon(common(set.Network))
-export const InterfaceLayout9 = icon(common(set.Grid3x3))
+/** The window with its sidebar. */
+export const InterfaceLayout9 = icon(common(set.PanelLeft))
 export const InterfaceLayoutTwoColumns = icon(common(set.Columns2))
 export const InterfaceLightingLightBulbOn = icon(common(set.Lightbulb))
 export const InterfaceLink = icon(common(set.Link))
