@@ -34,10 +34,12 @@ export interface Document<Dates = TaskDateObject> {
   pinOrder?: number | null
   template?: boolean
   archived?: boolean
-  clip?: unknown
+  /** The item that the page is about: the id of an issue and the like, or a web address. */
+  clip?: string | null
   sharingUuid?: string | null
   properties?: { recurringExceptions?: RecurringExceptions; [name: string]: unknown } | null
-  sequence?: number
+  /** Renewed when the page's date is removed, so that calendars take its old entry away. */
+  sequence?: number | string
   start?: Dates | null
   end?: Dates | null
   filepath?: string | null

@@ -21,7 +21,7 @@ export interface FolderTreeEntry {
 
 /** The folders and projects of the active vault. */
 export const useFolderStore = defineStore('folder', () => {
-  const { workers } = useServices()
+  const { workers, tabs } = useServices()
   const table = useVaultTable<Folder>('projects')
   const byParent = new RecordIndex(table.rows, folder => [folder.parentId ?? null])
 
@@ -88,8 +88,10 @@ export const useFolderStore = defineStore('folder', () => {
     const folderIds = withFoldersInside(id)
     const pageIds = folderIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
 
+    await documents.flush()
     await workers.database.delete(folder.vaultId, id, 'projects')
-    await documents.indexedDBDelete(pageIds)
+    for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
+    documents.mutations.batchDelete(pageIds)
     table.rows.delete(folderIds)
   }
 

@@ -1,9 +1,15 @@
 import { shallowRef, triggerRef, type ShallowRef } from 'vue'
 import type { RecordTable } from './RecordTable'
 
-/** The ids of a table's records by a key that each record has, such as its folder or its day. */
+interface Group {
+  ids: Set<string>
+  change: ShallowRef<undefined>
+}
+
+/** The records of a table by keys that they have, such as their folder or their day. */
 export class RecordIndex<Row extends { id: string }, Key> {
-  private readonly groups = new Map<Key, ShallowRef<Set<string>>>()
+  private readonly groups = new Map<Key, Group>()
+  private readonly anyChange = shallowRef<undefined>()
 
   constructor(
     private readonly table: RecordTable<Row>,
@@ -13,11 +19,22 @@ export class RecordIndex<Row extends { id: string }, Key> {
   }
 
   ids(key: Key): ReadonlySet<string> {
-    return this.group(key).value
+    const { ids, change } = this.group(key)
+    void change.value
+    return ids
   }
 
+  /** In the order in which the records came into the table. */
   rows(key: Key): Row[] {
-    return [...this.ids(key)].map(id => this.table.get(id)).filter(row => row !== null)
+    return this.read(this.ids(key))
+  }
+
+  /** The records of all keys that the test accepts. */
+  rowsWhere(accepts: (key: Key) => boolean): Row[] {
+    void this.anyChange.value
+    const found = new Set<string>()
+    for (const [key, { ids }] of this.groups) if (ids.size > 0 && accepts(key)) for (const id of ids) found.add(id)
+    return this.read(found)
   }
 
   first(key: Key): Row | null {
@@ -25,30 +42,39 @@ export class RecordIndex<Row extends { id: string }, Key> {
     return null
   }
 
+  private read(ids: Iterable<string>): Row[] {
+    const rows: Row[] = []
+    for (const id of ids) {
+      const row = this.table.get(id)
+      if (row) rows.push(row)
+    }
+    return this.table.inOrderOfArrival(rows)
+  }
+
   private update(previous: Row | undefined, next: Row | undefined): void {
     const before = previous ? this.keysOf(previous) : []
     const after = next ? this.keysOf(next) : []
-    for (const key of before) if (!after.includes(key)) this.change(key, ids => ids.delete(previous!.id))
-    for (const key of after) if (!before.includes(key)) this.change(key, ids => ids.add(next!.id))
+    const id = (next ?? previous)!.id
+    for (const key of before) if (!after.includes(key)) this.change(key, ids => ids.delete(id))
+    for (const key of after) if (!before.includes(key)) this.change(key, ids => ids.add(id))
   }
 
   private clear(): void {
-    for (const group of this.groups.values()) {
-      if (group.value.size > 0) group.value = new Set()
-    }
+    for (const [key, { ids }] of this.groups) if (ids.size > 0) this.change(key, () => ids.clear())
   }
 
   private change(key: Key, apply: (ids: Set<string>) => void): void {
     const group = this.group(key)
-    apply(group.value)
-    triggerRef(group)
+    apply(group.ids)
+    triggerRef(group.change)
+    triggerRef(this.anyChange)
   }
 
   /** Made when it is first asked for, so that the asker hears of the first record that joins it. */
-  private group(key: Key): ShallowRef<Set<string>> {
+  private group(key: Key): Group {
     let group = this.groups.get(key)
     if (!group) {
-      group = shallowRef(new Set<string>())
+      group = { ids: new Set(), change: shallowRef() }
       this.groups.set(key, group)
     }
     return group

@@ -1,4 +1,4 @@
-import { shallowReactive, shallowRef } from 'vue'
+import { shallowReactive, shallowRef, triggerRef } from 'vue'
 
 /** Told about every change of a table, so that an index never has to read the whole table. */
 export interface TableListener<Row> {
@@ -11,11 +11,13 @@ export interface TableListener<Row> {
  * whole record, so they can be compared, cached and posted to a worker as they are.
  */
 export class RecordTable<Row extends { id: string }> {
-  private readonly rows = shallowReactive(new Map<string, Row>())
-  private readonly positions = new Map<string, number>()
-  private readonly order: Row[] = []
-  private readonly orderVersion = shallowRef(0)
+  /** Writes read here: whoever changes a record must not become dependent on it. */
+  private readonly stored = new Map<string, Row>()
+  private readonly rows = shallowReactive(this.stored)
+  private readonly arrivals = new Map<string, number>()
+  private arrived = 0
   private snapshot: readonly Row[] | null = null
+  private readonly listChange = shallowRef()
   private readonly listeners: TableListener<Row>[] = []
 
   listen(listener: TableListener<Row>): void {
@@ -28,63 +30,48 @@ export class RecordTable<Row extends { id: string }> {
 
   /** The same array until something changes. */
   get list(): readonly Row[] {
-    void this.orderVersion.value
-    this.snapshot ??= Object.freeze([...this.order])
+    void this.listChange.value
+    this.snapshot ??= Object.freeze([...this.stored.values()])
     return this.snapshot
   }
 
-  get size(): number {
-    void this.orderVersion.value
-    return this.order.length
+  /** For records that were found through an index. */
+  inOrderOfArrival(rows: Row[]): Row[] {
+    return rows.sort((a, b) => this.arrivals.get(a.id)! - this.arrivals.get(b.id)!)
   }
 
   /** Stores the record in place of the one with its id. */
   set(row: Row): Row {
-    const previous = this.rows.get(row.id)
+    const previous = this.stored.get(row.id)
     const next = Object.freeze(row)
-    const position = this.positions.get(row.id)
-    if (position === undefined) {
-      this.positions.set(row.id, this.order.length)
-      this.order.push(next)
-    } else {
-      this.order[position] = next
-    }
+    if (!previous) this.arrivals.set(row.id, ++this.arrived)
     this.rows.set(row.id, next)
     for (const listener of this.listeners) listener.update(previous, next)
-    this.orderChanged()
+    this.changeList()
     return next
   }
 
   /** Lays the given fields over the stored record; an unknown id makes a new one. */
   merge(fields: Partial<Row> & { id: string }): Row {
-    return this.set({ ...this.rows.get(fields.id), ...fields } as Row)
+    return this.set({ ...this.stored.get(fields.id), ...fields } as Row)
   }
 
   delete(ids: Iterable<string>): void {
-    const removed = new Set<string>()
     for (const id of ids) {
-      const previous = this.rows.get(id)
+      const previous = this.stored.get(id)
       if (!previous) continue
-      removed.add(id)
       this.rows.delete(id)
+      this.arrivals.delete(id)
       for (const listener of this.listeners) listener.update(previous, undefined)
     }
-    if (removed.size === 0) return
-
-    const kept = this.order.filter(row => !removed.has(row.id))
-    this.order.length = 0
-    this.order.push(...kept)
-    this.positions.clear()
-    kept.forEach((row, position) => this.positions.set(row.id, position))
-    this.orderChanged()
+    this.changeList()
   }
 
   clear(): void {
     this.rows.clear()
-    this.positions.clear()
-    this.order.length = 0
+    this.arrivals.clear()
     for (const listener of this.listeners) listener.clear()
-    this.orderChanged()
+    this.changeList()
   }
 
   replaceAll(rows: Iterable<Row>): void {
@@ -92,8 +79,8 @@ export class RecordTable<Row extends { id: string }> {
     for (const row of rows) this.set(row)
   }
 
-  private orderChanged(): void {
+  private changeList(): void {
     this.snapshot = null
-    this.orderVersion.value++
+    triggerRef(this.listChange)
   }
 }

@@ -1,78 +1,91 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
-import type { Task, TaskCalendarItem } from '@/shared/records'
-import type { CalendarRange } from '@/shared/dates/ranges'
-import type { Change } from '../records/changes'
-import { lookup } from '../records/getters'
+import { markRaw } from 'vue'
+import { useServices } from '@/services'
+import { EXCEPTION_CANCELLED } from '@/shared/constants'
+import type { Task } from '@/shared/records'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useLabelStore } from '../label/useLabelStore'
+import { asList, type Change } from '../records/changes'
+import { createTaskGetters } from './createTaskGetters'
+import { StatusQueue } from './StatusQueue'
+import { TaskTables } from './TaskTables'
 
 export interface PageOfTasks {
-  tasks: string[]
+  tasks: readonly string[]
   page: { id: string }
 }
 
-/** The tasks of the active vault, mirrored from its pages. */
+/**
+ * The tasks of the open vault, mirrored from its pages. A repeating task is one record; its occurrences are
+ * computed, save for those that were completed or cancelled, which have records of their own.
+ */
 export const useTasksStore = defineStore('tasks', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The tasks are not there yet')
+  const services = useServices()
+  const tables = new TaskTables()
+  const getters = createTaskGetters(tables)
+  const byId = getters.byId.value
+  const ticks = new StatusQueue((id, completed) => {
+    if (byId(id)) void update({ id, completed })
+  })
+
+  /** The change is written into the task's page, or for an occurrence into the page of its day. */
+  async function update(change: Change<Task>): Promise<void> {
+    const documents = useDocumentStore()
+    // The page may hold a newer text of the task than the record.
+    for (const pageId of tables.pages.get(change.id) ?? []) void documents.flush(pageId)
+    const previous = byId(change.id)
+    const isOccurrence = previous?.id === change.id && previous.recurrentId
+    mutations.update(isOccurrence ? { ...previous, ...change } : change)
+
+    services.utils.refreshCalendarData()
+    if (previous && change.completed !== undefined && change.completed !== previous.completed) {
+      services.tracking.trackEvent('task', { action: change.completed ? 'completed' : 'uncompleted' })
+    }
+    await documents.rewriteOnEntityUpdate({ kind: 'tasks', ids: [change.id] })
   }
 
-  /** A task, or one occurrence of a repeating task. */
-  const byId = (id: string): Task | null => pending(id)
-  const byRecurrentId = (occurrenceId: string): Task | null => pending(occurrenceId)
-  const recurringExceptionsById = (parentId: string): Task[] => pending(parentId)
-  const recurringParentByRecurringId = (occurrenceId: string): Task | null => pending(occurrenceId)
-  const byDocumentId = (pageId: string): Task[] => pending(pageId)
-  const recurringAfterDate = (parentId: string, day: Date | number): Task | null => pending(parentId, day)
-  const recurringBeforeDate = (parentId: string, day: Date | number): Task | null => pending(parentId, day)
-  const recurringInstancesOverdue = (day: Date | number): Task[] => pending(day)
-  const recurringInstancesRange = (range: CalendarRange): Task[] => pending(range)
-  const calendarTaskList = (range: CalendarRange): TaskCalendarItem[] => pending(range)
-  const review = (day: Date | number): Task[] => pending(day)
-  const agenda = (day: Date | number): Task[] => pending(day)
+  async function deleteRecurringException(occurrenceId: string): Promise<void> {
+    const occurrence = byId(occurrenceId)
+    if (occurrence) await update({ ...occurrence, type: EXCEPTION_CANCELLED })
+  }
 
-  const clear = (): void => pending()
-  const queueStatus = (change: { id: string; status: boolean }): void => pending(change)
-  const socketUpdate = (message: string): void => pending(message)
-  const update = (task: Change<Task>): Promise<void> => pending(task)
-  const deleteRecurringException = (occurrenceId: string): Promise<void> => pending(occurrenceId)
-  const deleteTasks = (ids: string | string[]): Promise<void> => pending(ids)
+  /** One occurrence is cancelled; the others of its task go on. */
+  async function deleteTasks(ids: string | readonly string[]): Promise<void> {
+    const occurrences = asList(ids).filter(id => id.includes('__'))
+    const tasks = asList(ids).filter(id => !id.includes('__'))
+    await Promise.all(occurrences.map(deleteRecurringException))
+
+    const labels = tasks.map(id => ({ id, labels: tables.tasks.get(id)?.labels ?? [] }))
+    useLabelStore().removeLabelsMapBatch({ toProcess: labels, type: 'tasks' })
+    mutations.delete(tasks)
+    services.utils.refreshCalendarData()
+  }
 
   /** Changes of the window's copy alone: no page is rewritten. */
-  const mutations = {
-    update: (task: Change<Task>): void => pending(task),
-    batchUpdate: (tasks: Change<Task>[]): void => pending(tasks),
-    delete: (ids: string | string[]): void => pending(ids),
-    addToPageMap: (change: PageOfTasks): void => pending(change),
-    removeFromPageMap: (change: PageOfTasks): void => pending(change),
-  }
+  const mutations = markRaw({
+    update: (task: Change<Task>) => void tables.tasks.merge(task),
+    batchUpdate: (tasks: readonly Change<Task>[]) => {
+      for (const task of tasks) tables.tasks.merge(task)
+    },
+    /** With a repeating task go the records of its occurrences. */
+    delete: (ids: string | readonly string[]) => {
+      const exceptions = asList(ids).flatMap(id => [...tables.exceptionsOf.ids(id)])
+      tables.tasks.delete([...asList(ids), ...exceptions])
+    },
+    addToPageMap: ({ tasks, page }: PageOfTasks) => tables.addToPage(tasks, page.id),
+    removeFromPageMap: ({ tasks, page }: PageOfTasks) => tables.removeFromPage(tasks, page.id),
+  })
 
   return {
-    byId: lookup(byId),
-    /** By task id: the ids of the pages that hold it, the latest last. */
-    pageMap: computed((): ReadonlyMap<string, readonly string[]> => pending()),
-    length: computed((): number => pending()),
-    recurringExceptions: computed((): readonly Task[] => pending()),
-    byRecurrentId: lookup(byRecurrentId),
-    recurringExceptionsById: lookup(recurringExceptionsById),
-    recurringParents: computed((): readonly Task[] => pending()),
-    recurringParentByRecurringId: lookup(recurringParentByRecurringId),
-    byDocumentId: lookup(byDocumentId),
-    list: computed((): readonly Task[] => pending()),
-    listWithoutRecurringParents: computed((): readonly Task[] => pending()),
-    recurringAfterDate: lookup(recurringAfterDate),
-    recurringBeforeDate: lookup(recurringBeforeDate),
-    recurringInstancesOverdue: lookup(recurringInstancesOverdue),
-    recurringInstancesRange: lookup(recurringInstancesRange),
-    calendarTaskList: lookup(calendarTaskList),
-    review: lookup(review),
-    agenda: lookup(agenda),
-
-    clear,
-    queueStatus,
-    socketUpdate,
+    ...getters,
     update,
+    /** For a checkbox outside the editor: the tick is applied a moment after the last one. */
+    queueStatus: ({ id, status }: { id: string; status: boolean }): void => ticks.add(id, status),
+    /** Applies the ticks that still wait. */
+    flushStatus: (): void => ticks.flush(),
     deleteRecurringException,
     delete: deleteTasks,
+    clear: (): void => tables.clear(),
     mutations,
   }
 })

@@ -1,0 +1,135 @@
+import type { Document } from '@/shared/records'
+import type { Change } from '../records/changes'
+
+/** The collected changes of one page. */
+export interface PageEdit {
+  /** Where the page belongs, whatever vault is open when the edit is stored. */
+  vaultId: string
+  fields: Change<Document>
+  /** Fields that the window's copy gets only when they are saved: what was typed. */
+  uncommitted: readonly (keyof Document)[]
+  /** Gives the page a new `updatedAt`. */
+  stampsUpdate: boolean
+}
+
+export interface PageSaverSteps {
+  /** Puts the uncommitted fields into the window's copy, before `store`. */
+  commit(edit: PageEdit): void
+  store(edit: PageEdit): Promise<void>
+  /** Called when a page could not be stored, but not again for further attempts. */
+  onFailure(pageId: string, error: unknown): void
+}
+
+interface PageState {
+  waiting: PageEdit | null
+  /** When the oldest waiting change came. */
+  since: number
+  timer?: ReturnType<typeof setTimeout>
+  isDue: boolean
+  isSending: boolean
+  sending?: Promise<void>
+  failures: number
+}
+
+const QUIET = 500
+const LONGEST_WAIT = 2000
+const FIRST_RETRY = 2000
+const LONGEST_RETRY = 60_000
+
+/**
+ * Collects the quick changes of a page and stores them together, one save of a page after another. What could not
+ * be stored stays here, under anything newer, and is tried again.
+ */
+export class PageSaver {
+  private readonly pages = new Map<string, PageState>()
+
+  constructor(private readonly steps: PageSaverSteps) {}
+
+  save(edit: PageEdit): void {
+    const page = this.page(edit.fields.id)
+    if (!page.waiting) page.since = Date.now()
+    page.waiting = page.waiting ? combine(page.waiting, edit) : edit
+    this.runAfter(Math.min(QUIET, page.since + LONGEST_WAIT - Date.now()), edit.fields.id, page)
+  }
+
+  /** When this returns, the window's copies hold what was typed; when it resolves, the database was told. */
+  async flush(pageId?: string): Promise<void> {
+    const ids = pageId === undefined ? [...this.pages.keys()] : [pageId]
+    await Promise.all(ids.map(id => this.run(id)))
+  }
+
+  waiting(pageId: string): PageEdit | null {
+    return this.pages.get(pageId)?.waiting ?? null
+  }
+
+  /** For pages that are gone: storing them would bring them back. */
+  discard(isGone: (edit: PageEdit) => boolean): void {
+    for (const page of this.pages.values()) {
+      if (page.waiting && isGone(page.waiting)) page.waiting = null
+    }
+  }
+
+  private page(id: string): PageState {
+    const known = this.pages.get(id)
+    if (known) return known
+    const page: PageState = { waiting: null, since: 0, isDue: false, isSending: false, failures: 0 }
+    this.pages.set(id, page)
+    return page
+  }
+
+  private runAfter(delay: number, id: string, page: PageState): void {
+    clearTimeout(page.timer)
+    page.timer = setTimeout(() => void this.run(id), Math.max(0, delay))
+  }
+
+  private async run(id: string): Promise<void> {
+    const page = this.pages.get(id)
+    if (!page) return
+    clearTimeout(page.timer)
+    this.commitTyped(page)
+    page.isDue = true
+    if (!page.isSending) page.sending = this.sendWhatIsDue(id, page)
+    await page.sending
+  }
+
+  private commitTyped(page: PageState): void {
+    if (!page.waiting?.uncommitted.length) return
+    const edit = page.waiting
+    page.waiting = { ...edit, uncommitted: [] }
+    this.steps.commit(edit)
+  }
+
+  private async sendWhatIsDue(id: string, page: PageState): Promise<void> {
+    page.isSending = true
+    while (page.isDue && page.waiting) {
+      const edit = page.waiting
+      page.waiting = null
+      page.isDue = false
+      try {
+        await this.steps.store(edit)
+        page.failures = 0
+      } catch (error) {
+        this.keepForLater(edit, id, page, error)
+      }
+    }
+    page.isSending = false
+    if (!page.waiting) this.pages.delete(id)
+  }
+
+  private keepForLater(edit: PageEdit, id: string, page: PageState, error: unknown): void {
+    page.waiting = page.waiting ? combine(edit, page.waiting) : edit
+    page.isDue = false
+    page.failures++
+    this.runAfter(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** (page.failures - 1)), id, page)
+    if (page.failures === 1) this.steps.onFailure(id, error)
+  }
+}
+
+function combine(earlier: PageEdit, later: PageEdit): PageEdit {
+  return {
+    vaultId: earlier.vaultId,
+    fields: { ...earlier.fields, ...later.fields },
+    uncommitted: [...earlier.uncommitted.filter(field => !(field in later.fields)), ...later.uncommitted],
+    stampsUpdate: earlier.stampsUpdate || later.stampsUpdate,
+  }
+}

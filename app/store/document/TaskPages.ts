@@ -1,0 +1,45 @@
+import { shallowReactive, shallowRef, triggerRef } from 'vue'
+
+/** Which page holds which task. An archived page keeps its tasks here. */
+export class TaskPages {
+  /** By task id: the id of its page. */
+  readonly pageOf = shallowReactive(new Map<string, string>())
+  private readonly tasksOf = new Map<string, Set<string>>()
+  private readonly change = shallowRef<undefined>()
+
+  add(taskIds: readonly string[], pageId: string): void {
+    for (const taskId of taskIds) {
+      this.remove([taskId])
+      this.pageOf.set(taskId, pageId)
+      this.tasksOf.set(pageId, (this.tasksOf.get(pageId) ?? new Set()).add(taskId))
+    }
+    triggerRef(this.change)
+  }
+
+  /** A task that another page took over meanwhile stays with that page. */
+  remove(taskIds: readonly string[], pageId?: string): void {
+    for (const taskId of taskIds) {
+      const holder = this.pageOf.get(taskId)
+      if (!holder || (pageId && holder !== pageId)) continue
+      this.pageOf.delete(taskId)
+      this.tasksOf.get(holder)?.delete(taskId)
+    }
+    triggerRef(this.change)
+  }
+
+  removePage(pageId: string): void {
+    this.remove([...(this.tasksOf.get(pageId) ?? [])], pageId)
+    this.tasksOf.delete(pageId)
+  }
+
+  onPage(pageId: string): string[] {
+    void this.change.value
+    return [...(this.tasksOf.get(pageId) ?? [])]
+  }
+
+  clear(): void {
+    this.pageOf.clear()
+    this.tasksOf.clear()
+    triggerRef(this.change)
+  }
+}

@@ -1,0 +1,128 @@
+import { startOfDay } from 'date-fns'
+import { computed } from 'vue'
+import { PageStatus } from '@/shared/constants'
+import { toDayKey } from '@/shared/dates/days'
+import type { CalendarRange } from '@/shared/dates/ranges'
+import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
+import { useFolderStore } from '../folder/useFolderStore'
+import { calendarItemTimes } from '../records/calendarItemTimes'
+import { latestStartFirst } from '../records/datedRecords'
+import { lookup } from '../records/getters'
+import { useTasksStore } from '../tasks/useTasksStore'
+import type { PageTables } from './pageTables'
+
+export interface PinnedPage {
+  id: string
+  name: string
+  status: Document['status']
+  pinOrder: number
+  icon: string | null
+}
+
+const nothingFound: Partial<PostprocessingMap> = Object.freeze({})
+
+/** What screens ask about pages. */
+export function createPageGetters(tables: PageTables) {
+  const { pages, maps } = tables
+
+  function byId(id: string): Document | null {
+    return pages.get(id)
+  }
+  function byDailyDoc(dayKey: string): Document | null {
+    const id = tables.dailyPages.get(dayKey)
+    return id ? pages.get(id) : null
+  }
+  function byFolderId(folderId: string | null): Document[] {
+    return tables.byFolder.rows(folderId)
+  }
+  function byClip(clip: string): Document | null {
+    return tables.byClip.first(clip)
+  }
+
+  /** What was read from the page's content; empty while nothing was. */
+  function postprocessingMap(pageId: string): Partial<PostprocessingMap> {
+    return maps.get(pageId) ?? nothingFound
+  }
+  function links(pageId: string): Document[] {
+    const linked = postprocessingMap(pageId).links ?? []
+    return linked.map(byId).filter(page => page !== null)
+  }
+  function backlinks(pageId: string): Document[] {
+    return pagesOf(tables.linking.ids(pageId))
+  }
+  function getDocumentByEventId(eventId: string): Document[] {
+    return pagesOf(tables.mentioning.ids(eventId))
+  }
+  function dailyDocsByTaskId(taskId: string): Document[] {
+    return pagesOf(useTasksStore().pageMap.get(taskId) ?? []).filter(page => page.dailyDoc)
+  }
+  function pagesOf(ids: Iterable<string>): Document[] {
+    return pages.inOrderOfArrival([...ids].map(byId).filter(page => page !== null))
+  }
+
+  /** The folders down to the page, or null for one in no folder. */
+  function breadcrumbsById(pageId: string): string | null {
+    const folders = useFolderStore()
+    const folder = folders.byId(byId(pageId)?.projectId ?? '')
+    if (!folder) return null
+    const above = folders.breadcrumbsById(folder.id)
+    return `${above && `${above}/`}${folder.name || 'New Folder'}`
+  }
+
+  /** Dated pages whose last day is over and that are not done. */
+  function review(day: Date | number): Document[] {
+    const overdue = tables.due.before(toDayKey(startOfDay(day)))
+    return overdue.filter(page => page.pageStatus !== PageStatus.DONE).sort(latestStartFirst)
+  }
+  function agenda(day: Date | number): Document[] {
+    return tables.due.on(toDayKey(startOfDay(day))).sort(latestStartFirst)
+  }
+  function byRange(range: CalendarRange): PageCalendarItem[] {
+    return tables.due
+      .inRange(range)
+      .map(page => ({ ...page, ...calendarItemTimes(page), type: 'page', name: page.title }))
+  }
+
+  return {
+    byId: lookup(byId),
+    list: computed((): readonly Document[] => pages.list),
+    /** Those that changed last come first. */
+    sortedDocuments: computed((): readonly Document[] => [...pages.list].sort(latestUpdateFirst)),
+    byDailyDoc: lookup(byDailyDoc),
+    /** By day key: the id of the day's page. */
+    dailyDocs: computed((): ReadonlyMap<string, string> => tables.dailyPages),
+    /** The days on whose pages something is written. */
+    dailyDocsWithContent: computed((): readonly string[] =>
+      tables.byTrait.rows('written day').map(page => page.dailyDoc!),
+    ),
+    dailyDocsByTaskId: lookup(dailyDocsByTaskId),
+    /** By task id: the id of the page that holds it. */
+    taskMap: computed((): ReadonlyMap<string, string> => tables.tasks.pageOf),
+    taskIdsByPage: lookup((pageId: string): string[] => tables.tasks.onPage(pageId)),
+    postprocessingMap: lookup(postprocessingMap),
+    byFolderId: lookup(byFolderId),
+    byClip: lookup(byClip),
+    pinned: computed((): readonly PinnedPage[] => tables.byTrait.rows('pinned').map(toPinned).sort(byPinOrder)),
+    templates: computed((): readonly Document[] => tables.byTrait.rows('template')),
+    archivedDocuments: computed((): readonly Document[] => tables.byTrait.rows('archived')),
+    backlinks: lookup(backlinks),
+    links: lookup(links),
+    breadcrumbsById: lookup(breadcrumbsById),
+    review: lookup(review),
+    agenda: lookup(agenda),
+    byRange: lookup(byRange),
+    getDocumentByEventId: lookup(getDocumentByEventId),
+  }
+}
+
+function latestUpdateFirst(a: Document, b: Document): number {
+  return a.updatedAt < b.updatedAt ? 1 : a.updatedAt > b.updatedAt ? -1 : 0
+}
+
+function toPinned({ id, title, status, pinOrder, icon }: Document): PinnedPage {
+  return { id, name: title, status, pinOrder: pinOrder ?? 0, icon: icon ?? null }
+}
+
+function byPinOrder(a: PinnedPage, b: PinnedPage): number {
+  return a.pinOrder - b.pinOrder
+}

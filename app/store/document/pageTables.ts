@@ -1,0 +1,69 @@
+import { shallowReactive } from 'vue'
+import type { Document, PostprocessingMap } from '@/shared/records'
+import { DueDayIndex } from '../records/datedRecords'
+import { RecordIndex } from '../records/RecordIndex'
+import { RecordTable } from '../records/RecordTable'
+import { TaskPages } from './TaskPages'
+
+export type PageMap = Partial<PostprocessingMap> & { id: string }
+type Trait = 'pinned' | 'template' | 'archived' | 'daily' | 'written day'
+
+export const EMPTY_CONTENT = '<p></p>'
+
+/** The pages of the open vault and what is found in them, with an index for every question that is asked often. */
+export class PageTables {
+  readonly pages = new RecordTable<Document>()
+  readonly byFolder = new RecordIndex(this.pages, page => [page.projectId ?? null])
+  readonly byDay = new RecordIndex(this.pages, page => (page.dailyDoc ? [page.dailyDoc] : []))
+  readonly byClip = new RecordIndex(this.pages, page => (page.clip ? [page.clip] : []))
+  readonly byTrait = new RecordIndex(this.pages, traitsOf)
+  readonly due = new DueDayIndex(this.pages, page => !page.archived && !page.template)
+  /** By day key: the id of the day's page. */
+  readonly dailyPages = shallowReactive(new Map<string, string>())
+
+  readonly maps = new RecordTable<PageMap>()
+  readonly linking = new RecordIndex(this.maps, map => map.links ?? [])
+  readonly mentioning = new RecordIndex(this.maps, map => map.events ?? [])
+  readonly tasks = new TaskPages()
+
+  constructor() {
+    this.pages.listen({
+      update: (previous, next) => {
+        for (const day of new Set([previous?.dailyDoc, next?.dailyDoc])) if (day) this.findDailyPage(day)
+      },
+      clear: () => this.dailyPages.clear(),
+    })
+  }
+
+  delete(pageIds: readonly string[]): void {
+    for (const id of pageIds) this.tasks.removePage(id)
+    this.maps.delete(pageIds)
+    this.pages.delete(pageIds)
+  }
+
+  clear(): void {
+    this.pages.clear()
+    this.maps.clear()
+    this.tasks.clear()
+  }
+
+  /** Two devices can each have made a page for one day: the first counts. */
+  private findDailyPage(day: string): void {
+    const id = this.byDay.first(day)?.id
+    if (id === this.dailyPages.get(day)) return
+    if (id) this.dailyPages.set(day, id)
+    else this.dailyPages.delete(day)
+  }
+}
+
+function traitsOf(page: Document): Trait[] {
+  const traits: Trait[] = []
+  if (page.archived) traits.push('archived')
+  else if (page.pinned) traits.push('pinned')
+  if (page.template && !page.archived) traits.push('template')
+  if (page.dailyDoc) traits.push('daily')
+  if (page.dailyDoc && page.status !== 'new' && page.content && page.content !== EMPTY_CONTENT) {
+    traits.push('written day')
+  }
+  return traits
+}

@@ -1,0 +1,111 @@
+import type { AppServices } from '@/services'
+import type { Document, StoredDocument } from '@/shared/records'
+import { asList } from '../records/changes'
+import { useVaultStore } from '../vault/useVaultStore'
+import type { PageDeletion } from './deletePages'
+import { FLUSH_EDITORS } from './editorEvents'
+import { mergeContent } from './mergeContent'
+import type { PageTables } from './pageTables'
+import type { PageSaving } from './savePages'
+import { readStoredPage } from './storedPage'
+
+/** How pages come from the database: all of them when a vault is opened, then what others changed. */
+export function createPageReceiving(
+  services: AppServices,
+  { pages }: PageTables,
+  saving: PageSaving,
+  deletion: PageDeletion,
+) {
+  let latestLoad = 0
+
+  function cancelLoad(): void {
+    latestLoad++
+  }
+
+  /** Resolves with the first pages, so that a large vault can be read early; `onLoaded` tells when all are there. */
+  async function load(vaultId: string, onLoaded: () => void): Promise<void> {
+    const thisLoad = ++latestLoad
+    async function loadBatch(cursor: string | null): Promise<string | null> {
+      const { database } = services.workers
+      const batch = await database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor })
+      // A late batch belongs to a vault that is not open any more.
+      if (thisLoad !== latestLoad) return null
+      await addLoaded(batch)
+      const last = batch.at(-1)
+      if (!last) onLoaded()
+      return last?.id ?? null
+    }
+    async function loadRest(cursor: string | null): Promise<void> {
+      while (cursor) cursor = await loadBatch(cursor)
+    }
+
+    const cursor = await loadBatch(null)
+    loadRest(cursor).catch((error: unknown) => console.error(`The pages of vault ${vaultId} could not be read`, error))
+  }
+
+  /** A page that changed while the list was under way is here already, and newer. */
+  async function addLoaded(batch: readonly StoredDocument[]): Promise<void> {
+    const added = batch.filter(page => !pages.get(page.id)).map(page => pages.set(readStoredPage(page)))
+    await services.entities.page.postprocessBatch(added)
+  }
+
+  async function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): Promise<void> {
+    const vaultId = useVaultStore().activeVaultId
+    const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
+    const taken = received.map(page => take(readStoredPage(page)))
+    await services.entities.page.postprocessBatch(taken)
+  }
+
+  /** Unsaved typing and the change from elsewhere are joined, and the joined page is saved. */
+  function take(received: Document): Document {
+    services.events.emit(FLUSH_EDITORS, received.id)
+    const unsaved = saving.saver.waiting(received.id)?.fields
+    const base = saving.agreed.get(received.id)
+    const ours = saving.latestContent(received.id)
+    const content =
+      base === null || ours === undefined || received.content === undefined
+        ? received.content
+        : mergeContent(base, ours, received.content)
+
+    saving.agreed.replace(received.id, received.content)
+    const page = pages.merge({ ...received, ...unsaved, content, updateId: crypto.randomUUID() })
+    if (content !== received.content || unsaved?.content !== undefined) {
+      const edit = { id: page.id, content, updateId: page.updateId }
+      saving.saver.save({ vaultId: page.vaultId, fields: edit, uncommitted: [], stampsUpdate: true })
+    }
+    return page
+  }
+
+  /** A page that is being typed in outlives its deletion elsewhere. */
+  async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
+    for (const id of asList(ids)) {
+      services.events.emit(FLUSH_EDITORS, id)
+      const page = pages.get(id)
+      const unsaved = saving.saver.waiting(id)?.fields
+      if (page && unsaved?.content !== undefined) {
+        saving.saver.save({
+          vaultId: page.vaultId,
+          fields: { ...page, ...unsaved },
+          uncommitted: [],
+          stampsUpdate: true,
+        })
+        continue
+      }
+      await services.tabs.closeTabsByEntityId(id)
+      deletion.forget([id])
+    }
+  }
+
+  return { load, cancelLoad, indexedDBUpdate, indexedDBDelete }
+}
+
+/** Of several states of one page in a batch, a later one counts only when it is really newer. */
+function latestOfEach(batch: readonly StoredDocument[]): StoredDocument[] {
+  const latest = new Map<string, StoredDocument>()
+  for (const page of batch) {
+    const earlier = latest.get(page.id)
+    if (!earlier) latest.set(page.id, page)
+    else if (new Date(page.updatedAt) > new Date(earlier.updatedAt)) latest.set(page.id, { ...earlier, ...page })
+  }
+  return [...latest.values()]
+}

@@ -1,0 +1,85 @@
+import type { AppServices } from '@/services'
+import type { ParsedTask, Task } from '@/shared/records'
+import { extractDate, isAllDay } from '@/shared/dates/dateObjects'
+import { useTasksStore } from '../tasks/useTasksStore'
+import type { PageTables } from './pageTables'
+import { removeEventElement, removeTaskElement } from './removeElements'
+import type { PageSaving } from './savePages'
+
+export interface TaskForPage {
+  id: string
+  completed: boolean
+  text: string
+  start?: Task['start']
+  end?: Task['end']
+  rrule?: string | null
+}
+
+/** Changes of a page's content that are not typed in its editor. All begin with what was typed until now. */
+export function createPageRewriting(services: AppServices, tables: PageTables, saving: PageSaving) {
+  const { pages, maps, tasks } = tables
+
+  async function rewrite(pageId: string, change: (content: string) => string): Promise<void> {
+    void saving.flush(pageId)
+    const page = pages.get(pageId)
+    if (!page) return
+    const content = change(page.content ?? '')
+    if (content !== page.content) await saving.update({ id: pageId, content, updateId: crypto.randomUUID() })
+  }
+
+  async function addTaskToStart({ id, task }: { id: string; task: TaskForPage }): Promise<void> {
+    const service = services.entities.task
+    await rewrite(id, content => {
+      if (maps.get(id)?.tasks?.includes(task.id)) return content
+      return service.addTaskToContent(content, service.createFromProperties(task))
+    })
+  }
+
+  async function removeTaskFromDocument({ id, taskId }: { id: string; taskId: string }): Promise<void> {
+    await rewrite(id, content => removeTaskElement(content, taskId))
+    if (!pages.get(id)?.dailyDoc) tasks.remove([taskId], id)
+  }
+
+  async function removeEventFromDocuments({ id: eventId }: { id: string }): Promise<void> {
+    for (const { id } of tables.mentioning.rows(eventId)) {
+      await rewrite(id, content => removeEventElement(content, eventId))
+    }
+  }
+
+  /**
+   * Brings the pages that hold the tasks in line with them. A page that was rewritten is read for tasks again, which
+   * leads back here: only what really differs is written.
+   */
+  async function rewriteOnEntityUpdate({ ids }: { kind: 'tasks'; ids: readonly string[] }): Promise<void> {
+    const store = useTasksStore()
+    for (const id of ids) {
+      const task = store.byId(id)
+      if (!task) continue
+      if (task.recurrentId) {
+        await services.entities.page.updateRecurringException(task)
+        continue
+      }
+      for (const pageId of store.pageMap.get(id) ?? []) {
+        const page = pages.get(pageId)
+        const written = maps.get(pageId)?.fullTasks?.[id]
+        if (page && written && !isSameTask(written, task)) await services.entities.page.writeTaskToPage(page, task)
+      }
+    }
+  }
+
+  return { addTaskToStart, removeTaskFromDocument, removeEventFromDocuments, rewriteOnEntityUpdate }
+}
+
+function isSameTask(written: ParsedTask, task: Task): boolean {
+  return (
+    written.completed === task.completed &&
+    written.text === task.text &&
+    (written.rrule || null) === (task.rrule || null) &&
+    isSameMoment(written.start, task.start) &&
+    isSameMoment(written.end, task.end)
+  )
+}
+
+function isSameMoment(a: Task['start'], b: Task['start']): boolean {
+  return isAllDay(a) === isAllDay(b) && extractDate(a)?.getTime() === extractDate(b)?.getTime()
+}

@@ -1,0 +1,118 @@
+import type { AppServices } from '@/services'
+import { ServiceKey } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import type { Change } from '../records/changes'
+import { useVaultStore } from '../vault/useVaultStore'
+import { AgreedContent } from './AgreedContent'
+import { FLUSH_EDITORS } from './editorEvents'
+import { PageSaver, type PageEdit } from './PageSaver'
+import type { PageTables } from './pageTables'
+import { toStoredFields } from './storedPage'
+
+export type PageChange = Change<Document> & {
+  /** With `omitUpdate` the page keeps its `updatedAt`. */
+  meta?: { omitUpdate?: boolean }
+}
+
+/** How a change of a page reaches the window's copy, what is derived from its content, and the database. */
+export function createPageSaving(services: AppServices, tables: PageTables) {
+  const { pages } = tables
+  const agreed = new AgreedContent()
+  const saver = new PageSaver({ commit: commitTyped, store, onFailure: reportFailure })
+
+  async function update({ meta, ...change }: PageChange): Promise<void> {
+    const page = pages.get(change.id)
+    const vaultId = page?.vaultId ?? useVaultStore().activeVaultId
+    if (!page || !vaultId || changesNothing(change)) return
+
+    const stampsUpdate = !meta?.omitUpdate
+    if (page.status === 'new') return create(vaultId, page, change)
+
+    if ('content' in change) agreed.beginTyping(page.id, page.content)
+    const isTyping = 'content' in change && !change.updateId && page.status !== 'creating'
+    if (!isTyping) commit(stampsUpdate ? { ...change, updatedAt: now() } : change)
+    const uncommitted = isTyping ? (Object.keys(change) as (keyof Document)[]) : []
+    saver.save({ vaultId, fields: change, uncommitted, stampsUpdate })
+  }
+
+  /** The first save takes the whole page along; what is changed meanwhile follows it. */
+  async function create(vaultId: string, page: Document, change: Change<Document>): Promise<void> {
+    const created = pages.set({ ...page, ...change, vaultId, status: 'creating', updatedAt: now() })
+    postprocess(created)
+    saver.save({ vaultId, fields: created, uncommitted: [], stampsUpdate: true })
+    await saver.flush(page.id)
+  }
+
+  /** An editor reports the same text again after it took over a change from elsewhere. */
+  function changesNothing(change: Change<Document>): boolean {
+    const fields = Object.keys(change).filter(field => !['id', 'updateId', 'updatedAt'].includes(field))
+    return fields.length === 1 && fields[0] === 'content' && change.content === latestContent(change.id)
+  }
+
+  /** With what was typed and is not in the window's copy yet. */
+  function latestContent(pageId: string): string | undefined {
+    return saver.waiting(pageId)?.fields.content ?? pages.get(pageId)?.content
+  }
+
+  /** Whoever reads the page next finds its tasks, labels and links as they are now. */
+  function commit(change: Change<Document>): void {
+    if (!pages.get(change.id)) return
+    pages.merge(change)
+    if (change.content !== undefined) postprocess(change)
+  }
+
+  function commitTyped({ fields, uncommitted, stampsUpdate }: PageEdit): void {
+    const typed = Object.fromEntries(uncommitted.map(field => [field, fields[field]]))
+    commit({ id: fields.id, ...typed, ...(stampsUpdate && { updatedAt: now() }) })
+  }
+
+  async function store({ vaultId, fields, stampsUpdate }: PageEdit): Promise<void> {
+    const { updatedAt: _given, ...entity } = toStoredFields(fields)
+    const stamped = stampsUpdate ? { ...entity, updatedAt: now() } : entity
+    const { filepath } = await services.workers.database.Documents.save(vaultId, stamped, { updatedAt: stampsUpdate })
+    if (fields.content !== undefined) agreed.saved(fields.id)
+    markStored(fields.id, filepath)
+  }
+
+  function markStored(pageId: string, filepath: string | null | undefined): void {
+    const page = pages.get(pageId)
+    if (!page) return
+    if (page.status === 'creating') {
+      services.tracking.trackEvent('document', {
+        action: page.template ? 'create-template' : 'create',
+        entity_id: pageId,
+      })
+    }
+    const isChanged = page.status !== 'created' || (filepath && filepath !== page.filepath)
+    if (isChanged) pages.set({ ...page, status: 'created', filepath: filepath ?? page.filepath })
+  }
+
+  /** What cannot be read from a page's content must not keep the page from being saved. */
+  function postprocess(page: Change<Document>): void {
+    try {
+      services.entities.page.postprocess(page)
+    } catch (error) {
+      console.error(`The content of page ${page.id} could not be read`, error)
+    }
+  }
+
+  function reportFailure(pageId: string, error: unknown): void {
+    console.error(`Page ${pageId} could not be saved`, error)
+    services.serviceRegistry.emit(ServiceKey.TOAST, 'message', {
+      message: 'A page could not be saved. Your changes are kept and saved as soon as possible.',
+    })
+  }
+
+  /** When this returns, the window's copies are complete; when it resolves, the database was told. */
+  function flush(pageId?: string): Promise<void> {
+    services.events.emit(FLUSH_EDITORS, pageId)
+    return saver.flush(pageId)
+  }
+
+  return { saver, agreed, update, flush, latestContent }
+}
+export type PageSaving = ReturnType<typeof createPageSaving>
+
+export function now(): string {
+  return new Date().toISOString()
+}

@@ -1,0 +1,22 @@
+const QUIET = 1500
+
+/** Holds ticks back for a moment, so that a list does not lose its rows under the pointer while one goes through it. */
+export class StatusQueue {
+  private readonly waiting = new Map<string, boolean>()
+  private timer?: ReturnType<typeof setTimeout>
+
+  constructor(private readonly apply: (id: string, isCompleted: boolean) => void) {}
+
+  add(id: string, isCompleted: boolean): void {
+    this.waiting.set(id, isCompleted)
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.flush(), QUIET)
+  }
+
+  flush(): void {
+    clearTimeout(this.timer)
+    const ticks = [...this.waiting]
+    this.waiting.clear()
+    for (const [id, isCompleted] of ticks) this.apply(id, isCompleted)
+  }
+}

@@ -1,0 +1,49 @@
+import { shallowReactive } from 'vue'
+import type { Task } from '@/shared/records'
+import { DueDayIndex } from '../records/datedRecords'
+import { RecordIndex } from '../records/RecordIndex'
+import { RecordTable } from '../records/RecordTable'
+
+/** `exception` is one occurrence of a repeating task that was completed or cancelled. */
+type TaskKind = 'plain' | 'repeating' | 'exception'
+
+/** The tasks of the open vault, with an index for every question that is asked often. */
+export class TaskTables {
+  readonly tasks = new RecordTable<Task>()
+  readonly byKind = new RecordIndex(this.tasks, task => [kindOf(task)])
+  readonly exceptionsOf = new RecordIndex(this.tasks, task => (task.recurrentId ? [parentIdOf(task.recurrentId)] : []))
+  readonly due = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain')
+  /** By task id: the ids of the pages that hold it, the latest last. */
+  readonly pages = shallowReactive(new Map<string, readonly string[]>())
+
+  addToPage(taskIds: readonly string[], pageId: string): void {
+    for (const id of taskIds) this.pages.set(id, [...this.pagesWithout(id, pageId), pageId])
+  }
+
+  removeFromPage(taskIds: readonly string[], pageId: string): void {
+    for (const id of taskIds) {
+      const others = this.pagesWithout(id, pageId)
+      if (others.length > 0) this.pages.set(id, others)
+      else this.pages.delete(id)
+    }
+  }
+
+  clear(): void {
+    this.tasks.clear()
+    this.pages.clear()
+  }
+
+  private pagesWithout(taskId: string, pageId: string): string[] {
+    return (this.pages.get(taskId) ?? []).filter(id => id !== pageId)
+  }
+}
+
+function kindOf(task: Task): TaskKind {
+  if (task.recurrentId) return 'exception'
+  return task.rrule ? 'repeating' : 'plain'
+}
+
+/** An occurrence's id begins with the id of its repeating task. */
+export function parentIdOf(occurrenceId: string): string {
+  return occurrenceId.split('__', 1)[0]!
+}

@@ -1,0 +1,150 @@
+import { isSameDay, startOfDay } from 'date-fns'
+import { computed } from 'vue'
+import { EXCEPTION_CANCELLED } from '@/shared/constants'
+import { extractDate } from '@/shared/dates/dateObjects'
+import { toDayKey } from '@/shared/dates/days'
+import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
+import {
+  dateFromRecurringInstanceId,
+  getRecurringTaskInstances,
+  nextRecurringTaskInstance,
+  previousRecurringTaskInstance,
+} from '@/shared/dates/recurrence'
+import type { Task, TaskCalendarItem } from '@/shared/records'
+import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { calendarItemTimes } from '../records/calendarItemTimes'
+import { latestStartFirst } from '../records/datedRecords'
+import { lookup } from '../records/getters'
+import { parentIdOf, type TaskTables } from './TaskTables'
+
+/** What screens ask about tasks. */
+export function createTaskGetters({ tasks, byKind, exceptionsOf, due, pages }: TaskTables) {
+  const recurringParents = computed((): readonly Task[] => byKind.rows('repeating'))
+
+  /** A task, or one occurrence of a repeating task. A day without an occurrence gives the next one. */
+  function byId(id: string): Task | null {
+    if (!id.includes('__')) return tasks.get(id)
+    const day = dateFromRecurringInstanceId(id)
+    return byRecurrentId(id) ?? (day && recurringAfterDate(parentIdOf(id), day))
+  }
+
+  function byRecurrentId(occurrenceId: string): Task | null {
+    const exception = tasks.get(occurrenceId)
+    return exception?.recurrentId ? withTextOfParent(exception) : null
+  }
+  function recurringExceptionsById(parentId: string): Task[] {
+    return exceptionsOf.rows(parentId)
+  }
+  function recurringParentByRecurringId(occurrenceId: string): Task | null {
+    return byId(parentIdOf(occurrenceId))
+  }
+
+  /** The text of a repeating task can have changed since one of its days was completed. */
+  function withTextOfParent(occurrence: Task): Task {
+    const text = tasks.get(parentIdOf(occurrence.id))?.text
+    return text && text !== occurrence.text ? { ...occurrence, text } : occurrence
+  }
+  /** The record of an occurrence that has one. */
+  function asRecorded(occurrence: Task | null): Task | null {
+    return occurrence && (byRecurrentId(occurrence.id) ?? occurrence)
+  }
+
+  function recurringAfterDate(parentId: string, day: Date | number): Task | null {
+    const parent = tasks.get(parentId)
+    return parent && asRecorded(nextRecurringTaskInstance(parent, new Date(day)))
+  }
+  function recurringBeforeDate(parentId: string, day: Date | number): Task | null {
+    const parent = tasks.get(parentId)
+    return parent && asRecorded(previousRecurringTaskInstance(parent, new Date(day)))
+  }
+
+  /** Of each repeating task its last occurrence, unless it has one on the day itself. */
+  function recurringInstancesOverdue(day: Date | number): Task[] {
+    return recurringParents.value
+      .map(parent => recurringBeforeDate(parent.id, day))
+      .filter(last => last !== null && isKept(last) && !startsOn(last, day)) as Task[]
+  }
+  function recurringInstancesOn(day: Date): Task[] {
+    return recurringParents.value
+      .map(parent => recurringAfterDate(parent.id, day))
+      .filter(next => next !== null && isKept(next) && startsOn(next, day)) as Task[]
+  }
+  function recurringInstancesRange(range: CalendarRange): Task[] {
+    return recurringParents.value.flatMap(parent =>
+      getRecurringTaskInstances(parent, range)
+        .map(occurrence => asRecorded(occurrence)!)
+        .filter(isKept),
+    )
+  }
+
+  function calendarTaskList(range: CalendarRange): TaskCalendarItem[] {
+    const occurrences = recurringInstancesRange(range).filter(occurrence => isInRange(occurrence, range))
+    return [...due.inRange(range), ...occurrences].map(task => ({
+      ...task,
+      ...calendarItemTimes(task),
+      type: 'task',
+      name: task.text,
+    }))
+  }
+
+  function review(day: Date | number): Task[] {
+    return [...recurringInstancesOverdue(day), ...due.before(toDayKey(startOfDay(day)))]
+      .filter(task => !task.completed)
+      .sort(latestStartFirst)
+  }
+
+  /** Without the tasks that stand on the day's own page. */
+  function agenda(day: Date | number): Task[] {
+    const date = startOfDay(day)
+    const dayKey = toDayKey(date)
+    const documents = useDocumentStore()
+    const dailyPage = documents.byDailyDoc(dayKey)
+    const onDailyPage = new Set(dailyPage && documents.postprocessingMap(dailyPage.id).tasks)
+    const { agendaShowCompleted } = useAppSettingsStore().editorOptions
+    return [...recurringInstancesOn(date), ...due.on(dayKey)]
+      .filter(task => (agendaShowCompleted || !task.completed) && !onDailyPage.has(task.id))
+      .sort(latestStartFirst)
+  }
+
+  function byDocumentId(pageId: string): Task[] {
+    const ids = useDocumentStore().taskIdsByPage(pageId)
+    return ids.map(byId).filter(task => task !== null)
+  }
+
+  function isOnArchivedPage(task: Task): boolean {
+    const documents = useDocumentStore()
+    return Boolean(documents.byId(documents.taskMap.get(task.id) ?? '')?.archived)
+  }
+
+  return {
+    byId: lookup(byId),
+    pageMap: computed((): ReadonlyMap<string, readonly string[]> => pages),
+    length: computed((): number => tasks.list.length),
+    recurringExceptions: computed((): readonly Task[] => byKind.rows('exception').map(withTextOfParent)),
+    byRecurrentId: lookup(byRecurrentId),
+    recurringExceptionsById: lookup(recurringExceptionsById),
+    recurringParents,
+    recurringParentByRecurringId: lookup(recurringParentByRecurringId),
+    byDocumentId: lookup(byDocumentId),
+    /** Without the tasks of archived pages. */
+    list: computed((): readonly Task[] => tasks.list.filter(task => !task.recurrentId && !isOnArchivedPage(task))),
+    listWithoutRecurringParents: computed((): readonly Task[] => byKind.rows('plain')),
+    recurringAfterDate: lookup(recurringAfterDate),
+    recurringBeforeDate: lookup(recurringBeforeDate),
+    recurringInstancesOverdue: lookup(recurringInstancesOverdue),
+    recurringInstancesRange: lookup(recurringInstancesRange),
+    calendarTaskList: lookup(calendarTaskList),
+    review: lookup(review),
+    agenda: lookup(agenda),
+  }
+}
+
+function isKept(occurrence: Task): boolean {
+  return occurrence.type !== EXCEPTION_CANCELLED
+}
+
+function startsOn(task: Task, day: Date | number): boolean {
+  const start = extractDate(task.start)
+  return start !== null && isSameDay(start, day)
+}
