@@ -35,7 +35,7 @@ const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'met
 /** All keys of the window. Screens bind actions by name; which keys they have is decided here. */
 export class ShortcutsManager {
   readonly availableShortcuts = availableShortcuts
-  private readonly isMac = window.config.os === 'mac'
+  private readonly isMac: boolean
   private readonly table: KeybindTable
   private readonly namespaces = new Namespaces()
   private inputFocused = false
@@ -48,7 +48,8 @@ export class ShortcutsManager {
   private readonly recordingIsOn = shallowRef(false)
   private readonly latestRecording = shallowRef<KeybindRecording | null>(null)
 
-  constructor(private readonly services: Pick<AppServices, 'appStorage' | 'modalStack' | 'notification'>) {
+  constructor(private readonly services: Pick<AppServices, 'config' | 'appStorage' | 'modalStack' | 'notification'>) {
+    this.isMac = services.config.os === 'mac'
     this.table = new KeybindTable(services.appStorage, this.isMac)
     this.enableNamespace(ALWAYS_ACTIVE)
     this.listen()
@@ -63,7 +64,7 @@ export class ShortcutsManager {
 
   registerAlias(alias: string, handler: ShortcutHandler): void {
     const entry = this.keybinds[alias]
-    const { platform, os } = window.config
+    const { platform, os } = this.services.config
     if (!entry || entry.notAllowed?.some(word => word === platform || word === os)) return
 
     const { namespace, condition } = entry

@@ -74,7 +74,7 @@ export class TabsService extends TabOperations {
   }
 
   private asksForNewTab(event: MouseEvent | KeyboardEvent): boolean {
-    const hasModifier = window.config.os === 'mac' ? event.metaKey : event.ctrlKey
+    const hasModifier = this.services.config.os === 'mac' ? event.metaKey : event.ctrlKey
     return hasModifier || this.isMiddleClick(event)
   }
 
