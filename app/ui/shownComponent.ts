@@ -28,7 +28,7 @@ export function resolveComponent(component: ShownContent['component']): Componen
   const known = loaded.get(component)
   if (known) return known
 
-  const resolved = markRaw(defineAsyncComponent(component as AsyncComponentLoader))
+  const resolved: Component = markRaw(defineAsyncComponent(component as AsyncComponentLoader<Component>))
   loaded.set(component, resolved)
   return resolved
 }

@@ -51,14 +51,13 @@ export interface OpenDropdown {
   readonly bind: Record<string, unknown>
   readonly on: Listeners
   readonly options: DropdownOptions
-  /** On the screen, once it is drawn. */
-  element: HTMLElement | null
 }
 
 /** Lists, pickers, previews and submenus that hang off an element. Several can be open at once. */
 export class DropdownService {
   /** The open dropdowns, the newest last. */
   readonly dropdownList: OpenDropdown[] = shallowReactive([])
+  private readonly elements = new WeakMap<OpenDropdown, HTMLElement>()
   private lastId = 0
 
   show(options: DropdownOptions): void {
@@ -70,7 +69,6 @@ export class DropdownService {
       bind: options.bind ?? {},
       on: options.on ?? {},
       options,
-      element: null,
     })
   }
 
@@ -92,7 +90,17 @@ export class DropdownService {
     dropdown.options.onClose?.()
   }
 
-  private openedFrom({ element }: OpenDropdown): OpenDropdown[] {
+  /** Told by the container, which draws it. */
+  place(dropdown: OpenDropdown, element: HTMLElement): void {
+    this.elements.set(dropdown, element)
+  }
+
+  elementOf(dropdown: OpenDropdown): HTMLElement | null {
+    return this.elements.get(dropdown) ?? null
+  }
+
+  private openedFrom(dropdown: OpenDropdown): OpenDropdown[] {
+    const element = this.elementOf(dropdown)
     if (!element) return []
     return this.dropdownList.filter(open => element.contains(anchorElement(open.options.parent))).reverse()
   }

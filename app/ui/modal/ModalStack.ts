@@ -78,7 +78,7 @@ export class ModalStack {
     await nextTick()
     this.closing.delete(modal)
     end.settle()
-    const tellClosed = modal.options.on?.closed as (() => void) | undefined
+    const tellClosed = modal.options.on?.closed
     tellClosed?.()
   }
 }
