@@ -1,9 +1,25 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
-import type { CloudVaultState, SyncStatusCode } from '@/shared/constants'
+import { computed, shallowReactive, shallowRef } from 'vue'
+import { useServices } from '@/services'
+import {
+  colorTable,
+  DEFAULT_VAULT_COLOR,
+  type CloudVaultState,
+  type ColorId,
+  type SyncStatusCode,
+} from '@/shared/constants'
 import type { Vault, VaultPreferences } from '@/shared/records'
-import type { Change } from '../records/changes'
+import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useIntegrationStore } from '../integration/useIntegrationStore'
+import { asList, type Change } from '../records/changes'
 import { lookup } from '../records/getters'
+import { RecordTable } from '../records/RecordTable'
+import { useRootStore } from '../root/useRootStore'
+import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
+import { createVaultOpening } from './openVault'
+
+export type { VaultTarget } from './openVault'
 
 /** `toBeDeleted` marks the last vault until the page that follows has deleted it. Never stored. */
 export type WindowVault = Vault & { toBeDeleted?: boolean }
@@ -17,58 +33,154 @@ export interface VaultStatus {
   deviceStatus?: VaultProgress
   status?: VaultProgress
 }
-export type VaultTarget = string | { id: string | null; redirect?: boolean }
+/** What the database reports: a vault, or only how its sync goes on. */
+type ReportedVault = Change<WindowVault> & { isStatusUpdate?: boolean }
+
+const noPreferences: VaultPreferences = Object.freeze({})
 
 /** The vaults this device knows, and the one that is open. */
 export const useVaultStore = defineStore('vault', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The vaults are not there yet')
+  const services = useServices()
+  const vaults = new RecordTable<WindowVault>()
+  const activeId = shallowRef<string | null>(null)
+  const syncCodes = shallowReactive(new Map<string, SyncStatusCode>())
+  const statuses = shallowReactive(new Map<string, VaultStatus>())
+  const opening = createVaultOpening(services, { vaults, activeId, syncStatus })
+
+  const active = computed((): WindowVault | null => (activeId.value ? vaults.get(activeId.value) : null))
+
+  function byId(id: string): WindowVault | null {
+    return vaults.get(id)
   }
 
-  const byId = (id: string): WindowVault | null => pending(id)
-  const color = (id: string): string => pending(id)
-  const vaultStatus = (id: string): VaultStatus | null => pending(id)
-  const syncStatus = (id: string): SyncStatusCode | null => pending(id)
+  /** A colour that can be painted with: newer vaults store the id of one. */
+  function color(id: string): string {
+    const stored = vaults.get(id)?.color ?? DEFAULT_VAULT_COLOR
+    return colorTable[stored as ColorId]?.[useAppSettingsStore().theme].COLOR ?? stored
+  }
 
-  const initialize = (redirect = true): Promise<void> => pending(redirect)
-  const activate = (target: VaultTarget): Promise<void> => pending(target)
-  const reloadData = (id: string | null): Promise<void> => pending(id)
-  const clearStoreVaultData = (): Promise<void> => pending()
-  const removeSyncedVaults = (): Promise<void> => pending()
-  const update = (vault: Change<WindowVault>): Promise<void> => pending(vault)
-  const indexedDBUpdate = (vaults: unknown): Promise<void> => pending(vaults)
-  const indexedDBDelete = (ids: string | string[]): Promise<void> => pending(ids)
-  const deleteVault = (id: string): Promise<void> => pending(id)
-  const deleteLastVault = (id: string): Promise<void> => pending(id)
-  const createWebVault = (): Promise<void> => pending()
-  const createMobileVault = (): Promise<void> => pending()
-  const setSyncStatus = (change: { status: SyncStatusCode; vaultId: string }): void => pending(change)
-  const setVaultStatus = (change: VaultStatus & { vaultId: string }): void => pending(change)
+  function vaultStatus(id: string): VaultStatus | null {
+    return statuses.get(id) ?? null
+  }
+  function syncStatus(id: string): SyncStatusCode | null {
+    return syncCodes.get(id) ?? null
+  }
+
+  async function update(change: Change<WindowVault>): Promise<void> {
+    if (change.status === 'creating') return
+    if (change.status === 'new') return create(change)
+    vaults.merge(change)
+    await save(change)
+  }
+
+  async function create(vault: Change<WindowVault>): Promise<void> {
+    vaults.merge({ ...vault, status: 'creating' })
+    try {
+      await save(vault)
+    } catch (error) {
+      vaults.delete([vault.id])
+      throw error
+    }
+    vaults.merge({ id: vault.id, status: 'created' })
+    services.tracking.trackEvent('vault', { action: 'create', entity_id: vault.id, type: vault.type })
+  }
+
+  async function save({ toBeDeleted: _mark, status: _status, ...vault }: Change<WindowVault>): Promise<void> {
+    await services.workers.database.Vaults.save('', vault)
+  }
+
+  async function indexedDBUpdate(reported: ReportedVault | readonly ReportedVault[]): Promise<void> {
+    const batch = asList(reported)
+    for (const { isStatusUpdate: _flag, ...vault } of batch) {
+      const isOnlyProgress = Object.keys(vault).every(field => field === 'id' || field === 'status')
+      if (!isOnlyProgress) vaults.merge(vault)
+    }
+    const [first] = batch
+    if (first && !activeId.value && !batch.some(vault => vault.isStatusUpdate)) await opening.activate(first.id)
+  }
+
+  async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
+    const remaining = await opening.storedActiveVault()
+    if (remaining?.id !== activeId.value) await opening.open(remaining && { id: remaining.id, redirect: true })
+    vaults.delete(asList(ids))
+  }
+
+  async function deleteVault(id: string): Promise<void> {
+    if (!vaults.get(id)) return
+    if (vaults.list.length === 1) {
+      vaults.merge({ id, toBeDeleted: true })
+      await services.router.push(`/no-vault?id=${id}`)
+      return
+    }
+    await removeVault(id)
+    useIntegrationStore().deleteVaultIntegrations(id)
+    const remaining = await opening.storedActiveVault()
+    if (remaining && remaining.id !== activeId.value) await opening.activate(remaining.id)
+  }
+
+  async function deleteLastVault(id: string): Promise<void> {
+    if (!vaults.get(id)?.toBeDeleted) return
+    await removeVault(id)
+    if (activeId.value === id) await opening.close()
+  }
+
+  async function removeVault(id: string): Promise<void> {
+    useDocumentStore().discardEdits(id)
+    await services.workers.database.Vaults.delete('', { id })
+    vaults.delete([id])
+  }
+
+  /** After a sign-out only the vaults of this device stay. */
+  async function removeSyncedVaults(): Promise<void> {
+    const [first] = local.value
+    if (first) await opening.activate({ id: first.id, redirect: false })
+    vaults.replaceAll(local.value)
+  }
+
+  async function createCloudVault(name: string): Promise<void> {
+    const now = new Date().toISOString()
+    const id = crypto.randomUUID()
+    const vault = { id, name, type: 'remote', color: DEFAULT_VAULT_COLOR, createdAt: now, updatedAt: now } as const
+    await update({ ...vault, status: 'new' })
+    await opening.activate({ id, redirect: false })
+    await useRootStore().createOnboarding(id)
+  }
+
+  function setSyncStatus({ status, vaultId }: { status: SyncStatusCode; vaultId: string }): void {
+    syncCodes.set(vaultId, status)
+    if (vaultId === activeId.value) useSyncStatusStore().set(status)
+  }
+
+  function setVaultStatus({ vaultId, ...status }: VaultStatus & { vaultId: string }): void {
+    statuses.set(vaultId, { ...statuses.get(vaultId), ...status })
+  }
+
+  const local = computed((): readonly WindowVault[] => vaults.list.filter(vault => vault.type === 'local'))
 
   return {
-    list: computed((): readonly WindowVault[] => pending()),
+    list: computed((): readonly WindowVault[] => vaults.list),
     byId: lookup(byId),
-    active: computed((): WindowVault | null => pending()),
-    activeVaultId: computed((): string | null => pending()),
-    local: computed((): readonly WindowVault[] => pending()),
-    isActiveLocal: computed((): boolean => pending()),
+    active,
+    activeVaultId: computed((): string | null => activeId.value),
+    local,
+    isActiveLocal: computed((): boolean => active.value?.type === 'local'),
     color: lookup(color),
-    preferences: computed((): VaultPreferences => pending()),
+    preferences: computed((): VaultPreferences => active.value?.preferences ?? noPreferences),
     vaultStatus: lookup(vaultStatus),
     syncStatus: lookup(syncStatus),
 
-    initialize,
-    activate,
-    reloadData,
-    clearStoreVaultData,
+    initialize: opening.initialize,
+    activate: opening.activate,
+    reloadData: opening.reloadData,
+    clearStoreVaultData: opening.clearStoreVaultData,
     removeSyncedVaults,
     update,
     indexedDBUpdate,
     indexedDBDelete,
     delete: deleteVault,
     deleteLastVault,
-    createWebVault,
-    createMobileVault,
+    createWebVault: (): Promise<void> => createCloudVault('Web Vault'),
+    createMobileVault: (): Promise<void> => createCloudVault('Mobile Vault'),
     setSyncStatus,
     setVaultStatus,
   }

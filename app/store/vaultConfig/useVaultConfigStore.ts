@@ -1,6 +1,10 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
-import type { TabGroup } from '@/shared/records'
+import { computed, shallowReactive } from 'vue'
+import { useServices } from '@/services'
+import { LocalConfigKey } from '@/shared/constants'
+import type { LocalConfig, TabGroup } from '@/shared/records'
+import { useTabsStore } from '../tabs/useTabsStore'
+import { useVaultStore } from '../vault/useVaultStore'
 
 /** How task lists are shown in this vault on this device. */
 export interface TaskViewSettings {
@@ -11,26 +15,63 @@ export interface TaskViewSettings {
   filterByDocument: string | null
 }
 
-/** What this device remembers of the active vault's screens. */
+const defaultTaskView: TaskViewSettings = {
+  showCompleted: false,
+  sortBy: 'manual',
+  groupBy: 'document',
+  filterByLabels: [],
+  filterByDocument: null,
+}
+
+/** What this device remembers of the open vault's screens. */
 export const useVaultConfigStore = defineStore('vaultConfig', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The configuration is not there yet')
+  const services = useServices()
+  const records = shallowReactive(new Map<string, LocalConfig>())
+  let latestLoad = 0
+
+  const tabGroups = computed((): { tabGroups: TabGroup[] } => {
+    const saved = records.get(LocalConfigKey.TAB_SETTINGS)
+    return { tabGroups: [], ...saved }
+  })
+
+  async function initialize(): Promise<void> {
+    const vaultId = useVaultStore().activeVaultId
+    if (!vaultId) return
+    const load = ++latestLoad
+    const stored = await services.workers.database.LocalConfig.list(vaultId)
+    if (load !== latestLoad) return
+    records.clear()
+    for (const record of stored) records.set(record.id, record)
+    useTabsStore().initialize(tabGroups.value)
   }
 
-  const initialize = (): Promise<void> => pending()
-  const refresh = (): void => pending()
-  const clear = (): Promise<void> => pending()
-  const updateTaskViewSettings = (settings: Partial<TaskViewSettings>): void => pending(settings)
-  const updateTabGroups = (groups: TabGroup[]): void => pending(groups)
+  function clear(): void {
+    latestLoad++
+    useTabsStore().closeAll()
+    records.clear()
+  }
+
+  /** The database keeps the fields that were not given. */
+  async function save(change: LocalConfig): Promise<void> {
+    const vaultId = useVaultStore().activeVaultId
+    if (!vaultId) return
+    records.set(change.id, { ...records.get(change.id), ...change })
+    await services.workers.database.LocalConfig.save(vaultId, change)
+  }
 
   return {
-    taskViewSettings: computed((): TaskViewSettings => pending()),
+    taskViewSettings: computed((): TaskViewSettings => {
+      const saved = records.get(LocalConfigKey.TASK_VIEW_SETTINGS)
+      return { ...defaultTaskView, ...saved }
+    }),
     /** The whole saved layout. */
-    tabGroups: computed((): { tabGroups: TabGroup[] } => pending()),
+    tabGroups,
     initialize,
-    refresh,
+    refresh: initialize,
     clear,
-    updateTaskViewSettings,
-    updateTabGroups,
+    updateTaskViewSettings: (settings: Partial<TaskViewSettings>): Promise<void> =>
+      save({ id: LocalConfigKey.TASK_VIEW_SETTINGS, ...settings }),
+    updateTabGroups: (groups: TabGroup[]): Promise<void> =>
+      save({ id: LocalConfigKey.TAB_SETTINGS, tabGroups: groups }),
   }
 })

@@ -1,41 +1,88 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
-import type { OwnCalendar, VaultSettings } from './vaultSettings'
+import { computed, shallowRef } from 'vue'
+import { useServices } from '@/services'
+import type { LocalConfig } from '@/shared/records'
+import { useVaultStore } from '../vault/useVaultStore'
+import { defaultVaultSettings, type OwnCalendar, type VaultSettings } from './vaultSettings'
 
+type SettingName = keyof VaultSettings
 export interface OwnCalendarChange {
   vaultId: string
   value: Partial<OwnCalendar>
 }
 
-/** The settings of the active vault. */
+/**
+ * The settings of the open vault. Each is a local configuration record under its own name, where the host looks up
+ * the reminders of tasks and events.
+ */
 export const useVaultSettingsStore = defineStore('vaultSettings', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The settings are not there yet')
+  const services = useServices()
+  const settings = shallowRef(defaultVaultSettings())
+
+  async function refresh(): Promise<void> {
+    const vaults = useVaultStore()
+    const vaultId = vaults.activeVaultId
+    if (!vaultId) return
+    const stored = await services.workers.database.LocalConfig.list(vaultId)
+    if (vaultId === vaults.activeVaultId) settings.value = readSettings(stored)
   }
 
-  const refresh = (): Promise<void> => pending()
-  const updateDefaultCalendar = (change: OwnCalendarChange): Promise<void> => pending(change)
-  const updateTasksInCalendarConfig = (change: OwnCalendarChange): Promise<void> => pending(change)
-  const updatePagesInCalendarConfig = (change: OwnCalendarChange): Promise<void> => pending(change)
-  /** The given keys of each kind of integration are laid over what is there. */
-  const updateIntegrationsOptions = (options: VaultSettings['integrationsOptions']): Promise<void> => pending(options)
-  const updateAssistantOptions = (options: Partial<VaultSettings['assistantOptions']>): Promise<void> =>
-    pending(options)
-  const updateSidebarOptions = (options: Partial<VaultSettings['sidebarOptions']>): Promise<void> => pending(options)
+  async function update<Name extends SettingName>(
+    name: Name,
+    change: Partial<VaultSettings[Name]>,
+    vaultId = useVaultStore().activeVaultId,
+  ): Promise<void> {
+    if (!vaultId) return
+    const { LocalConfig: repository } = services.workers.database
+    if (vaultId === useVaultStore().activeVaultId) {
+      settings.value = { ...settings.value, [name]: { ...settings.value[name], ...change } }
+      await repository.save(vaultId, { ...settings.value[name], id: name })
+    } else {
+      const stored = readSettings(await repository.list(vaultId))
+      await repository.save(vaultId, { ...stored[name], ...change, id: name })
+    }
+  }
+
+  async function updateIntegrationsOptions(options: VaultSettings['integrationsOptions']): Promise<void> {
+    const current = settings.value.integrationsOptions
+    const merged = Object.entries(options).map(([kind, changes]) => [kind, { ...current[kind], ...changes }])
+    await update('integrationsOptions', Object.fromEntries(merged) as VaultSettings['integrationsOptions'])
+  }
 
   return {
-    defaultCalendar: computed((): OwnCalendar => pending()),
-    tasksInCalendarConfig: computed((): OwnCalendar => pending()),
-    pagesInCalendarConfig: computed((): OwnCalendar => pending()),
-    integrationsOptions: computed((): VaultSettings['integrationsOptions'] => pending()),
-    assistantOptions: computed((): VaultSettings['assistantOptions'] => pending()),
-    sidebarOptions: computed((): VaultSettings['sidebarOptions'] => pending()),
+    defaultCalendar: computed((): OwnCalendar => settings.value.defaultCalendar),
+    tasksInCalendarConfig: computed((): OwnCalendar => settings.value.tasksInCalendarConfig),
+    pagesInCalendarConfig: computed((): OwnCalendar => settings.value.pagesInCalendarConfig),
+    integrationsOptions: computed((): VaultSettings['integrationsOptions'] => settings.value.integrationsOptions),
+    assistantOptions: computed((): VaultSettings['assistantOptions'] => settings.value.assistantOptions),
+    sidebarOptions: computed((): VaultSettings['sidebarOptions'] => settings.value.sidebarOptions),
     refresh,
-    updateDefaultCalendar,
-    updateTasksInCalendarConfig,
-    updatePagesInCalendarConfig,
+    updateDefaultCalendar: ({ vaultId, value }: OwnCalendarChange): Promise<void> =>
+      update('defaultCalendar', value, vaultId),
+    updateTasksInCalendarConfig: ({ vaultId, value }: OwnCalendarChange): Promise<void> =>
+      update('tasksInCalendarConfig', value, vaultId),
+    updatePagesInCalendarConfig: ({ vaultId, value }: OwnCalendarChange): Promise<void> =>
+      update('pagesInCalendarConfig', value, vaultId),
+    /** The given keys of each kind of integration are laid over what is there. */
     updateIntegrationsOptions,
-    updateAssistantOptions,
-    updateSidebarOptions,
+    updateAssistantOptions: (options: Partial<VaultSettings['assistantOptions']>): Promise<void> =>
+      update('assistantOptions', options),
+    updateSidebarOptions: (options: Partial<VaultSettings['sidebarOptions']>): Promise<void> =>
+      update('sidebarOptions', options),
   }
 })
+
+/** Fields that a record does not have keep their defaults. */
+function readSettings(records: readonly LocalConfig[]): VaultSettings {
+  const defaults = defaultVaultSettings()
+  const names = Object.keys(defaults) as SettingName[]
+  const entries = names.map(name => [name, { ...defaults[name], ...settingOf(records, name) }])
+  return Object.fromEntries(entries) as VaultSettings
+}
+
+/** Without what the table needs; a calendar has an id of its own. */
+function settingOf(records: readonly LocalConfig[], name: SettingName): Record<string, unknown> {
+  const { id: _id, vaultId: _vaultId, createdAt: _createdAt, updatedAt: _updatedAt, ...setting } =
+    records.find(record => record.id === name) ?? { id: name }
+  return setting
+}

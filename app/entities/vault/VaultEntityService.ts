@@ -1,0 +1,186 @@
+import type { AppServices } from '@/services'
+import { DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
+import type { Vault } from '@/shared/records'
+import {
+  useDocumentStore,
+  useFolderStore,
+  useIntegrationDataStore,
+  useOnboardingStore,
+  useRootStore,
+  useUserStore,
+  useVaultStore,
+  useViewStore,
+  type NewVaultConfig,
+  type VaultTarget,
+  type WindowVault,
+} from '@/store'
+import { EntityController } from '../EntityController'
+
+/** What joins the window later: accounts and calendars. */
+interface LaterServices {
+  encryption?: { restoreKeyFromSession(): Promise<void> }
+  entities: AppServices['entities'] & {
+    icsIntegration?: { createFromUrl(address: string, vaultId: string): Promise<void> }
+    appleCalendar?: { createIntegration(vaultId: string): Promise<void> }
+  }
+}
+
+const MOST_SAME_NAMES = 20
+
+/** Starts the window's vaults, makes new ones, and moves a vault between the cloud and a folder on disk. */
+export class VaultEntityService extends EntityController<WindowVault> {
+  protected override readonly dbTable = 'vaults'
+
+  constructor(protected override readonly context: AppServices & LaterServices) {
+    super(context)
+  }
+
+  protected get store() {
+    return useVaultStore()
+  }
+
+  get active(): WindowVault | null {
+    return this.store.active
+  }
+  get isLocal(): boolean {
+    return this.active?.type === 'local'
+  }
+  get isRemote(): boolean {
+    return this.active?.type === 'remote'
+  }
+
+  get pagesLoaded(): boolean {
+    return useDocumentStore().isLoaded
+  }
+  get viewsLoaded(): boolean {
+    return useViewStore().isLoaded
+  }
+  get foldersLoaded(): boolean {
+    return useFolderStore().isLoaded
+  }
+  get integrationsLoaded(): boolean {
+    return useIntegrationDataStore().isLoaded
+  }
+
+  /** Integrations may still be loading. */
+  isVaultLoaded(): boolean {
+    return this.pagesLoaded && this.viewsLoaded && this.foldersLoaded
+  }
+
+  activate(target: VaultTarget): Promise<void> {
+    return this.store.activate(target)
+  }
+
+  /** Runs once when the window starts, and ends with the last vault open, or on the way to a first one. */
+  async initialize(): Promise<void> {
+    await this.initializeConfigDB()
+    if (await this.dbHasVaults()) {
+      const { encryption, serviceRegistry, workers } = this.context
+      await encryption?.restoreKeyFromSession()
+      workers.integrations.emit(IntegrationsOperation.START, {})
+      serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_AVAILABE_VAULTS)
+    }
+    await this.store.initialize()
+  }
+
+  initializeConfigDB(): Promise<unknown> {
+    return this.context.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_CONFIG_DATABASE, {
+      callerContext: 'entities/vault initializeConfigDB',
+    })
+  }
+
+  async dbHasVaults(): Promise<boolean> {
+    return (await this.context.workers.database.list('', 'vaults')).length > 0
+  }
+
+  async createVaultFolder(path: string): Promise<void> {
+    await window.devicedriver?.Vault.createRootFolder({ path })
+  }
+
+  syncToDisk(vaultId: string): void {
+    const vault = this.byId(vaultId)
+    if (vault) this.tellDatabase(DatabaseOperation.SYNC_CONTENT_TO_DEVICE, vaultId, { vault })
+  }
+
+  removeFilepathFromEntities(vaultId: string): void {
+    this.tellDatabase(DatabaseOperation.REMOVE_FILEPATH_FROM_ENTITIES, vaultId, { vaultId })
+  }
+
+  async turnOnCloudSync(vaultId: string): Promise<unknown> {
+    if (useUserStore().user?.privateKeys) {
+      await this.askDatabase(DatabaseOperation.ENABLE_ENCRYPTION_ON_VAULT, vaultId)
+    }
+    return this.askDatabase(DatabaseOperation.REGISTER_SYNC_PROTOCOL, vaultId)
+  }
+
+  turnOffCloudSync(vaultId: string): Promise<unknown> {
+    return this.askDatabase(DatabaseOperation.UNREGISTER_SYNC_PROTOCOL, vaultId)
+  }
+
+  /** Makes the vault that the onboarding's choices describe, opens it and fills it with the starter pages. */
+  async createNewVault(source: string): Promise<Vault> {
+    const onboarding = useOnboardingStore()
+    const choices = { ...onboarding.config }
+    const vault = await this.newVault(choices)
+    await this.store.update({ ...vault, status: 'new' })
+    await this.connectCalendars(vault.id, choices)
+    await this.store.activate({ id: vault.id, redirect: false })
+    if (vault.filepath) await this.loadFolder(vault.id)
+    await useRootStore().createOnboarding(vault.id)
+
+    onboarding.clear()
+    const sourceMeta = vault.type === 'remote' ? 'Remote' : 'Local'
+    this.context.tracking.trackEventV2('Vault', { action: 'Create', source, sourceMeta })
+    return vault
+  }
+
+  private async newVault({ name, color, type, filepath, openExisting }: NewVaultConfig): Promise<Vault> {
+    const now = new Date().toISOString()
+    const folder = filepath && !openExisting ? await this.createFolder(filepath, name) : filepath
+    return { id: crypto.randomUUID(), name, color, type, filepath: folder, createdAt: now, updatedAt: now }
+  }
+
+  /** Never the parent folder itself, nor one in use: everything in it would become part of the vault. */
+  private async createFolder(parent: string, vaultName: string): Promise<string> {
+    const base = vaultName.trim() || 'New Vault'
+    for (let count = 1; count <= MOST_SAME_NAMES; count++) {
+      const name = count === 1 ? base : `${base} ${count}`
+      const created = await window.hostBridge?.createFolder(parent, name)
+      if (created) return created
+      const existing = parent + this.context.config.sep + name
+      if (await this.isEmptyFolder(existing)) return existing
+    }
+    throw new Error('The folder of the new vault could not be made')
+  }
+
+  private async isEmptyFolder(path: string): Promise<boolean> {
+    try {
+      return (await window.devicedriver?.Vault.isFolderEmpty({ path })) ?? false
+    } catch {
+      return false
+    }
+  }
+
+  private async connectCalendars(vaultId: string, choices: NewVaultConfig): Promise<void> {
+    const { icsIntegration, appleCalendar } = this.context.entities
+    if (choices.ICSUrl !== null) await icsIntegration?.createFromUrl(choices.ICSUrl, vaultId)
+    if (choices.appleCalendarAccess !== null) await appleCalendar?.createIntegration(vaultId)
+  }
+
+  /** The starter pages come after it: today's page may be among the files. */
+  private loadFolder(vaultId: string): Promise<unknown> {
+    return this.askDatabase(DatabaseOperation.LOAD_NEW_VAULT, vaultId)
+  }
+
+  private askDatabase(operation: string, vaultId: string): Promise<unknown> {
+    return this.context.workers.database.invoke(operation, this.requestFor(operation, vaultId))
+  }
+
+  private tellDatabase(operation: string, vaultId: string, payload: object): void {
+    this.context.workers.database.emit(operation, { ...this.requestFor(operation, vaultId), payload })
+  }
+
+  private requestFor(operation: string, vaultId: string) {
+    return { vaultId, payload: { vaultId }, callerContext: `entities/vault ${operation}` }
+  }
+}

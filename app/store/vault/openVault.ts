@@ -1,0 +1,194 @@
+import type { ShallowRef } from 'vue'
+import type { AppServices } from '@/services'
+import { DatabaseOperation, ServiceKey, SyncStatusCode } from '@/shared/constants'
+import type { Vault } from '@/shared/records'
+import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
+import { useAuthStore } from '../account/useAuthStore'
+import { useDailyDocStore } from '../dailyDoc/useDailyDocStore'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useEventStore } from '../event/useEventStore'
+import { useFolderStore } from '../folder/useFolderStore'
+import { useImageStore } from '../image/useImageStore'
+import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
+import { useIntegrationStore } from '../integration/useIntegrationStore'
+import { useLabelStore } from '../label/useLabelStore'
+import { useLocalConflictsStore } from '../localConflicts/useLocalConflictsStore'
+import type { RecordTable } from '../records/RecordTable'
+import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
+import { useTasksStore } from '../tasks/useTasksStore'
+import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
+import { useVaultSettingsStore } from '../vaultSettings/useVaultSettingsStore'
+import { useViewStore } from '../view/useViewStore'
+import type { WindowVault } from './useVaultStore'
+
+export type VaultTarget = string | { id: string; redirect?: boolean }
+
+interface VaultState {
+  vaults: RecordTable<WindowVault>
+  activeId: ShallowRef<string | null>
+  syncStatus(id: string): SyncStatusCode | null
+}
+
+/** Joins the window with accounts; until then nothing is encrypted. */
+interface Encryption {
+  isEncryptionUnlocked(): Promise<boolean>
+  isEncryptionEnabled(): boolean
+}
+
+/** The main screens, on which My Day is at hand. */
+const mainRoutes: unknown[] = ['index', 'mobile']
+
+/** Opening a vault: the one before leaves the window completely, then the new one's data comes in stages. */
+export function createVaultOpening(
+  services: AppServices & { encryption?: Encryption },
+  { vaults, activeId, syncStatus }: VaultState,
+) {
+  let latestReload = 0
+
+  /** The vaults that are stored, and the one that was open last. */
+  async function initialize(redirect = true): Promise<void> {
+    const stored = await services.workers.database.list<Vault>('', 'vaults')
+    vaults.replaceAll(stored)
+    if (vaults.list.length === 0) {
+      if (redirect) await services.router.push(routeWithoutVault())
+    } else {
+      useSyncStatusStore().clear(false)
+      const active = (await storedActiveVault()) ?? vaults.list[0]!
+      await reloadData(active.id).catch(reportFailedReload)
+    }
+    services.serviceRegistry.emit(ServiceKey.APP_EVENTS, 'emit', { event: 'vaults-initialized' })
+  }
+
+  function routeWithoutVault(): string {
+    if (!useAuthStore().loggedIn) return '/auth/login'
+    return services.config.platform === 'web' ? '/auth/vault-setup' : '/auth/vault'
+  }
+
+  function reportFailedReload(cause: unknown): void {
+    const reason = cause instanceof Error ? cause.message : String(cause)
+    const error = new Error(`Error while reloading data: ${reason}`, { cause })
+    console.error(error)
+    void services.serviceRegistry.forward(ServiceKey.CRASH_REPORT, 'trackError', error)
+  }
+
+  async function storedActiveVault(): Promise<Vault | null> {
+    const { serviceRegistry } = services
+    const vault = await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.GET_ACTIVE_VAULT)
+    return vault && 'id' in vault ? (vault as Vault) : null
+  }
+
+  async function activate(target: VaultTarget): Promise<void> {
+    const previousId = activeId.value
+    const id = typeof target === 'string' ? target : target.id
+    await open(target)
+    if (previousId) {
+      services.tabs.addToHistory({
+        name: 'Vault',
+        shouldCallForward: false,
+        forward: () => open(target),
+        backward: () => open(previousId),
+      })
+    }
+    services.tracking.trackEvent('vault', { action: 'activate', entity_id: id })
+  }
+
+  async function open(target: VaultTarget | null): Promise<void> {
+    if (target === null) return close()
+    const { id, redirect = true } = typeof target === 'string' ? { id: target } : target
+    if (id === activeId.value || !vaults.get(id)) return
+
+    leaveVault()
+    activeId.value = id
+    if (redirect) await services.router.push('/')
+    useDailyDocStore().today()
+    await services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.SET_ACTIVE_VAULT, { payload: { id } })
+    await reloadData(id)
+    if (activeId.value === id) useSyncStatusStore().set(syncStatus(id) ?? SyncStatusCode.OFFLINE)
+  }
+
+  async function close(): Promise<void> {
+    useSyncStatusStore().clear(false)
+    leaveVault()
+    activeId.value = null
+    await services.router.push('/auth/login')
+  }
+
+  /** What was typed is on its way to the former vault's database when its pages leave the window. */
+  function leaveVault(): void {
+    latestReload++
+    useTasksStore().flushStatus()
+    void useDocumentStore().flush()
+    clearStoreVaultData()
+  }
+
+  function clearStoreVaultData(): void {
+    useVaultConfigStore().clear()
+    const modules = [
+      useTasksStore(),
+      useLabelStore(),
+      useIntegrationStore(),
+      useIntegrationDataStore(),
+      useEventStore(),
+      useFolderStore(),
+      useDocumentStore(),
+      useImageStore(),
+      useViewStore(),
+      useLocalConflictsStore(),
+    ]
+    for (const module of modules) module.clear()
+  }
+
+  /** Each stage needs what the one before it brought. A reload that another has overtaken stops. */
+  async function reloadData(id: string): Promise<void> {
+    const route = services.router.currentRoute.value.name
+    if (!vaults.get(id)) return clearStoreVaultData()
+    activeId.value = id
+    const reload = ++latestReload
+    const isOvertaken = () => reload !== latestReload
+    if (await isLocked(id)) return
+
+    useTasksStore().clear()
+    useLabelStore().clear()
+    await Promise.all([useAppSettingsStore().refresh(), useViewStore().refresh(), useIntegrationStore().refresh()])
+    if (isOvertaken()) return
+
+    await Promise.all([
+      useEventStore().refresh(),
+      useFolderStore().refresh(),
+      useDocumentStore().refresh(),
+      useVaultConfigStore().refresh(),
+      useVaultSettingsStore().refresh(),
+    ])
+    if (isOvertaken()) return
+
+    refreshInBackground()
+    await services.tabs.recalculateAllTabs()
+    if (isOvertaken()) return
+    useDailyDocStore().emitCalendarDateChange()
+    if (mainRoutes.includes(route)) ensureDailyPage()
+  }
+
+  /** Everything can be read and written before these are there. */
+  function refreshInBackground(): void {
+    for (const refresh of [
+      useImageStore().refresh,
+      useIntegrationDataStore().refresh,
+      useLocalConflictsStore().refresh,
+    ]) {
+      refresh().catch((error: unknown) => console.error('A part of the vault could not be loaded', error))
+    }
+  }
+
+  async function isLocked(id: string): Promise<boolean> {
+    const { encryption } = services
+    if (!encryption || vaults.get(id)?.type !== 'remote') return false
+    return encryption.isEncryptionEnabled() && !(await encryption.isEncryptionUnlocked())
+  }
+
+  function ensureDailyPage(): void {
+    const day = useDailyDocStore()
+    useDocumentStore().dailyDoc({ dailyDoc: day.get, title: day.title })
+  }
+
+  return { initialize, activate, open, close, reloadData, clearStoreVaultData, storedActiveVault }
+}
