@@ -34,6 +34,8 @@ export function labelSlug(name: string): string {
     .trim()
     .replace(/\s+/g, '-')
     .replace(labelPatterns.disallowedCharacter, '')
+    // Of an emoji, only the first half is no label character.
+    .replace(/\p{Surrogate}/gu, '')
     .replace(/^-+|-+$/g, '')
 }
 

@@ -11,14 +11,14 @@ export class RecurringDays {
     private readonly rule: Rule,
     private readonly start: DayNumber,
   ) {
-    this.periods = periodsOf(rule.options, start)
+    this.periods = periodsOf(rule, start)
     this.lastDay = rule.lastDay
     if (this.count) this.lastDay = this.dayOfLastCount()
   }
 
   /** Of a rule such as "five times"; 0 when it goes on. */
   get count(): number {
-    return this.rule.options.count ?? 0
+    return this.rule.count
   }
 
   /** The first on or after a day. */

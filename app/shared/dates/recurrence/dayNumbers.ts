@@ -17,9 +17,14 @@ export function localDayNumber(date: Date): DayNumber {
   return dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
 }
 
-/** The date whose UTC fields are those of the day, which is how the rule library writes days. */
+/** The date whose UTC fields are those of the day. */
 export function utcDate(day: DayNumber): Date {
   return new Date(day * DAY)
+}
+
+/** From Monday. */
+export function weekdayOf(day: DayNumber): number {
+  return (((day + 3) % 7) + 7) % 7
 }
 
 export function utcDayNumber(date: Date): DayNumber {

@@ -1,98 +1,94 @@
-import { Frequency, RRule, Weekday, type ByWeekday, type Options } from 'rrule'
-import { dayNumber, endOfTime, utcDate, utcDayNumber, type DayNumber } from './dayNumbers'
+import { dayFilterOf } from './dayFilter'
+import { dayNumber, utcDate, weekdayOf, type DayNumber } from './dayNumbers'
+import type { Rule } from './readRule'
 
 /**
  * The days of a rule, cut into periods, so that looking for the next or the last one needs no walk from the start
- * of the series.
+ * of the series. (The rule library walks, and for a day that never comes it walks to the year 9999.)
  */
 export interface Periods {
   /** The period that contains a day from the start on. */
-  indexOf(day: DayNumber): number
+  indexOf: (day: DayNumber) => number
   /** The days of one period in ascending order; some may lie before the start. */
-  days(index: number): DayNumber[]
+  days: (index: number) => DayNumber[]
 }
 
-/** What tasks usually repeat by is computed; everything else is left to the rule library. */
-export function periodsOf(options: Partial<Options>, start: DayNumber): Periods {
-  const interval = options.interval ?? 1
-  const others = Object.keys(options).filter(name => name.startsWith('by'))
-  const onlyBy = (name: keyof Options) => others.every(other => other === name)
-
-  if (options.freq === Frequency.DAILY && others.length === 0) return dailyPeriods(start, interval)
-  if (options.freq === Frequency.WEEKLY && onlyBy('byweekday')) return weeklyPeriods(options, start, interval)
-  if (options.freq === Frequency.MONTHLY && onlyBy('bymonthday')) {
-    const monthDay = options.bymonthday ?? utcDate(start).getUTCDate()
-    if (typeof monthDay === 'number' && monthDay > 0) return monthlyPeriods(start, interval, monthDay)
-  }
-  if (options.freq === Frequency.YEARLY && others.length === 0) {
-    return monthlyPeriods(start, 12 * interval, utcDate(start).getUTCDate())
-  }
-  return yearsOfLibrary(options, start)
+interface Spans {
+  indexOf: (day: DayNumber) => number
+  /** The first day of a period. */
+  first: (index: number) => DayNumber
+  /** The day after its last. */
+  end: (index: number) => DayNumber
 }
 
-function dailyPeriods(start: DayNumber, interval: number): Periods {
+export function periodsOf(anyRule: Rule, start: DayNumber): Periods {
+  const rule = withDaysOfStart(anyRule, start)
+  const spans = spansOf(rule, start)
+  const matches = dayFilterOf(rule)
+
+  function days(index: number): DayNumber[] {
+    const found: DayNumber[] = []
+    const end = spans.end(index)
+    for (let day = spans.first(index); day < end; day++) if (matches(day)) found.push(day)
+    return rule.positions.length ? found.filter((_, place) => isAtPosition(rule.positions, place, found.length)) : found
+  }
+
+  return { indexOf: spans.indexOf, days }
+}
+
+function isAtPosition(positions: readonly number[], place: number, length: number): boolean {
+  return positions.includes(place + 1) || positions.includes(place - length)
+}
+
+/** A rule that names no days of its own means those on which the item starts. */
+function withDaysOfStart(rule: Rule, start: DayNumber): Rule {
+  const namesDays = [rule.weeks, rule.yearDays, rule.monthDays, rule.weekdays].some(({ length }) => length > 0)
+  if (namesDays || rule.frequency === 'daily') return rule
+  if (rule.frequency === 'weekly') return { ...rule, weekdays: [{ weekday: weekdayOf(start) }] }
+
+  const monthDays = [utcDate(start).getUTCDate()]
+  if (rule.frequency === 'monthly') return { ...rule, monthDays }
+  // Every twelfth month is looked through faster than a year.
+  if (rule.months.length === 0) return { ...rule, frequency: 'monthly', interval: 12 * rule.interval, monthDays }
+  return { ...rule, monthDays }
+}
+
+function spansOf(rule: Rule, start: DayNumber): Spans {
+  if (rule.frequency === 'daily') return equalSpans(start, rule.interval, 1)
+  if (rule.frequency === 'weekly') {
+    const firstWeek = start - ((weekdayOf(start) - rule.weekStart + 7) % 7)
+    return equalSpans(firstWeek, 7 * rule.interval, 7)
+  }
+  if (rule.frequency === 'yearly') return monthSpans(start, 12 * rule.interval, 12)
+  const [monthDay = 0, ...others] = rule.monthDays
+  const months = monthSpans(start, rule.interval, 1)
+  return monthDay > 0 && others.length === 0 ? singleDays(months, monthDay) : months
+}
+
+/** Most monthly rules name one day, and need look at no other. */
+function singleDays(months: Spans, monthDay: number): Spans {
   return {
-    indexOf: day => Math.floor((day - start) / interval),
-    days: index => [start + index * interval],
+    indexOf: months.indexOf,
+    first: index => months.first(index) + monthDay - 1,
+    end: index => Math.min(months.end(index), months.first(index) + monthDay),
   }
 }
 
-function weeklyPeriods(options: Partial<Options>, start: DayNumber, interval: number): Periods {
-  const weekStart = options.wkst == null ? 0 : weekdayNumber(options.wkst)
-  const offsetInWeek = (weekday: number) => (weekday - weekStart + 7) % 7
-  const startOffset = offsetInWeek(utcDate(start).getUTCDay() === 0 ? 6 : utcDate(start).getUTCDay() - 1)
-  const named = [options.byweekday ?? []].flat().map(weekday => offsetInWeek(weekdayNumber(weekday)))
-  const offsets = named.length ? [...new Set(named)].sort((a, b) => a - b) : [startOffset]
-  const firstWeek = start - startOffset
+function equalSpans(start: DayNumber, step: number, length: number): Spans {
   return {
-    indexOf: day => Math.floor((day - firstWeek) / (7 * interval)),
-    days: index => offsets.map(offset => firstWeek + index * 7 * interval + offset),
+    indexOf: day => Math.floor((day - start) / step),
+    first: index => start + index * step,
+    end: index => start + index * step + length,
   }
 }
 
-/** From Monday, as the rule library counts. */
-function weekdayNumber(weekday: ByWeekday): number {
-  if (typeof weekday === 'number') return weekday
-  return weekday instanceof Weekday ? weekday.weekday : Weekday.fromStr(weekday).weekday
-}
-
-/** A month without that day is left out. */
-function monthlyPeriods(start: DayNumber, interval: number, monthDay: number): Periods {
+function monthSpans(start: DayNumber, step: number, length: number): Spans {
   const monthOf = (day: DayNumber) => utcDate(day).getUTCFullYear() * 12 + utcDate(day).getUTCMonth()
-  const firstMonth = monthOf(start)
+  const firstOf = (month: number) => dayNumber(Math.floor(month / 12), month % 12, 1)
+  const startMonth = length === 12 ? utcDate(start).getUTCFullYear() * 12 : monthOf(start)
   return {
-    indexOf: day => Math.floor((monthOf(day) - firstMonth) / interval),
-    days: index => {
-      const month = firstMonth + index * interval
-      const day = dayNumber(Math.floor(month / 12), month % 12, monthDay)
-      return monthOf(day) === month ? [day] : []
-    },
-  }
-}
-
-/** The library walks every series from its start, so what it found is kept and extended by doubling. */
-function yearsOfLibrary(options: Partial<Options>, start: DayNumber): Periods {
-  const { count: _count, ...withoutCount } = options
-  const rule = new RRule({ ...withoutCount, dtstart: utcDate(start) }, true)
-  const firstYear = utcDate(start).getUTCFullYear()
-  const years: DayNumber[][] = []
-
-  function expand(yearCount: number): void {
-    const known = years.length
-    const from = utcDate(dayNumber(firstYear + known, 0, 1))
-    const to = utcDate(Math.min(endOfTime, dayNumber(firstYear + yearCount, 0, 0)))
-    while (years.length < yearCount) years.push([])
-    if (from > to) return
-    for (const date of rule.between(from, to, true)) {
-      years[date.getUTCFullYear() - firstYear]?.push(utcDayNumber(date))
-    }
-  }
-
-  return {
-    indexOf: day => utcDate(day).getUTCFullYear() - firstYear,
-    days: index => {
-      if (index >= years.length) expand(Math.max(index + 1, 2 * years.length))
-      return years[index] ?? []
-    },
+    indexOf: day => Math.floor((monthOf(day) - startMonth) / step),
+    first: index => firstOf(startMonth + index * step),
+    end: index => firstOf(startMonth + index * step + length),
   }
 }

@@ -1,12 +1,30 @@
 import { TZDate } from '@date-fns/tz'
-import { Frequency, RRule, type Options } from 'rrule'
+import { Frequency, RRule, Weekday, type Options } from 'rrule'
 import { dayNumber, endOfTime, localDayNumber, type DayNumber } from './dayNumbers'
 
-/** What an item's recurrence says, apart from the day on which it starts. */
+/** A weekday from Monday, every one of them or the n-th of a month or year, from its end when negative. */
+export interface NamedWeekday {
+  weekday: number
+  n?: number
+}
+
+/** What an item's recurrence says, apart from the day on which it starts. An empty list sets no condition. */
 export interface Rule {
-  options: Partial<Options>
+  frequency: 'daily' | 'weekly' | 'monthly' | 'yearly'
+  interval: number
+  /** The number of occurrences; 0 when it goes on. */
+  count: number
   /** The last day on which it may occur. */
   lastDay: DayNumber
+  /** From Monday. */
+  weekStart: number
+  months: number[]
+  weeks: number[]
+  yearDays: number[]
+  monthDays: number[]
+  weekdays: NamedWeekday[]
+  /** Which of a period's days are meant. */
+  positions: number[]
   /** Days taken out of the series. */
   excluded: ReadonlySet<DayNumber>
 }
@@ -16,34 +34,45 @@ export interface Rule {
  * is no rule gives null.
  */
 export function readRule(lines: readonly string[], allDay: boolean): Rule | null {
-  const text = lines.find(line => /^rrule:/i.test(line))
-  const options = text === undefined ? null : readOptions(text)
+  const text = lines.find(line => /^rrule:/i.test(line))?.toUpperCase()
+  const options = text && readOptions(text)
   if (!options) return null
 
-  const until = /UNTIL=([^;]+)/i.exec(text ?? '')?.[1]
-  const excluded = lines.filter(line => /^exdate/i.test(line)).flatMap(line => readExcludedDays(line, allDay))
-  return {
-    options: { ...options, until: null },
+  const until = /UNTIL=([^;]+)/.exec(text)?.[1]
+  const exclusions = lines.filter(line => /^exdate/i.test(line))
+  const rule = {
+    ...frequencyOf(options),
     lastDay: (until && readWrittenDay(until, allDay)) || endOfTime,
-    excluded: new Set(excluded),
+    weekStart: options.wkst instanceof Weekday ? options.wkst.weekday : 0,
+    months: numbers(options.bymonth),
+    weeks: numbers(options.byweekno),
+    yearDays: numbers(options.byyearday),
+    monthDays: numbers(options.bymonthday),
+    weekdays: [options.byweekday ?? []].flat().filter(weekday => weekday instanceof Weekday),
+    positions: numbers(options.bysetpos),
+    excluded: new Set(exclusions.flatMap(line => readExcludedDays(line, allDay))),
   }
+  return rule.frequency === 'yearly' ? onDateOfStart(rule) : rule
 }
 
 function readOptions(text: string): Partial<Options> | null {
   try {
-    const parts = text.slice('RRULE:'.length).trim().toUpperCase().split(';').filter(Boolean)
+    const parts = text.slice('RRULE:'.length).trim().split(';').filter(Boolean)
     const options = RRule.parseString(parts.join(';'))
-    return options.freq === undefined ? null : onWholeDays(onStartDayOfYear(options))
+    return options.freq === undefined ? null : options
   } catch {
     return null
   }
 }
 
-/** A yearly rule recurs on the start's month and day, whatever month and day it names itself. */
-function onStartDayOfYear(options: Partial<Options>): Partial<Options> {
-  const { bymonth: _month, bymonthday: _day, ...others } = options
-  const namesOnlyDate = !Object.keys(others).some(name => name.startsWith('by'))
-  return options.freq === Frequency.YEARLY && namesOnlyDate ? others : options
+function numbers(values: number | number[] | null | undefined): number[] {
+  return [values ?? []].flat().filter(Number.isInteger)
+}
+
+const frequencies: Partial<Record<Frequency, Rule['frequency']>> = {
+  [Frequency.YEARLY]: 'yearly',
+  [Frequency.MONTHLY]: 'monthly',
+  [Frequency.WEEKLY]: 'weekly',
 }
 
 const timesPerDay: Partial<Record<Frequency, number>> = {
@@ -52,45 +81,45 @@ const timesPerDay: Partial<Record<Frequency, number>> = {
   [Frequency.SECONDLY]: 86_400,
 }
 
-/** Something that recurs within a day is shown once on that day. */
-function onWholeDays(options: Partial<Options>): Partial<Options> {
-  const {
-    freq = Frequency.DAILY,
-    interval,
-    count,
-    byhour: _hour,
-    byminute: _minute,
-    bysecond: _second,
-    ...others
-  } = options
-  const timesInDay = timesPerDay[freq] ?? 1
-  const days = (interval || 1) / timesInDay
+/** What recurs within a day is shown once on that day. */
+function frequencyOf(options: Partial<Options>): Pick<Rule, 'frequency' | 'interval' | 'count'> {
+  const { freq = Frequency.DAILY, interval, count } = options
+  const days = (interval || 1) / (timesPerDay[freq] ?? 1)
   return {
-    ...others,
-    freq: Math.min(freq, Frequency.DAILY),
+    frequency: frequencies[freq] ?? 'daily',
     interval: Math.max(1, Math.round(days)),
-    count: count && Math.ceil(count * Math.min(1, days)),
+    count: Math.ceil((count ?? 0) * Math.min(1, days)),
   }
+}
+
+/** A yearly rule that names a date means the date on which the item starts. */
+function onDateOfStart(rule: Rule): Rule {
+  const namesOnlyDate = [rule.weeks, rule.yearDays, rule.weekdays, rule.positions].every(({ length }) => length === 0)
+  return namesOnlyDate ? { ...rule, months: [], monthDays: [] } : rule
 }
 
 /** "EXDATE", perhaps with parameters, ":" and moments separated by commas. */
 function readExcludedDays(line: string, allDay: boolean): DayNumber[] {
-  const [head = '', moments = ''] = line.split(/:(?=[\dT,Z]+$)/i)
+  const [head = '', moments = ''] = line.split(/:(?=[\dTZ,]+$)/i)
   const timeZone = /TZID="?([^;:"]+)/i.exec(head)?.[1]
   return moments.split(',').flatMap(moment => readWrittenDay(moment, allDay, timeZone) ?? [])
 }
 
-/** The local calendar day of "yyyyMMdd" or "yyyyMMddTHHmmss", with "Z" in UTC. All-day items mean the day as written. */
+/**
+ * The local calendar day of "yyyyMMdd" or "yyyyMMddTHHmmss", which "Z" puts in UTC. For an all-day item the day is
+ * meant as it is written.
+ */
 function readWrittenDay(text: string, allDay: boolean, timeZone?: string): DayNumber | null {
   const match = /^(\d{4})(\d\d)(\d\d)(?:T(\d\d)(\d\d)(\d\d)(Z?))?/i.exec(text.trim())
   if (!match) return null
-  const [year = 0, month = 0, day = 0, hours = 0, minutes = 0, seconds = 0] = match
-    .slice(1, 7)
-    .map(part => Number(part || 0))
+
+  const [year = 0, month = 0, day = 0, ...clock] = match.slice(1, 7).map(part => Number(part || 0))
   const writtenDay = dayNumber(year, month - 1, day)
   const zone = match[7] ? 'UTC' : timeZone
   if (allDay || !match[4] || !zone) return writtenDay
 
+  const [hours = 0, minutes = 0, seconds = 0] = clock
   const moment = new TZDate(year, month - 1, day, hours, minutes, seconds, zone)
+  // Some programs write names of zones that nobody else knows.
   return localDayNumber(new Date(moment.getTime())) || writtenDay
 }
