@@ -30,13 +30,15 @@ export const labelPatterns = {
 
 /** What follows the "#" when somebody names a label: "My  Label (2)!" becomes "My-Label-2". */
 export function labelSlug(name: string): string {
-  return name
-    .trim()
-    .replace(/\s+/g, '-')
-    .replace(labelPatterns.disallowedCharacter, '')
-    // Of an emoji, only the first half is no label character.
-    .replace(/\p{Surrogate}/gu, '')
-    .replace(/^-+|-+$/g, '')
+  return (
+    name
+      .trim()
+      .replace(/\s+/g, '-')
+      .replace(labelPatterns.disallowedCharacter, '')
+      // Of an emoji, only the first half is no label character.
+      .replace(/\p{Surrogate}/gu, '')
+      .replace(/^-+|-+$/g, '')
+  )
 }
 
 /** A label as it stands in a text, whether or not the given name has its "#". */
