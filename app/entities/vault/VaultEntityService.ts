@@ -16,13 +16,9 @@ import {
 } from '@/store'
 import { EntityController } from '../EntityController'
 
-/** What joins the window later: accounts and calendars. */
-interface LaterServices {
-  encryption?: { restoreKeyFromSession(): Promise<void> }
-  entities: AppServices['entities'] & {
-    icsIntegration?: { createFromUrl(address: string, vaultId: string): Promise<void> }
-    appleCalendar?: { createIntegration(vaultId: string): Promise<void> }
-  }
+/** Joins the window with accounts. */
+interface Encryption {
+  restoreKeyFromSession(): Promise<void>
 }
 
 const MOST_SAME_NAMES = 20
@@ -31,7 +27,7 @@ const MOST_SAME_NAMES = 20
 export class VaultEntityService extends EntityController<WindowVault> {
   protected override readonly dbTable = 'vaults'
 
-  constructor(protected override readonly context: AppServices & LaterServices) {
+  constructor(protected override readonly context: AppServices & { encryption?: Encryption }) {
     super(context)
   }
 

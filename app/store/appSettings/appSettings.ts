@@ -1,35 +1,77 @@
-import type { ColorId, DateFormat, IntegrationType, ThemeMode, TimeFormat } from '@/shared/constants'
+import { ColorId, DateFormat, ThemeMode, TimeFormat, type IntegrationType } from '@/shared/constants'
+import type { WeekStart } from '@/shared/dates/ranges'
 
 export type ColorScheme = 'DARK' | 'LIGHT'
 
-export interface EditorOptions {
-  wide: boolean
-  spellcheck: boolean
-  /** Completed tasks stay in the agenda of a day. */
-  agendaShowCompleted: boolean
-}
-export interface CalendarOptions {
-  /** 0 is Sunday. */
-  weekdayStart: number
-}
-export interface DateTimeOptions {
-  timeFormat: TimeFormat
-  dateFormat: DateFormat
-}
 export interface AssistantUsage {
+  /** The requests of that day. */
   usage: number
   lastUsageDate: Date
 }
 
 /** What a person chose for all vaults and, with an account, for all devices. */
 export interface AppSettings {
-  editorOptions: EditorOptions
-  calendarOptions: CalendarOptions
-  dateTimeOptions: DateTimeOptions
+  editorOptions: {
+    wide: boolean
+    spellcheck: boolean
+    /** Completed tasks stay in the agenda of a day. */
+    agendaShowCompleted: boolean
+  }
+  calendarOptions: { weekdayStart: WeekStart }
+  dateTimeOptions: { timeFormat: TimeFormat; dateFormat: DateFormat }
   platformOptions: { windowsTray: boolean }
   quickCaptureOptions: { allowQuickCapture: boolean }
   assistantOptions: AssistantUsage
   theme: ThemeMode
   appColor: ColorId
+  /** Invitations in the sidebar that the person does not want to see again. */
   integrationPlaceholders: { dismissed: IntegrationType[] }
+}
+
+/** The one record of the table "appSettings". */
+export const APP_SETTINGS_ID = 'appSettings'
+
+export function defaultAppSettings(): AppSettings {
+  return {
+    editorOptions: { wide: false, spellcheck: false, agendaShowCompleted: true },
+    calendarOptions: { weekdayStart: 0 },
+    dateTimeOptions: { timeFormat: TimeFormat.HOUR_12, dateFormat: DateFormat.EU },
+    platformOptions: { windowsTray: true },
+    quickCaptureOptions: { allowQuickCapture: true },
+    assistantOptions: { usage: 0, lastUsageDate: new Date() },
+    theme: ThemeMode.DARK,
+    appColor: ColorId.TURQUOISE,
+    integrationPlaceholders: { dismissed: [] },
+  }
+}
+
+/** Settings travel between versions of the application: what this one does not know keeps its default. */
+export function readAppSettings(stored: Record<string, unknown>): AppSettings {
+  const defaults = defaultAppSettings()
+  const group = <Name extends keyof AppSettings>(name: Name): AppSettings[Name] => {
+    const given = stored[name]
+    return typeof given === 'object'
+      ? ({ ...(defaults[name] as object), ...given } as AppSettings[Name])
+      : defaults[name]
+  }
+  const { usage, lastUsageDate } = group('assistantOptions')
+  return {
+    editorOptions: group('editorOptions'),
+    calendarOptions: { weekdayStart: oneOf([0, 1, 2, 3, 4, 5, 6], group('calendarOptions').weekdayStart) },
+    dateTimeOptions: {
+      timeFormat: oneOf(Object.values(TimeFormat), group('dateTimeOptions').timeFormat),
+      dateFormat: oneOf([DateFormat.EU, DateFormat.US], group('dateTimeOptions').dateFormat),
+    },
+    platformOptions: group('platformOptions'),
+    quickCaptureOptions: group('quickCaptureOptions'),
+    assistantOptions: { usage, lastUsageDate: new Date(lastUsageDate) },
+    theme: oneOf([ThemeMode.DARK, ThemeMode.LIGHT, ThemeMode.OS], stored.theme),
+    appColor: oneOf([ColorId.TURQUOISE, ...Object.values(ColorId)], stored.appColor),
+    integrationPlaceholders: group('integrationPlaceholders'),
+  }
+}
+
+/** The value, or the first choice for an unknown one. */
+function oneOf<Choice>(choices: readonly Choice[], value: unknown): Choice {
+  return choices.find(choice => choice === value) ?? choices[0]!
 }

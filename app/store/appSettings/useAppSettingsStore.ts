@@ -1,60 +1,99 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
-import type { ColorId, IntegrationType, ThemeColor, ThemeMode } from '@/shared/constants'
-import type { AppSettings, AssistantUsage, ColorScheme } from './appSettings'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { RepositoryClient } from '@/bus/database/RepositoryClient'
+import { useServices } from '@/services'
+import { colorTable, ThemeMode, type ColorId, type IntegrationType, type ThemeColor } from '@/shared/constants'
+import { asList } from '../records/changes'
+import {
+  APP_SETTINGS_ID,
+  defaultAppSettings,
+  readAppSettings,
+  type AppSettings,
+  type AssistantUsage,
+  type ColorScheme,
+} from './appSettings'
+import { rememberedTheme, rememberTheme, systemColorScheme } from './themeMemory'
+
+type StoredSettings = Partial<AppSettings> & { id: string }
 
 /** The settings that follow a person rather than a vault or a device. */
 export const useAppSettingsStore = defineStore('appSettings', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The settings are not there yet')
+  const services = useServices()
+  const settings = shallowRef<AppSettings>({ ...defaultAppSettings(), theme: rememberedTheme() })
+  /** The device's own, and never stored. */
+  const prefersColorScheme = ref(systemColorScheme())
+
+  const theme = computed((): ColorScheme => {
+    const chosen = settings.value.theme
+    return chosen === ThemeMode.OS ? prefersColorScheme.value : chosen
+  })
+  watch(theme, rememberTheme)
+
+  async function refresh(): Promise<void> {
+    const stored = await services.workers.database.retrieve<StoredSettings>('', 'appSettings', APP_SETTINGS_ID)
+    if (stored) settings.value = readAppSettings(stored)
   }
 
-  const updateEditorOptions = (options: Partial<AppSettings['editorOptions']>): Promise<void> => pending(options)
-  const updateCalendarOptions = (options: Partial<AppSettings['calendarOptions']>): Promise<void> => pending(options)
-  const updateDateTimeOptions = (options: Partial<AppSettings['dateTimeOptions']>): Promise<void> => pending(options)
-  const updatePlatformOptions = (options: Partial<AppSettings['platformOptions']>): Promise<void> => pending(options)
-  const updateQuickCaptureOptions = (options: Partial<AppSettings['quickCaptureOptions']>): Promise<void> =>
-    pending(options)
-  const updateAssistantOptions = (options: Partial<AssistantUsage>): Promise<void> => pending(options)
-  const resetAssistantUsage = (): Promise<void> => pending()
-  const updateThemeOptions = (theme: ThemeMode): Promise<void> => pending(theme)
-  const updatePrefersColorScheme = (scheme: ColorScheme): void => pending(scheme)
-  const updateAppColor = (color: ColorId): Promise<void> => pending(color)
-  const dismissIntegrationPlaceholder = (type: IntegrationType): Promise<void> => pending(type)
-  const refresh = (): Promise<void> => pending()
-  const indexedDBUpdate = (settings: unknown): void => pending(settings)
-  const indexedDBDelete = (): void => pending()
+  async function save(change: Partial<AppSettings>): Promise<void> {
+    settings.value = { ...settings.value, ...change }
+    const repository = new RepositoryClient<StoredSettings>(services.workers.database, 'appSettings')
+    await repository.save('', { ...change, id: APP_SETTINGS_ID })
+  }
+
+  /** Lays the given options over the group's own. */
+  function updater<Name extends keyof AppSettings>(name: Name) {
+    return (options: Partial<AppSettings[Name]>): Promise<void> =>
+      save({ [name]: { ...(settings.value[name] as object), ...(options as object) } })
+  }
+
+  async function dismissIntegrationPlaceholder(type: IntegrationType): Promise<void> {
+    const { dismissed } = settings.value.integrationPlaceholders
+    if (!dismissed.includes(type)) await save({ integrationPlaceholders: { dismissed: [...dismissed, type] } })
+  }
+
+  function indexedDBUpdate(stored: StoredSettings | readonly StoredSettings[]): void {
+    const own = asList(stored).find(record => record.id === APP_SETTINGS_ID)
+    if (own) settings.value = readAppSettings(own)
+  }
 
   return {
-    editorOptions: computed((): AppSettings['editorOptions'] => pending()),
-    calendarOptions: computed((): AppSettings['calendarOptions'] => pending()),
-    dateTimeOptions: computed((): AppSettings['dateTimeOptions'] => pending()),
-    platformOptions: computed((): AppSettings['platformOptions'] => pending()),
-    quickCaptureOptions: computed((): AppSettings['quickCaptureOptions'] => pending()),
-    assistantOptions: computed((): AssistantUsage => pending()),
+    editorOptions: computed((): AppSettings['editorOptions'] => settings.value.editorOptions),
+    calendarOptions: computed((): AppSettings['calendarOptions'] => settings.value.calendarOptions),
+    dateTimeOptions: computed((): AppSettings['dateTimeOptions'] => settings.value.dateTimeOptions),
+    platformOptions: computed((): AppSettings['platformOptions'] => settings.value.platformOptions),
+    quickCaptureOptions: computed((): AppSettings['quickCaptureOptions'] => settings.value.quickCaptureOptions),
+    assistantOptions: computed((): AssistantUsage => settings.value.assistantOptions),
     /** What the person chose: "DARK", "LIGHT" or "OS". */
-    selectedTheme: computed((): ThemeMode => pending()),
+    selectedTheme: computed((): ThemeMode => settings.value.theme),
     /** The theme in force. */
-    theme: computed((): ColorScheme => pending()),
-    appColor: computed((): ColorId => pending()),
+    theme,
+    appColor: computed((): ColorId => settings.value.appColor),
     /** The chosen colour as the theme in force shows it. */
-    accentColor: computed((): ThemeColor & { id: ColorId } => pending()),
+    accentColor: computed((): ThemeColor & { id: ColorId } => {
+      const id = settings.value.appColor
+      return { id, ...colorTable[id][theme.value] }
+    }),
     /** 0 is Sunday; begins with the chosen first day. */
-    calendarWeekDays: computed((): readonly number[] => pending()),
-    dismissedIntegrationPlaceholders: computed((): readonly IntegrationType[] => pending()),
-    updateEditorOptions,
-    updateCalendarOptions,
-    updateDateTimeOptions,
-    updatePlatformOptions,
-    updateQuickCaptureOptions,
-    updateAssistantOptions,
-    resetAssistantUsage,
-    updateThemeOptions,
-    updatePrefersColorScheme,
-    updateAppColor,
+    calendarWeekDays: computed((): readonly number[] => {
+      const { weekdayStart } = settings.value.calendarOptions
+      return [0, 1, 2, 3, 4, 5, 6].map(day => (day + weekdayStart) % 7)
+    }),
+    dismissedIntegrationPlaceholders: computed(
+      (): readonly IntegrationType[] => settings.value.integrationPlaceholders.dismissed,
+    ),
+    updateEditorOptions: updater('editorOptions'),
+    updateCalendarOptions: updater('calendarOptions'),
+    updateDateTimeOptions: updater('dateTimeOptions'),
+    updatePlatformOptions: updater('platformOptions'),
+    updateQuickCaptureOptions: updater('quickCaptureOptions'),
+    updateAssistantOptions: updater('assistantOptions'),
+    resetAssistantUsage: (): Promise<void> => save({ assistantOptions: { usage: 0, lastUsageDate: new Date() } }),
+    updateThemeOptions: (chosen: ThemeMode): Promise<void> => save({ theme: chosen }),
+    updatePrefersColorScheme: (scheme: ColorScheme): void => void (prefersColorScheme.value = scheme),
+    updateAppColor: (color: ColorId): Promise<void> => save({ appColor: color }),
     dismissIntegrationPlaceholder,
     refresh,
     indexedDBUpdate,
-    indexedDBDelete,
+    indexedDBDelete: (): void => void (settings.value = defaultAppSettings()),
   }
 })
