@@ -21,13 +21,13 @@ export interface RenameEvent {
   data: { vaultId: string; from: FolderEntry; to: FolderEntry }
 }
 
-/** The vault's own folder has gone, perhaps with its disk. */
-export interface VaultGoneEvent {
-  event: 'delete'
+/** The vault's own folder has gone, perhaps with its disk ("delete"), or is there again ("add"). */
+export interface VaultEvent {
+  event: 'add' | 'delete'
   entity: 'vault'
   path: string
   data: { vaultId: string }
 }
 
 /** What someone other than this application did in a vault folder. A batch holds events of one vault. */
-export type WatchEvent = PathEvent | RenameEvent | VaultGoneEvent
+export type WatchEvent = PathEvent | RenameEvent | VaultEvent

@@ -58,11 +58,13 @@ export interface VaultFolderRequests {
   'image:delete': Request<string, FileOutcome>
   'image:mediaMap': Request<void, KnownFile[]>
 
-  'vault:exists': Request<{ filepath?: string | null }, boolean>
+  /** The vault's record. False while its disk is away. */
+  'vault:exists': Request<{ id?: string; filepath?: string | null }, boolean>
   'vault:list': Request<
     { filepath: string; type?: 'folder' },
     { name: string; isFile: boolean; isDirectory: boolean }[]
   >
+  /** With its parents, where the user picked the place. */
   'vault:createRootFolder': Request<{ path: string }, FileOutcome>
   'vault:isFolderEmpty': Request<{ path: string }, boolean>
   /**

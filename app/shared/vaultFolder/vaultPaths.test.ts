@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import {
   attachmentPathBase,
-  extractDailyDoc,
+  dayOfFile,
   folderPathBase,
-  isDailyDoc,
   isInsideFolder,
   pagePathBase,
   pathCandidates,
@@ -72,14 +71,13 @@ test('sees names that one file system takes for the same as the same', () => {
 })
 
 test.each([
-  ['2024-03-05 Weekly notes', { dailyDoc: '2024-03-05', title: 'Weekly notes' }],
-  ['2024.03.05', { dailyDoc: '2024-03-05', title: '' }],
-  ['2024-19-39', null],
-  ['2023-02-29', null],
-  ['Notes 2024-03-05', null],
-])('reads the day of "%s"', (name, expected) => {
-  expect(extractDailyDoc(name)).toEqual(expected)
-  expect(isDailyDoc(name, 'Plan My Day')).toBe(false)
+  ['2024-03-05 Weekly notes', 'My Day', '2024-03-05'],
+  ['2024.03.05', 'My Day', '2024-03-05'],
+  ['2024-03-05', 'Plan My Day', null],
+  ['2024-19-39', 'My Day', null],
+  ['Notes 2024-03-05', 'My Day', null],
+])('"%s" in "%s" is the page of %s', (name, folder, day) => {
+  expect(dayOfFile(name, folder)).toBe(day)
 })
 
 test.each([

@@ -1,0 +1,62 @@
+import { constants, copyFile, lstat, readFile, utimes } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { FileFailureCode, type AttachmentWrite, type FileCopy, type FileOutcome } from '@/shared/vaultFolder'
+import { FileError, isMissing, outcomeOf } from './FileError'
+import { createFolders, keepCopy, replaceFile } from './replaceFile'
+import type { VaultFolder, VaultFolders } from './VaultFolders'
+
+/** Writes the files that belong to pages, byte for byte. */
+export class AttachmentWriter {
+  constructor(private readonly folders: VaultFolders) {}
+
+  /** Another file that has the same name is kept beside it. */
+  create({
+    vaultId,
+    filepath,
+    content,
+  }: Omit<AttachmentWrite, 'vaultId'> & { vaultId?: string }): Promise<FileOutcome> {
+    return outcomeOf(filepath, async () => {
+      const vault = await this.folders.forWriting(filepath, vaultId)
+      return vault.inTurn(async () => {
+        const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : Buffer.from(content)
+        const keptCopy = (await isSomeoneElses(vault, filepath, bytes)) ? await keepCopy(filepath) : undefined
+        await replaceFile(vault, filepath, bytes)
+        return { keptCopy }
+      })
+    })
+  }
+
+  createBatch(attachments: AttachmentWrite[]): Promise<FileOutcome[]> {
+    return Promise.all(attachments.map(attachment => this.create(attachment)))
+  }
+
+  /** Copies keep their times, and never go over a file that is there. */
+  copy(pairs: FileCopy[]): Promise<FileOutcome[]> {
+    return Promise.all(
+      pairs.map(({ from, to }) =>
+        outcomeOf(to, async () => {
+          if (!(await this.folders.mayRead(from))) {
+            throw new FileError(FileFailureCode.OUTSIDE_VAULT, 'The file to copy was not chosen by the user')
+          }
+          const vault = await this.folders.forWriting(to)
+          await vault.inTurn(async () => {
+            await createFolders(vault, dirname(to))
+            await copyFile(from, to, constants.COPYFILE_EXCL)
+            const { atime, mtime } = await lstat(from)
+            await utimes(to, atime, mtime)
+            vault.register.registerFileWrite(to, await lstat(to))
+          })
+        }),
+      ),
+    )
+  }
+}
+
+async function isSomeoneElses(vault: VaultFolder, path: string, bytes: Buffer): Promise<boolean> {
+  try {
+    return !vault.register.isFileWrite(path, await lstat(path)) && !bytes.equals(await readFile(path))
+  } catch (error) {
+    if (isMissing(error)) return false
+    throw error
+  }
+}

@@ -1,0 +1,128 @@
+import type { Stats } from 'node:fs'
+import { sep } from 'node:path'
+import type { KnownFile } from '@/shared/vaultFolder'
+
+interface FileState extends KnownFile {
+  mtime: number
+  size: number
+  /** Written by this application. */
+  isOurs: boolean
+}
+
+/**
+ * The files and folders of one vault as this application last wrote or reported them. Whatever the watcher meets in
+ * just this state is no news: an echo of our own write, or an event told twice.
+ */
+export class ChangeRegister {
+  private readonly states = new Map<string, FileState>()
+  private readonly paths = new Map<string, string>()
+
+  /** The status must be the one that the file keeps: read it after its times are set. */
+  registerFileWrite(path: string, stats: Stats): void {
+    this.set(path, { ...stateOf(path, stats), isOurs: true })
+  }
+
+  /** What someone else did, or what was there from the start. */
+  registerFileChange(path: string, stats: Stats): void {
+    this.set(path, { ...stateOf(path, stats), isOurs: false })
+  }
+
+  /** With all that lies below it. */
+  registerDelete(path: string): void {
+    for (const known of this.below(path)) this.remove(known)
+  }
+
+  /** Whatever the watcher finds there next is news. */
+  expectNews(path: string): void {
+    const state = this.states.get(path)
+    if (state) state.mtime = NaN
+  }
+
+  /** What lies below it is told of by itself. */
+  forget(path: string): void {
+    this.remove(path)
+  }
+
+  /** With all that lies below it. */
+  registerRename(from: string, to: string): void {
+    for (const known of this.below(from)) {
+      const state = this.states.get(known)
+      this.remove(known)
+      const path = to + known.slice(from.length)
+      if (state) this.set(path, { ...state, path })
+    }
+  }
+
+  has(path: string): boolean {
+    return this.states.has(path)
+  }
+
+  get(path: string): KnownFile | undefined {
+    return this.states.get(path)
+  }
+
+  isKnown(path: string, stats: Stats): boolean {
+    const known = this.states.get(path)
+    return known !== undefined && isSameState(known, stateOf(path, stats))
+  }
+
+  isFileWrite(path: string, stats: Stats): boolean {
+    return this.isKnown(path, stats) && this.states.get(path)?.isOurs === true
+  }
+
+  /** Where a file was last seen: it keeps inode and birth time when it is moved. */
+  findPath(stats: Stats): string | undefined {
+    return this.paths.get(identityOf(stateOf('', stats)))
+  }
+
+  list(): KnownFile[] {
+    return [...this.states.values()].map(({ path, iNode, birthtime, isFile, isDirectory }) => ({
+      path,
+      iNode,
+      birthtime,
+      isFile,
+      isDirectory,
+    }))
+  }
+
+  private set(path: string, state: FileState): void {
+    this.remove(path)
+    this.states.set(path, state)
+    this.paths.set(identityOf(state), path)
+  }
+
+  private remove(path: string): void {
+    const state = this.states.get(path)
+    if (!state) return
+    this.states.delete(path)
+    if (this.paths.get(identityOf(state)) === path) this.paths.delete(identityOf(state))
+  }
+
+  private below(path: string): string[] {
+    if (!this.states.get(path)?.isDirectory) return [path]
+    return [...this.states.keys()].filter(known => known === path || known.startsWith(path + sep))
+  }
+}
+
+function stateOf(path: string, stats: Stats): FileState {
+  return {
+    path,
+    iNode: stats.ino,
+    birthtime: Math.round(stats.birthtimeMs),
+    isFile: stats.isFile(),
+    isDirectory: stats.isDirectory(),
+    mtime: stats.mtimeMs,
+    size: stats.size,
+    isOurs: false,
+  }
+}
+
+function identityOf({ iNode, birthtime }: KnownFile): string {
+  return `${iNode} ${birthtime}`
+}
+
+/** A folder's times and size follow its contents, which have their own entries. */
+function isSameState(known: FileState, now: FileState): boolean {
+  if (identityOf(known) !== identityOf(now) || known.isDirectory !== now.isDirectory) return false
+  return now.isDirectory || (known.mtime === now.mtime && known.size === now.size)
+}

@@ -1,0 +1,103 @@
+import { readdir, rm } from 'node:fs/promises'
+import type { Handlers } from '@/shared/bus'
+import type { VaultFileAnswer, VaultFileRequest, VaultFolderRequests, WatchEvent } from '@/shared/vaultFolder'
+import { AttachmentWriter } from './AttachmentWriter'
+import { FileRemover } from './FileRemover'
+import { FolderWriter } from './FolderWriter'
+import { listRecursive, listVisible, parseFilepath } from './listFolder'
+import { PageWriter } from './PageWriter'
+import { VaultDirectory } from './VaultDirectory'
+import { VaultFolders, type DeviceStore } from './VaultFolders'
+import { VaultReader } from './VaultReader'
+import { WatchList } from './WatchList'
+
+export interface FileLayerOptions {
+  store: DeviceStore
+  moveToTrash: (paths: string[]) => Promise<void>
+  sendWatchBatch: (batch: WatchEvent[]) => void
+  logError: (error: unknown) => void
+}
+
+/** Everything that the application does to the vault folders on disk. */
+export class FileLayer {
+  readonly directory: VaultDirectory
+  readonly handlers: Handlers<VaultFolderRequests>
+  private readonly folders: VaultFolders
+  private readonly reader: VaultReader
+  private readonly watchList: WatchList
+
+  constructor({ store, moveToTrash, sendWatchBatch, logError }: FileLayerOptions) {
+    this.folders = new VaultFolders(store)
+    this.directory = new VaultDirectory(this.folders)
+    this.reader = new VaultReader(this.folders)
+    this.watchList = new WatchList(this.folders, sendWatchBatch, logError)
+    this.handlers = this.createHandlers(new FileRemover(this.folders, moveToTrash))
+  }
+
+  /** The user picked the file or folder: it may be read until the application ends. */
+  allowReading(path: string): void {
+    this.folders.allowReading(path)
+  }
+
+  /** For an import: one answer a request, in their order. */
+  readBatch(requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
+    return this.reader.readBatch(requests)
+  }
+
+  close(): Promise<void> {
+    return this.watchList.close()
+  }
+
+  private createHandlers(remover: FileRemover): Handlers<VaultFolderRequests> {
+    const { reader, watchList, directory } = this
+    const pages = new PageWriter(this.folders)
+    const folders = new FolderWriter(this.folders)
+    const attachments = new AttachmentWriter(this.folders)
+
+    return {
+      'entity:exists': ({ filepath }) => reader.exists(filepath),
+      'entity:read': request => reader.read(request),
+      'entity:batchRead': requests => reader.readBatch(requests),
+      'entity:create': record => pages.create(record),
+      'entity:createBatch': ({ entities }) => pages.createBatch(entities),
+      'entity:update': change => pages.update(change),
+      'entity:delete': record => remover.trash(record),
+
+      'project:isDir': path => reader.isFolder(path),
+      'project:read': async folder => {
+        const { updatedAt } = await reader.within(folder.filepath ?? '', parseFilepath)
+        return { ...folder, updatedAt }
+      },
+      'project:list': folder => reader.within(folder.filepath, () => listVisible(folder)),
+      'project:listRecursive': async folder => {
+        await watchList.untilReady(folder.filepath)
+        return reader.within(folder.filepath, () => listRecursive(folder))
+      },
+      'project:parseFilepath': path => reader.within(path, parseFilepath),
+      'project:create': folder => folders.create(folder),
+      'project:createBatch': batch => folders.createBatch(batch),
+      'project:update': change => folders.update(change),
+      'project:delete': folder => remover.trash(folder),
+
+      'attachment:exists': ({ filepath }) => reader.exists(filepath),
+      'attachment:read': async ({ filepath }) => (await reader.readBase64(filepath)) ?? '',
+      'attachment:copy': pairs => attachments.copy(pairs),
+      'attachment:create': attachment => attachments.create(attachment),
+      'attachment:createBatch': batch => attachments.createBatch(batch),
+      'attachment:delete': attachment => remover.trash(attachment),
+
+      'image:read': path => reader.readBase64(path),
+      'image:save': ({ path, data }) => attachments.create({ filepath: path, content: data }),
+      'image:delete': path => remover.remove(path, undefined, () => rm(path)),
+      'image:mediaMap': () => watchList.mediaMap(),
+
+      'vault:exists': ({ id, filepath }) => directory.exists(id, filepath),
+      'vault:list': ({ filepath, type }) => reader.within(filepath, () => directory.list(filepath, type)),
+      'vault:createRootFolder': ({ path }) => directory.createRootFolder(path),
+      'vault:isFolderEmpty': ({ path }) => reader.within(path, async () => (await readdir(path)).length === 0),
+      'vault:registerWatch': ({ id, path }) => watchList.register(id, path),
+      'vault:removeWatch': ({ id }) => watchList.remove(id),
+      'vault:getStructure': ({ vaultId }) => watchList.structureOf(vaultId),
+    }
+  }
+}

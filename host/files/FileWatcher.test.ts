@@ -1,0 +1,162 @@
+import { mkdirSync, renameSync, rmSync, symlinkSync, unlinkSync, utimesSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { TestVault } from './TestVault'
+
+interface Case {
+  name: string
+  /** What the vault holds before anyone looks. */
+  files: string[]
+  /** Others at work, and sometimes the application itself. */
+  work: (vault: TestVault) => unknown
+  told: string[]
+}
+
+const cases: Case[] = [
+  {
+    name: 'new files, folders before what lies in them',
+    files: [],
+    work: vault => ['F/new.md', 'F/a.png', 'F/.velnor.yaml', 'notes.txt'].forEach(name => vault.put(name, 'x')),
+    told: ['add folder F', 'add attachment F/a.png', 'add document F/new.md', 'add config F/.velnor.yaml'],
+  },
+  {
+    name: 'a page that moves, also after its editor has replaced the file',
+    files: ['a.md', 'F/b.md'],
+    work: async vault => {
+      vault.put('temporary', 'edited')
+      renameSync(vault.in('temporary'), vault.in('a.md'))
+      await wait(800)
+      renameSync(vault.in('a.md'), vault.in('F/c.md'))
+    },
+    told: ['change document a.md', 'rename document a.md > F/c.md'],
+  },
+  {
+    name: 'a folder that moves, once',
+    files: ['F/a.md', 'F/G/b.md'],
+    work: vault => renameSync(vault.in('F'), vault.in('H')),
+    told: ['rename folder F > H'],
+  },
+  {
+    name: 'deletions',
+    files: ['a.md', 'F/b.md', 'c.png'],
+    work: vault => ['a.md', 'F', 'c.png'].forEach(name => rmSync(vault.in(name), { recursive: true })),
+    told: ['delete folder F', 'delete document a.md', 'delete attachment c.png', 'delete document F/b.md'],
+  },
+  {
+    name: 'a file that a sync tool removes and writes again as a change',
+    files: ['a.md'],
+    work: async vault => {
+      unlinkSync(vault.in('a.md'))
+      await wait(900)
+      vault.put('a.md', 'new')
+    },
+    told: ['change document a.md'],
+  },
+  {
+    name: 'nothing of our own work',
+    files: ['a.md', 'b.md', 'F/c.md'],
+    work: async vault => {
+      const folder = { id: 'f', vaultId: vault.id }
+      await vault.ask['entity:create'](vault.page('new.md', 'x'))
+      await vault.ask['entity:update']({ oldObj: vault.page('a.md', 'x'), mods: vault.page('.trash/a.md', 'y') })
+      await vault.ask['entity:delete'](vault.page('b.md', ''))
+      await vault.ask['project:create']({ ...folder, type: 'project', filepath: vault.in('P') })
+      await vault.ask['project:update']({
+        oldObj: { ...folder, filepath: vault.in('F') },
+        mods: { ...folder, filepath: vault.in('G') },
+      })
+      await vault.ask['attachment:create']({ vaultId: vault.id, filepath: vault.in('a.png'), content: 'eA==' })
+    },
+    told: [],
+  },
+  {
+    name: "the user's deletion of a file like one that we removed",
+    files: ['Untitled.md'],
+    work: async vault => {
+      await vault.ask['entity:delete'](vault.page('Untitled.md', ''))
+      await wait(2600)
+      vault.put('Untitled.md', 'theirs')
+      await wait(800)
+      unlinkSync(vault.in('Untitled.md'))
+    },
+    told: ['add document Untitled.md', 'delete document Untitled.md'],
+  },
+  {
+    name: 'what others changed under a save of ours',
+    files: ['a.md'],
+    work: async vault => {
+      vault.put('a.md', '---\nstatus: mine\n---\nx')
+      await vault.ask['entity:update']({ oldObj: vault.page('a.md', 'x'), mods: vault.page('a.md', 'y') })
+    },
+    told: ['change document a.md'],
+  },
+  {
+    name: 'only what is ours to tell',
+    files: ['.git/a.md', 'My Day/2024-03-05.md'],
+    work: vault => {
+      vault.put('.git/a.md', 'changed')
+      vault.put('.obsidian/b.md', 'x')
+      vault.put('My Day/2024-03-05.md', 'changed')
+      vault.put('Plan My Day/x.git/c.md', 'x')
+      symlinkSync(vault.outside, vault.in('link'))
+      symlinkSync(vault.in('My Day/2024-03-05.md'), vault.in('link.md'))
+      const now = new Date()
+      utimesSync(vault.in('My Day'), now, now)
+    },
+    told: [
+      'add folder Plan My Day',
+      'add folder Plan My Day/x.git',
+      'change document My Day/2024-03-05.md',
+      'add document Plan My Day/x.git/c.md',
+    ],
+  },
+  {
+    name: 'a vault whose disk is away for a while, with nothing deleted',
+    files: ['a.md'],
+    work: async vault => {
+      renameSync(vault.path, `${vault.path} away`)
+      await wait(3000)
+      renameSync(`${vault.path} away`, vault.path)
+    },
+    told: ['delete vault', 'add vault'],
+  },
+]
+
+describe('tells of', () => {
+  const vaults = new Map<Case, TestVault>()
+
+  // Most of the time goes into waiting, so all vaults wait together.
+  beforeAll(async () => {
+    await Promise.all(
+      cases.map(async example => {
+        const vault = new TestVault()
+        vaults.set(example, vault)
+        for (const name of example.files) vault.put(name, 'x')
+        await vault.watch()
+        await example.work(vault)
+        await wait(3500)
+      }),
+    )
+  }, 20_000)
+  afterAll(async () => {
+    for (const vault of vaults.values()) await vault.close()
+  })
+
+  test.each(cases)('$name', example => {
+    const vault = vaults.get(example)
+    expect(vault?.told()).toEqual(example.told)
+    expect(vault?.errors).toEqual([])
+  })
+})
+
+test('a burst is one batch, and new pages come after the others', async () => {
+  const vault = new TestVault()
+  mkdirSync(vault.in('F'))
+  vault.put('F/old.md', 'x')
+  await vault.watch()
+  for (const name of ['F/b.md', 'F/a.md']) vault.put(name, 'x')
+  await wait(900)
+  const orders = vault.events.map(event => 'order' in event.data && event.data.order)
+  expect(orders).toEqual([1500, 2000])
+  await vault.close()
+})

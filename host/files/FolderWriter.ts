@@ -1,0 +1,72 @@
+import { lstat, rename } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared/vaultFolder'
+import { editHeader } from './editHeader'
+import { isMissing, outcomeOf } from './FileError'
+import { serializeEntity, type Mapping } from './frontMatter'
+import { customMerge } from './mergeMetadata'
+import { readStoredFile } from './readVaultFile'
+import { createFolders, exists, getTimestamps, replaceFile } from './replaceFile'
+import type { VaultFolder, VaultFolders } from './VaultFolders'
+
+/** Makes, moves and configures the folders of a vault. */
+export class FolderWriter {
+  constructor(private readonly folders: VaultFolders) {}
+
+  create(folder: FolderWrite): Promise<FileOutcome> {
+    return this.inVault(folder, async (vault, path) => {
+      await createFolders(vault, path, getTimestamps(folder))
+      if (folder.type === 'project') await writeConfig(vault, path, folder.properties ?? {})
+    })
+  }
+
+  async createBatch(folders: FolderWrite[]): Promise<FileOutcome[]> {
+    return Promise.all(folders.map(folder => this.create(folder)))
+  }
+
+  update({ mods, oldObj }: { mods: FolderWrite; oldObj: FolderWrite }): Promise<FileOutcome> {
+    const folder = { ...oldObj, filepath: mods.filepath ?? oldObj.filepath }
+    return this.inVault(folder, async (vault, path) => {
+      const oldPath = oldObj.filepath
+      if (!oldPath) return
+      await this.folders.forWriting(oldPath, vault.id)
+      if (oldPath !== path) await moveFolder(vault, oldPath, path)
+      if ('properties' in mods) await writeConfig(vault, path, customMerge(oldObj.properties, mods.properties))
+    })
+  }
+
+  private inVault(
+    { filepath, vaultId }: FolderWrite,
+    work: (vault: VaultFolder, path: string) => Promise<void>,
+  ): Promise<FileOutcome> {
+    if (!filepath) return Promise.resolve({ filepath: '' })
+    return outcomeOf(filepath, async () => {
+      const vault = await this.folders.forWriting(filepath, vaultId)
+      return vault.inTurn(() => work(vault, filepath))
+    })
+  }
+}
+
+/** With all that lies in it. A folder that is gone is made anew, for the pages that are still to come. */
+async function moveFolder(vault: VaultFolder, from: string, to: string): Promise<void> {
+  if (!(await exists(from))) return createFolders(vault, to)
+  await createFolders(vault, dirname(to))
+  vault.register.registerRename(from, to)
+  try {
+    await rename(from, to)
+  } catch (error) {
+    vault.register.registerRename(to, from)
+    throw error
+  }
+  vault.register.registerFileWrite(to, await lstat(to))
+}
+
+async function writeConfig(vault: VaultFolder, folder: string, properties: Mapping): Promise<void> {
+  // This one path is joined with "/" on every system.
+  const path = `${folder}/${FOLDER_CONFIG_FILE}`
+  const { header } = await readStoredFile(path).catch((error: unknown) => {
+    if (isMissing(error)) return { header: '' }
+    throw error
+  })
+  await replaceFile(vault, path, serializeEntity(properties, '', header && editHeader(header, properties)))
+}

@@ -1,0 +1,129 @@
+import { lstat, rename } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
+import { isMissing, outcomeOf } from './FileError'
+import { mergeVaultFile } from './mergeVaultFile'
+import { readStoredFile, type StoredFile } from './readVaultFile'
+import { createFolders, exists, getTimestamps, keepCopy, replaceFile, touchFile } from './replaceFile'
+import type { VaultFolder, VaultFolders } from './VaultFolders'
+
+/** Files written at the same time: more would run out of open files. */
+const BATCH_SIZE = 100
+
+/**
+ * Writes pages and events. Others work on the same files, so what lies on disk is looked at before it is replaced:
+ * their keys stay in the header, and a text that the application has never seen is kept beside the new one.
+ */
+export class PageWriter {
+  constructor(private readonly folders: VaultFolders) {}
+
+  /** Also over the record's own earlier file. */
+  create(record: VaultFileWrite): Promise<FileOutcome> {
+    return this.inVault(record, (vault, path) => this.write(vault, path, record))
+  }
+
+  async createBatch(records: VaultFileWrite[]): Promise<FileOutcome[]> {
+    const outcomes: FileOutcome[] = []
+    for (let start = 0; start < records.length; start += BATCH_SIZE) {
+      const group = records.slice(start, start + BATCH_SIZE)
+      outcomes.push(...(await this.writeGroup(group)))
+    }
+    return outcomes
+  }
+
+  /** Rewrites the file at its old path, then moves it: at every moment there is exactly one. */
+  update({ mods, oldObj }: VaultFileChange): Promise<FileOutcome> {
+    const record = { ...mods, vaultId: oldObj.vaultId, filepath: mods.filepath ?? oldObj.filepath }
+    return this.inVault(record, async (vault, path) => {
+      const oldPath = oldObj.filepath ?? path
+      if (oldPath === path) return this.write(vault, path, record, oldObj)
+
+      await this.folders.forWriting(oldPath, vault.id)
+      if (!(await exists(oldPath))) return this.write(vault, path, record, oldObj)
+
+      const { keptCopy } = await this.write(vault, oldPath, record, oldObj)
+      return { keptCopy: (await movePage(vault, oldPath, path)) ?? keptCopy }
+    })
+  }
+
+  private inVault(
+    { filepath, vaultId }: VaultFileWrite,
+    work: (vault: VaultFolder, path: string) => Promise<Partial<FileOutcome>>,
+  ): Promise<FileOutcome> {
+    if (!filepath) return Promise.resolve({ filepath: '' })
+    return outcomeOf(filepath, async () => {
+      const vault = await this.folders.forWriting(filepath, vaultId)
+      return vault.inTurn(() => work(vault, filepath))
+    })
+  }
+
+  private async writeGroup(records: VaultFileWrite[]): Promise<FileOutcome[]> {
+    const vault = this.folders.get(records[0]?.vaultId ?? '')
+    const writeAll = () =>
+      Promise.all(
+        records.map(record => {
+          const path = record.filepath ?? ''
+          return outcomeOf(path, async () => {
+            if (path) return this.write(await this.folders.forWriting(path, record.vaultId), path, record)
+          })
+        }),
+      )
+    return vault ? vault.inTurn(writeAll) : writeAll()
+  }
+
+  private async write(
+    vault: VaultFolder,
+    path: string,
+    record: VaultFileWrite,
+    before?: VaultFileWrite,
+  ): Promise<Partial<FileOutcome>> {
+    const times = getTimestamps({ ...before?.metadata, ...record.metadata })
+    for (;;) {
+      const current = await readIfThere(path)
+      const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
+      if (merged.text === current?.text) {
+        await touchFile(vault, path, times)
+        return {}
+      }
+      const keptCopy = merged.isForeignLost ? await keepCopy(path) : undefined
+      const isWritten = await replaceFile(vault, path, merged.text, times, current?.stats ?? null)
+      if (!isWritten) continue
+
+      // Theirs is in the file now, but nobody told the database: the watcher shall find a change.
+      if (merged.holdsNews) vault.register.expectNews(path)
+      return { keptCopy }
+    }
+  }
+}
+
+function stateIn({ register }: VaultFolder, path: string, { stats }: StoredFile) {
+  return {
+    isOurs: register.isFileWrite(path, stats),
+    isReported: !register.has(path) || register.isKnown(path, stats),
+  }
+}
+
+async function readIfThere(path: string): Promise<StoredFile | null> {
+  try {
+    return await readStoredFile(path)
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}
+
+async function movePage(vault: VaultFolder, from: string, to: string): Promise<string | undefined> {
+  await createFolders(vault, dirname(to))
+  const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
+  // On a file system that ignores case, a page that only changes its case is in its own way.
+  const keptCopy = target && target.ino !== source.ino ? await keepCopy(to) : undefined
+
+  vault.register.registerRename(from, to)
+  try {
+    await rename(from, to)
+  } catch (error) {
+    vault.register.registerRename(to, from)
+    throw error
+  }
+  return keptCopy
+}

@@ -1,0 +1,127 @@
+import { readdir, realpath, stat } from 'node:fs/promises'
+import { dirname, isAbsolute, parse, resolve, sep } from 'node:path'
+import { FileFailureCode } from '@/shared/vaultFolder'
+import { ChangeRegister } from './ChangeRegister'
+import { FileError, isMissing } from './FileError'
+
+/** Remembers things of this device from one start to the next. */
+export interface DeviceStore {
+  get(key: string): unknown
+  set(key: string, value: unknown): void
+}
+
+/** One vault's folder on disk. */
+export class VaultFolder {
+  readonly register = new ChangeRegister()
+  private lastWork: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    readonly id: string,
+    readonly path: string,
+    private readonly store: DeviceStore,
+  ) {}
+
+  /** Writes of one vault follow one another: two on the same file would race, and a move changes many paths. */
+  inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.lastWork.then(work)
+    this.lastWork = result.catch(() => undefined)
+    return result
+  }
+
+  /**
+   * False while the vault's disk is not plugged in. Its mount point may still be there as an empty folder: another
+   * folder than the one we knew, and not one from which everything was deleted.
+   */
+  async isThere(): Promise<boolean> {
+    const stats = await stat(this.path).catch(() => null)
+    if (!stats?.isDirectory()) return false
+
+    const key = `vaultFolders.${this.id}`
+    const known = this.store.get(key)
+    if (known === stats.ino) return true
+    if (known !== undefined && (await readdir(this.path)).length === 0) return false
+    this.store.set(key, stats.ino)
+    return true
+  }
+}
+
+/** The folders in which the application may read and write, whatever path it is given. */
+export class VaultFolders {
+  private readonly vaults = new Map<string, VaultFolder>()
+  private readonly chosen = new Set<string>()
+
+  constructor(private readonly store: DeviceStore) {}
+
+  add(id: string, path: string): VaultFolder {
+    const folder = resolve(path)
+    if (!isAbsolute(path) || folder === parse(folder).root) {
+      throw new FileError(FileFailureCode.OUTSIDE_VAULT, `Vault ${id} cannot lie there`)
+    }
+    const known = this.vaults.get(id)
+    if (known?.path === folder) return known
+
+    const vault = new VaultFolder(id, folder, this.store)
+    this.vaults.set(id, vault)
+    return vault
+  }
+
+  remove(id: string): void {
+    this.vaults.delete(id)
+  }
+
+  get(id: string): VaultFolder | undefined {
+    return this.vaults.get(id)
+  }
+
+  list(): VaultFolder[] {
+    return [...this.vaults.values()]
+  }
+
+  /** The user picked the file or folder: it may be read until the application ends. */
+  allowReading(path: string): void {
+    this.chosen.add(resolve(path))
+  }
+
+  /** The vault in which a path may be written. Fails for every other path, and while the vault's disk is away. */
+  async forWriting(path: string, vaultId?: string): Promise<VaultFolder> {
+    const candidates = this.list().filter(vault => vaultId === undefined || vault.id === vaultId)
+    const vault = candidates.find(({ path: folder }) => isBelow(path, folder))
+    if (!vault) throw outside()
+    if (!(await vault.isThere())) throw new FileError(FileFailureCode.UNAVAILABLE, `Vault ${vault.id} is not there`)
+    if (!(await isReallyBelow(path, vault.path))) throw outside()
+    return vault
+  }
+
+  /** Whether a file or folder may be read: it lies in a vault, or the user picked it. Links out of there do not count. */
+  async mayRead(path: string): Promise<boolean> {
+    const folders = [...this.list().map(vault => vault.path), ...this.chosen]
+    for (const folder of folders) {
+      const isCandidate = resolve(path) === folder || isBelow(path, folder)
+      if (isCandidate && (await isReallyBelow(path, folder))) return true
+    }
+    return false
+  }
+}
+
+function outside(): FileError {
+  return new FileError(FileFailureCode.OUTSIDE_VAULT, 'The path lies in no known vault')
+}
+
+function isBelow(path: string, folder: string): boolean {
+  return isAbsolute(path) && resolve(path).startsWith(folder + sep)
+}
+
+/** A link inside a vault can lead anywhere. What does not exist yet is judged by the folder that will hold it. */
+async function isReallyBelow(path: string, folder: string): Promise<boolean> {
+  const [real, realFolder] = await Promise.all([realPathOfExisting(resolve(path)), realPathOfExisting(folder)])
+  return real === realFolder || real.startsWith(realFolder + sep)
+}
+
+async function realPathOfExisting(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    if (!isMissing(error)) throw error
+    return realPathOfExisting(dirname(path))
+  }
+}

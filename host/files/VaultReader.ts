@@ -1,0 +1,59 @@
+import { readFile, stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { FileFailureCode, type UnreadableFile, type VaultFileAnswer, type VaultFileRequest } from '@/shared/vaultFolder'
+import { FileError } from './FileError'
+import { readVaultFile } from './readVaultFile'
+import { exists } from './replaceFile'
+import type { VaultFolders } from './VaultFolders'
+
+/** Reads what lies in the vaults, and what the user has picked. */
+export class VaultReader {
+  constructor(private readonly folders: VaultFolders) {}
+
+  async exists(path: string): Promise<boolean> {
+    return (await this.folders.mayRead(path)) && exists(path)
+  }
+
+  isFolder(path: string): Promise<boolean> {
+    return this.within(path, async () => (await stat(path)).isDirectory())
+  }
+
+  async read(request: VaultFileRequest): Promise<VaultFileAnswer> {
+    return (await this.folders.mayRead(request.filepath)) ? readVaultFile(request) : refused(request)
+  }
+
+  /** One answer a request, in their order. */
+  async readBatch(requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
+    const folders = new Map<string, Promise<boolean>>()
+    const mayReadIn = (folder: string) => {
+      const known = folders.get(folder) ?? this.folders.mayRead(folder)
+      folders.set(folder, known)
+      return known
+    }
+    return Promise.all(
+      requests.map(async request => {
+        const { filepath } = request
+        const isAllowed = (await mayReadIn(dirname(filepath))) || (await this.folders.mayRead(filepath))
+        return isAllowed ? readVaultFile(request) : refused(request)
+      }),
+    )
+  }
+
+  /** Null when the file is missing or cannot be read. */
+  async readBase64(path: string): Promise<string | null> {
+    if (!(await this.folders.mayRead(path))) return null
+    return readFile(path, 'base64').catch(() => null)
+  }
+
+  /** Does some other reading, where it is allowed. */
+  async within<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result> {
+    if (!(await this.folders.mayRead(path))) throw new FileError(FileFailureCode.OUTSIDE_VAULT, outsideMessage)
+    return work(path)
+  }
+}
+
+const outsideMessage = 'The path lies in no known vault, and the user did not pick it'
+
+function refused({ filepath }: VaultFileRequest): UnreadableFile {
+  return { filepath, failure: { code: FileFailureCode.OUTSIDE_VAULT, message: outsideMessage } }
+}

@@ -1,0 +1,96 @@
+import type { Stats } from 'node:fs'
+import { lstat, readdir } from 'node:fs/promises'
+import type { FolderEntry, WatchedEntity, WatchEvent } from '@/shared/vaultFolder'
+import { addConfiguration, ORDER_STEP, toEntry } from './listFolder'
+
+/** A burst of events is sent together once it has been quiet for so long. */
+const PROCESS_DELAY = 100
+
+/** What the watcher found out, before the entries of the paths are read. */
+export interface Finding {
+  event: 'add' | 'change' | 'delete' | 'rename'
+  entity: WatchedEntity | 'vault'
+  path: string
+  /** Of a rename. */
+  from?: string
+}
+
+/** Collects what happened in a vault folder and sends it in batches. */
+export class WatchQueue {
+  private findings: Finding[] = []
+  private timer: NodeJS.Timeout | undefined
+  private sending: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly vaultId: string,
+    private readonly send: (batch: WatchEvent[]) => void,
+  ) {}
+
+  add(finding: Finding): void {
+    this.findings.push(finding)
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.processQueue(), PROCESS_DELAY)
+  }
+
+  clear(): void {
+    clearTimeout(this.timer)
+    this.findings = []
+  }
+
+  private processQueue(): void {
+    const findings = inOrder(this.findings)
+    this.findings = []
+    // A batch whose entries take long to read must not be overtaken by the next one.
+    this.sending = this.sending.then(async () => {
+      const places = new Places()
+      const batch = await Promise.all(findings.map(finding => this.toEvent(finding, places)))
+      this.send(batch)
+    })
+  }
+
+  private async toEvent({ event, entity, path, from }: Finding, places: Places): Promise<WatchEvent> {
+    const { vaultId } = this
+    if (entity === 'vault') return { event: event === 'add' ? 'add' : 'delete', entity, path, data: { vaultId } }
+
+    const entry = await readEntry(path, entity, places)
+    if (event !== 'rename') return { event, entity, path, data: { ...entry, vaultId } }
+    const old = toEntry(from ?? path, null, entity === 'folder')
+    return { event, entity, path, data: { vaultId, from: old, to: entry } }
+  }
+}
+
+/** Folders before what lies in them, and nothing twice. */
+function inOrder(findings: Finding[]): Finding[] {
+  const seen = new Set<string>()
+  return findings
+    .toSorted((a, b) => a.path.length - b.path.length)
+    .filter(({ event, entity, path }) => {
+      const key = `${event}-${entity}-${path}`
+      return !seen.has(key) && seen.add(key)
+    })
+}
+
+async function readEntry(path: string, entity: WatchedEntity, places: Places): Promise<FolderEntry> {
+  const status: Stats | null = await lstat(path).catch(() => null)
+  const entry = toEntry(path, status, entity === 'folder')
+  if (!status || (entity !== 'document' && entity !== 'folder')) return entry
+  const configured = await addConfiguration(entry).catch(() => entry)
+  return { ...configured, order: await places.next(entry.dir) }
+}
+
+/** New entries come after all that a folder holds. */
+class Places {
+  private readonly counts = new Map<string, Promise<number>>()
+  private readonly given = new Map<string, number>()
+
+  async next(folder: string): Promise<number | undefined> {
+    const count = this.counts.get(folder) ?? readdir(folder).then(names => names.length)
+    this.counts.set(folder, count)
+    const given = this.given.get(folder) ?? 0
+    this.given.set(folder, given + 1)
+    return count.then(
+      entries => (entries + given) * ORDER_STEP,
+      () => undefined,
+    )
+  }
+}

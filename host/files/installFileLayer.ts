@@ -1,0 +1,32 @@
+import type { VaultFileRequest, VaultFolderOperation } from '@/shared/vaultFolder'
+import type { Host } from '../Host'
+import type { HostPort } from '../requests/RequestTable'
+import { FileLayer } from './FileLayer'
+
+/** Lets the pages of the application reach the vault folders. */
+export function installFileLayer({ requests, shell, store, appWindows, beforeQuit }: Host): FileLayer {
+  const layer = new FileLayer({
+    store,
+    moveToTrash: paths => shell.trash(paths),
+    sendWatchBatch: batch => appWindows.main?.send('file-watcher-batch', batch),
+    logError: error => console.error('The vault folders', error),
+  })
+  for (const channel of Object.keys(layer.handlers) as VaultFolderOperation[]) {
+    requests.register(channel, layer.handlers[channel] as never)
+  }
+  requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
+  requests.registerPort('importer-loader-port', port => serveImporter(port, layer))
+  beforeQuit(() => layer.close())
+  return layer
+}
+
+/** Lists of files to read, answered in the order in which they come, until the text "done". */
+function serveImporter(port: HostPort, layer: FileLayer): void {
+  let lastAnswer = Promise.resolve()
+  port.onMessage(message => {
+    if (message === 'done') return port.close()
+    const answers = layer.readBatch(message as VaultFileRequest[])
+    lastAnswer = lastAnswer.then(async () => port.post(await answers))
+  })
+  port.onClose(() => port.close())
+}

@@ -1,0 +1,106 @@
+import { randomUUID } from 'node:crypto'
+import type { Stats } from 'node:fs'
+import { lstat, readdir } from 'node:fs/promises'
+import { join, parse } from 'node:path'
+import { FOLDER_CONFIG_FILE, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
+import { isMissing } from './FileError'
+import { fileTimes, readStoredFile } from './readVaultFile'
+import { isTemporaryFile } from './replaceFile'
+
+/** The distance between two neighbours, so that others fit between them. */
+export const ORDER_STEP = 500
+
+/** Passed over in the recursive listing, wherever they lie. */
+const blacklist = [
+  '.DS_Store',
+  '__MACOSX',
+  '.git',
+  '.gitignore',
+  '.gitattributes',
+  '.obsidian',
+  '.obsidian-git-data',
+  '.obsidian-git',
+  '.events',
+  '.tasks',
+]
+
+/** The trash of a disk lies on the disk, and so in a vault that is the whole disk. */
+const systemFolder = /^(\.Trash(es|-\d+)?|\$RECYCLE\.BIN|System Volume Information)$/i
+
+export function isPassedOver(name: string): boolean {
+  return blacklist.includes(name) || systemFolder.test(name) || isTemporaryFile(name)
+}
+
+/** Everything below a folder: its entries by name, then the contents of each sub-folder in turn. */
+export async function listRecursive(folder: { id: string | null; filepath: string }): Promise<FolderEntry[]> {
+  const names = (await readdir(folder.filepath)).sort()
+  const stats = await Promise.all(names.map(name => statOrNull(join(folder.filepath, name))))
+
+  const entries: FolderEntry[] = []
+  const contents: Promise<FolderEntry[]>[] = []
+  for (const [index, name] of names.entries()) {
+    const status = stats[index]
+    // Links are not followed: they may lead out of the vault, or in circles.
+    if (!status || isPassedOver(name) || !(status.isFile() || status.isDirectory())) continue
+
+    const entry = toEntry(join(folder.filepath, name), status)
+    entries.push({ ...entry, parentId: folder.id, order: index * ORDER_STEP })
+    if (status.isDirectory()) contents.push(listRecursive(entry))
+  }
+  const configured = await Promise.all(entries.map(addConfiguration))
+  return configured.concat(...(await Promise.all(contents)))
+}
+
+/** One level, without hidden entries. */
+export async function listVisible(folder: { id: string; filepath: string }): Promise<FolderEntry[]> {
+  const names = (await readdir(folder.filepath)).filter(name => !name.startsWith('.'))
+  const entries = await Promise.all(names.map(name => parseFilepath(join(folder.filepath, name))))
+  return entries.map(entry => ({ ...entry, parentId: folder.id }))
+}
+
+export async function parseFilepath(path: string): Promise<FolderEntry> {
+  return addConfiguration(toEntry(path, await lstat(path)))
+}
+
+/** Without a status the entry is gone, and only the caller knows what it was. */
+export function toEntry(
+  filepath: string,
+  status: Stats | null,
+  isDirectory = status?.isDirectory() ?? false,
+): FolderEntry {
+  const { dir, base, name, ext } = parse(filepath)
+  return {
+    id: randomUUID(),
+    filepath,
+    dir,
+    name: isDirectory ? base : name,
+    ext: isDirectory ? '' : ext,
+    parentId: null,
+    filetype: resolveFileType(isDirectory ? '' : ext),
+    isFile: !isDirectory,
+    isDirectory,
+    ...(status && fileTimes(status)),
+  }
+}
+
+/** A folder's own settings lie in a file inside it. */
+export async function addConfiguration(entry: FolderEntry): Promise<FolderEntry> {
+  if (!entry.isDirectory) return entry
+  try {
+    const { metadata } = await readStoredFile(join(entry.filepath, FOLDER_CONFIG_FILE))
+    const properties = metadata ?? {}
+    return { ...entry, properties, ...(typeof properties.icon === 'string' && { icon: properties.icon }) }
+  } catch (error) {
+    if (isMissing(error)) return entry
+    throw error
+  }
+}
+
+async function statOrNull(path: string): Promise<Stats | null> {
+  try {
+    return await lstat(path)
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}

@@ -1,0 +1,69 @@
+import type { VaultFileWrite } from '@/shared/vaultFolder'
+import { editHeader } from './editHeader'
+import { serializeEntity } from './frontMatter'
+import { changedKeys, createMetadata } from './mergeMetadata'
+import type { StoredFile } from './readVaultFile'
+import { getTimestamps } from './replaceFile'
+
+/** The file as it lies on disk before a write. */
+export interface CurrentFile extends StoredFile {
+  /** Just as this application left it. */
+  isOurs: boolean
+  /** The database has been told of this state, or will be. */
+  isReported: boolean
+}
+
+export interface MergedFile {
+  text: string
+  /** The file held a text that the application never saw, and the new one replaces it. */
+  isForeignLost: boolean
+  /** Others changed the file, the database doesn't know it, and it is in the new text. */
+  holdsNews: boolean
+}
+
+/** What a record's file shall hold, given what others may have made of it since the record was last read or written. */
+export function mergeVaultFile(
+  record: VaultFileWrite,
+  before: VaultFileWrite | undefined,
+  current: CurrentFile | null,
+): MergedFile {
+  const changesText = typeof record.content === 'string' && record.content !== before?.content
+  const isForeign = current !== null && !current.isOurs && holdsForeignText(current, record, before)
+  const isForeignLost = isForeign && changesText
+
+  const kept = isForeignLost ? null : current
+  const content = isForeign && !changesText ? current.content : (record.content ?? before?.content ?? current?.content)
+  return {
+    text: writeOver(kept, content ?? '', record, before),
+    isForeignLost,
+    holdsNews: kept !== null && !kept.isReported,
+  }
+}
+
+function writeOver(
+  kept: CurrentFile | null,
+  content: string,
+  record: VaultFileWrite,
+  before: VaultFileWrite | undefined,
+): string {
+  if (!kept) {
+    const header = record.metadata.yamlHeader ?? before?.metadata.yamlHeader ?? {}
+    return serializeEntity(createMetadata(header, before?.metadata, record.metadata), content)
+  }
+  const metadata =
+    before && !kept.isOurs
+      ? createMetadata(kept.metadata ?? {}, changedKeys(record.metadata, before.metadata))
+      : createMetadata(kept.metadata ?? {}, before?.metadata, record.metadata)
+  return serializeEntity(metadata, content, kept.header && editHeader(kept.header, metadata))
+}
+
+/**
+ * Whether a file holds a text that its record never had. Without the record's earlier text the time decides: a file of
+ * ours has the time of its record.
+ */
+function holdsForeignText(current: StoredFile, record: VaultFileWrite, before?: VaultFileWrite): boolean {
+  if (current.content === record.content) return false
+  if (typeof before?.content === 'string') return current.content !== before.content
+  const { modified } = getTimestamps((before ?? record).metadata)
+  return modified === undefined || current.stats.mtimeMs > modified + 1
+}

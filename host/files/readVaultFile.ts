@@ -1,0 +1,80 @@
+import { isUtf8 } from 'node:buffer'
+import type { Stats } from 'node:fs'
+import { lstat, readFile } from 'node:fs/promises'
+import { basename, dirname, parse } from 'node:path'
+import {
+  dayOfFile,
+  EntityKind,
+  EVENTS_FOLDER,
+  FileFailureCode,
+  resolveFileType,
+  TASKS_FOLDER,
+  type VaultFileAnswer,
+  type VaultFileRead,
+  type VaultFileRequest,
+} from '@/shared/vaultFolder'
+import { describeFailure, FileError } from './FileError'
+import { parseFileContent, type ParsedFile } from './frontMatter'
+import { deserializeMetadata } from './readHeader'
+
+/** A page, event or configuration file as it lies on disk. */
+export interface StoredFile extends ParsedFile {
+  text: string
+  stats: Stats
+}
+
+export async function readStoredFile(path: string): Promise<StoredFile> {
+  const [bytes, stats] = await Promise.all([readFile(path), lstat(path)])
+  // A link can lead out of the vault. Its folder was checked before, so a plain file lies where it seems to lie.
+  if (!stats.isFile()) throw new FileError(FileFailureCode.OUTSIDE_VAULT, 'The path is no plain file')
+  // Other encodings would come out garbled, and go back so with the next save.
+  if (!isUtf8(bytes)) throw new FileError(FileFailureCode.FAILED, 'The file is not UTF-8 text')
+  const text = bytes.toString('utf8').replace(/^\uFEFF/, '')
+  return { ...parseFileContent(text), text, stats }
+}
+
+/** What the file says, with the id and the order of the record that asked for it. */
+export async function readVaultFile({ filepath, id, order, metadata }: VaultFileRequest): Promise<VaultFileAnswer> {
+  try {
+    const read = toVaultFile(filepath, await readStoredFile(filepath))
+    const own = { id: textOrNothing(read.metadata.id), order: numberOrNothing(read.metadata.order) }
+    const known = { id: metadata?.id ?? id ?? own.id, order: order ?? own.order }
+    return { ...read, metadata: { ...metadata, ...read.metadata, ...known } }
+  } catch (error) {
+    return { filepath, failure: describeFailure(error) }
+  }
+}
+
+function toVaultFile(filepath: string, { metadata: yamlHeader, content, stats }: StoredFile): VaultFileRead {
+  const { name, ext } = parse(filepath)
+  const folder = basename(dirname(filepath))
+  return {
+    filepath,
+    name,
+    kind: folder === TASKS_FOLDER || folder === EVENTS_FOLDER ? EntityKind.UNKNOWN : EntityKind.DOCUMENT,
+    fileType: resolveFileType(ext),
+    content,
+    metadata: {
+      ...deserializeMetadata(yamlHeader),
+      ...fileTimes(stats),
+      dailyDoc: dayOfFile(name, folder) ?? undefined,
+      yamlHeader: yamlHeader ?? {},
+    },
+  }
+}
+
+/** Some file systems keep no birth time. */
+export function fileTimes(stats: Stats): { createdAt: string; updatedAt: string } {
+  return {
+    createdAt: new Date(stats.birthtimeMs || stats.mtimeMs).toISOString(),
+    updatedAt: new Date(stats.mtimeMs).toISOString(),
+  }
+}
+
+function textOrNothing(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined
+}
+
+function numberOrNothing(value: unknown): number | undefined {
+  return typeof value === 'number' ? value : undefined
+}

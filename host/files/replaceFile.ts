@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto'
+import { lstatSync, renameSync, type Stats } from 'node:fs'
+import { access, chmod, copyFile, constants, lstat, mkdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { dirname, join, parse, sep } from 'node:path'
+import { pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
+import { isMissing } from './FileError'
+import type { VaultFolder } from './VaultFolders'
+
+const temporaryStart = '.velnor-'
+const temporaryEnd = '.tmp'
+
+/** Half-written files: the watcher and the listings pass them over. */
+export function isTemporaryFile(name: string): boolean {
+  return name.startsWith(temporaryStart) && name.endsWith(temporaryEnd)
+}
+
+/** Milliseconds. */
+export interface Timestamps {
+  created?: number
+  modified?: number
+}
+
+export function getTimestamps({ createdAt, updatedAt }: Pick<FileMetadata, 'createdAt' | 'updatedAt'>): Timestamps {
+  return { created: timeOf(createdAt), modified: timeOf(updatedAt) }
+}
+
+/**
+ * Writes beside the old file and puts it in its place in one step, so that nobody ever sees half a page. `basis` is the
+ * file as the caller knows it, null for none: when it is another by now, nothing is written and the answer is false.
+ */
+export async function replaceFile(
+  vault: VaultFolder,
+  path: string,
+  data: string | Uint8Array,
+  times: Timestamps = {},
+  basis?: Stats | null,
+): Promise<boolean> {
+  const temporary = join(dirname(path), temporaryStart + randomUUID() + temporaryEnd)
+  try {
+    await createFolders(vault, dirname(path), times)
+    await writeFile(temporary, data, { flag: 'wx' })
+    await keepMode(path, temporary)
+    await setTimestamps(temporary, times)
+    const stats = await lstat(temporary)
+
+    // Without a pause in between: nobody can write there unseen, and the watcher meets only what the register knows.
+    if (basis !== undefined && !isStill(path, basis)) {
+      await rm(temporary)
+      return false
+    }
+    renameSync(temporary, path)
+    vault.register.registerFileWrite(path, stats)
+    return true
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => undefined)
+    throw error
+  }
+}
+
+function isStill(path: string, basis: Stats | null): boolean {
+  const now = lstatSync(path, { throwIfNoEntry: false })
+  if (!now || !basis) return !now && !basis
+  return now.ino === basis.ino && now.mtimeMs === basis.mtimeMs && now.size === basis.size
+}
+
+/** For a file whose text is right already. */
+export async function touchFile(vault: VaultFolder, path: string, times: Timestamps): Promise<void> {
+  await setTimestamps(path, times)
+  vault.register.registerFileWrite(path, await lstat(path))
+}
+
+/** Never the vault's own folder: where it is missing, its disk is. */
+export async function createFolders(vault: VaultFolder, path: string, times: Timestamps = {}): Promise<void> {
+  if (path === vault.path || (await exists(path))) return
+  await createFolders(vault, dirname(path), times)
+  await mkdir(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error
+  })
+  await setTimestamps(path, times)
+  vault.register.registerFileWrite(path, await lstat(path))
+}
+
+/** Puts a file that is in the way under the next free name, for its owner to find. */
+export async function keepCopy(path: string): Promise<string> {
+  const { dir, name, ext } = parse(path)
+  const candidates = pathCandidates(join(dir, name), ext, sep)
+  candidates.next()
+  for (;;) {
+    const copy = candidates.next().value
+    try {
+      await copyFile(path, copy, constants.COPYFILE_EXCL)
+      return copy
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}
+
+export async function exists(path: string): Promise<boolean> {
+  return lstat(path).then(
+    () => true,
+    (error: unknown) => {
+      if (isMissing(error)) return false
+      throw error
+    },
+  )
+}
+
+/** macOS moves the birth time back with an earlier modification time; Linux and Windows keep their own. */
+async function setTimestamps(path: string, { created, modified }: Timestamps): Promise<void> {
+  if (modified === undefined) return
+  const { birthtimeMs } = await lstat(path)
+  if (process.platform === 'darwin' && created !== undefined && created < birthtimeMs) {
+    await utimes(path, created / 1000, created / 1000)
+  }
+  await utimes(path, modified / 1000, modified / 1000)
+}
+
+/** A file that its owner has locked against writing stays as it is, though its folder would let it be replaced. */
+async function keepMode(path: string, replacement: string): Promise<void> {
+  const stats = await lstat(path).catch(() => null)
+  if (!stats?.isFile()) return
+  await access(path, constants.W_OK)
+  await chmod(replacement, stats.mode)
+}
+
+function timeOf(text: string | undefined): number | undefined {
+  const time = text === undefined ? NaN : Date.parse(text)
+  return Number.isNaN(time) ? undefined : time
+}

@@ -1,0 +1,169 @@
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { TestVault } from './TestVault'
+
+let vault: TestVault
+beforeEach(async () => {
+  vault = new TestVault()
+  await vault.watch()
+})
+afterEach(() => vault.close())
+
+const failure = (code: string) => ({ failure: { code } })
+
+describe('a page', () => {
+  test('has the times of its record, and its folders are made', async () => {
+    const updatedAt = '2024-01-01T00:00:00.000Z'
+    await vault.ask['entity:create'](vault.page('A/B/Plan.md', 'Hi', { updatedAt, icon: 'x', pinned: null }))
+    expect(vault.read('A/B/Plan.md')).toBe('---\nicon: x\n---\nHi')
+    expect(statSync(vault.in('A/B/Plan.md')).mtime.toISOString()).toBe(updatedAt)
+  })
+
+  test('keeps what others wrote in its header, and loses what its record dropped', async () => {
+    vault.put('Plan.md', '---\n# mine\nversion: 1.10\nreviewed: false\npinned: true\nstart: tomorrow\n---\nHi')
+    const before = vault.page('Plan.md', 'Hi', { pinned: true, start: { date: '2024-03-05' } })
+    const mods = vault.page('Plan.md', '', { pinned: null, start: { date: '2024-03-06', timeZone: null } })
+    await vault.ask['entity:update']({ mods, oldObj: before })
+    expect(vault.read('Plan.md')).toBe("---\n# mine\nversion: 1.10\nreviewed: false\nstart:\n  date: '2024-03-06'\n---")
+  })
+
+  test('is written whole when it moves, at one place at a time', async () => {
+    vault.put('Plan.md', 'Hi')
+    const oldObj = vault.page('Plan.md', 'Hi')
+    const outcome = await vault.ask['entity:update']({ mods: vault.page('.trash/Plan.md', undefined), oldObj })
+    expect(outcome.failure).toBeUndefined()
+    expect(vault.files()).toEqual(['.trash', '.trash/Plan.md'])
+    expect(vault.read('.trash/Plan.md')).toBe('Hi')
+  })
+
+  test('comes back when it was deleted while it was edited', async () => {
+    const change = { oldObj: vault.page('Old.md', 'Hi'), mods: vault.page('New.md', undefined, { icon: 'x' }) }
+    await vault.ask['entity:update'](change)
+    expect(vault.read('New.md')).toBe('---\nicon: x\n---\nHi')
+  })
+})
+
+describe('a text that another program wrote unnoticed', () => {
+  test('stays beside the new one', async () => {
+    vault.put('Plan.md', 'theirs')
+    const outcome = await vault.ask['entity:update']({
+      oldObj: vault.page('Plan.md', 'before'),
+      mods: vault.page('Plan.md', 'ours'),
+    })
+    expect(outcome.keptCopy).toBe(vault.in('Plan 1.md'))
+    expect([vault.read('Plan.md'), vault.read('Plan 1.md')]).toEqual(['ours', 'theirs'])
+  })
+
+  test('stays in its place when only the header changes', async () => {
+    vault.put('Plan.md', 'theirs')
+    const change = { oldObj: vault.page('Plan.md', 'before'), mods: vault.page('Plan.md', undefined, { icon: 'x' }) }
+    await vault.ask['entity:update'](change)
+    expect(vault.read('Plan.md')).toBe('---\nicon: x\n---\ntheirs')
+    expect(vault.files()).toEqual(['Plan.md'])
+  })
+
+  test('is not moved over', async () => {
+    vault.put('A.md', 'ours')
+    vault.put('B.md', 'theirs')
+    const outcome = await vault.ask['entity:update']({
+      oldObj: vault.page('A.md', 'ours'),
+      mods: vault.page('B.md', undefined),
+    })
+    expect(vault.read('B.md')).toBe('ours')
+    expect(vault.read('B 1.md')).toBe('theirs')
+    expect(outcome.keptCopy).toBe(vault.in('B 1.md'))
+  })
+
+  test('is told from an earlier version of the page by its time', async () => {
+    const updatedAt = '2024-01-02T00:00:00.000Z'
+    for (const name of ['Earlier.md', 'Theirs.md']) vault.put(name, 'old')
+    utimesSync(vault.in('Earlier.md'), new Date('2024-01-01'), new Date('2024-01-01'))
+    const pages = ['Earlier.md', 'Theirs.md'].map(name => vault.page(name, 'new', { updatedAt }))
+    await vault.ask['entity:createBatch']({ vaultId: vault.id, entities: pages })
+    expect(vault.files()).toEqual(['Earlier.md', 'Theirs 1.md', 'Theirs.md'])
+  })
+})
+
+describe('a write that fails', () => {
+  test('leaves the old file, nothing else, and says so', async () => {
+    vault.put('Plan.md', 'Hi')
+    const name = `${'x'.repeat(300)}.md`
+    const outcomes = await vault.ask['entity:createBatch']({
+      vaultId: vault.id,
+      entities: [vault.page(name, 'new'), vault.page('Other.md', 'new')],
+    })
+    expect(outcomes.map(outcome => outcome.failure?.message)).toEqual(['ENAMETOOLONG', undefined])
+
+    const unwritable = { oldObj: vault.page('Plan.md', 'Hi'), mods: vault.page('Plan.md', 'new', { icon: () => 1 }) }
+    expect(await vault.ask['entity:update'](unwritable)).toMatchObject(failure('failed'))
+    expect(vault.read('Plan.md')).toBe('Hi')
+    expect(vault.files()).toEqual(['Other.md', 'Plan.md'])
+  })
+
+  test('a vault whose disk is away gets no folder in its place', async () => {
+    renameSync(vault.path, `${vault.path} away`)
+    expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).toMatchObject(failure('unavailable'))
+    expect(existsSync(vault.path)).toBe(false)
+
+    mkdirSync(vault.path) // the empty mount point
+    expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).toMatchObject(failure('unavailable'))
+    expect(await vault.ask['vault:exists']({ id: vault.id, filepath: vault.path })).toBe(false)
+
+    rmSync(vault.path, { recursive: true })
+    renameSync(`${vault.path} away`, vault.path)
+    expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).not.toHaveProperty('failure')
+  })
+
+  test('what could not be moved to the trash is not removed', async () => {
+    vault.put('Plan.md', 'Hi')
+    mkdirSync(join(vault.outside, 'trash', 'Plan.md'), { recursive: true }) // in the way
+    expect(await vault.ask['entity:delete'](vault.page('Plan.md', ''))).toHaveProperty('failure')
+    expect(vault.read('Plan.md')).toBe('Hi')
+  })
+})
+
+test.each(['/etc/velnor.md', '../Plan.md', 'A/../../Plan.md', 'link/Plan.md'])(
+  'nothing outside the vault is written, removed or read: %s',
+  async name => {
+    vault.put('Plan.md', 'Hi')
+    const target = join(vault.outside, 'Plan.md')
+    renameSync(vault.in('Plan.md'), target)
+    symlinkSync(vault.outside, vault.in('link'))
+    const path = name.startsWith('/') ? name : `${vault.path}/${name}`
+    const page = { ...vault.page('', 'evil'), filepath: path }
+
+    const outcomes = [
+      await vault.ask['entity:create'](page),
+      await vault.ask['entity:update']({ mods: page, oldObj: page }),
+      await vault.ask['entity:delete'](page),
+      await vault.ask['attachment:create']({ vaultId: vault.id, filepath: path, content: 'ZXZpbA==' }),
+      await vault.ask['project:create']({ id: 'f', vaultId: vault.id, filepath: path }),
+      await vault.ask['entity:read']({ filepath: path }),
+    ]
+    for (const outcome of outcomes) expect(outcome).toMatchObject(failure('outside vault'))
+    expect(await vault.ask['attachment:read']({ filepath: path })).toBe('')
+    expect(readdirSync(vault.outside).sort()).toEqual(['Plan.md', 'vault'])
+  },
+)
+
+test('a folder moves with all that lies in it and keeps its settings', async () => {
+  const folder = { id: 'f', vaultId: vault.id, type: 'project' as const, properties: { type: 'project', a: { b: 1 } } }
+  await vault.ask['project:create']({ ...folder, filepath: vault.in('Notes') })
+  vault.put('Notes/Plan.md', 'Hi')
+  await vault.ask['project:update']({
+    oldObj: { ...folder, filepath: vault.in('Notes') },
+    mods: { ...folder, filepath: vault.in('Journal'), properties: { a: { c: 2 } } },
+  })
+  expect(vault.files()).toEqual(['Journal', 'Journal/.velnor.yaml', 'Journal/Plan.md'])
+  expect(vault.read('Journal/.velnor.yaml')).toBe('---\ntype: project\na:\n  b: 1\n  c: 2\n---')
+})
+
+test('a file that cannot be read is not taken for an empty page', async () => {
+  mkdirSync(vault.in('Folder.md'))
+  const answers = await vault.ask['entity:batchRead']([
+    { filepath: vault.in('Missing.md') },
+    { filepath: vault.in('Folder.md') },
+  ])
+  expect(answers.map(answer => answer.failure?.code)).toEqual(['missing', expect.any(String)])
+})
