@@ -4,7 +4,8 @@ import type { HostPort } from '../requests/RequestTable'
 import { FileLayer } from './FileLayer'
 
 /** Lets the pages of the application reach the vault folders. */
-export function installFileLayer({ requests, shell, store, appWindows, beforeQuit }: Host): FileLayer {
+export function installFileLayer(host: Host): FileLayer {
+  const { requests, shell, store, appWindows } = host
   const layer = new FileLayer({
     store,
     moveToTrash: paths => shell.trash(paths),
@@ -16,7 +17,7 @@ export function installFileLayer({ requests, shell, store, appWindows, beforeQui
   }
   requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
   requests.registerPort('importer-loader-port', port => serveImporter(port, layer))
-  beforeQuit(() => layer.close())
+  host.beforeQuit(() => layer.close())
   return layer
 }
 
