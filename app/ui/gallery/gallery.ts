@@ -8,24 +8,22 @@ import { ModalStack } from '../modal/ModalStack'
 import '../theme.css'
 import Gallery from './Gallery.vue'
 
+const os = new URLSearchParams(location.search).has('mac') ? 'mac' : 'linux'
+
+function getTooltipKeys(keybind: string): string[] {
+  const command = os === 'mac' ? 'cmd' : 'ctrl'
+  return keybind.split('+').map(key => (key === 'meta' ? command : key))
+}
+
 /** Every control in every state, side by side. Only the development server has this page. */
 const services = {
+  config: { os },
   events: new AppEventBus(),
   dropdown: new DropdownService(),
   contextMenu: new ContextMenuService(),
   modalStack: new ModalStack(),
-  shortcutsManager: {
-    enableNamespace: () => {},
-    disableNamespace: () => {},
-    getTooltipKeys: (keybind: string) =>
-      keybind
-        .toLowerCase()
-        .split('+')
-        .map(key => (key === 'meta' ? (window.config.os === 'mac' ? 'cmd' : 'ctrl') : key)),
-  },
+  shortcutsManager: { enableNamespace: () => {}, disableNamespace: () => {}, getTooltipKeys },
 } as unknown as AppServices
-
-window.config = { os: new URLSearchParams(location.search).has('mac') ? 'mac' : 'linux' } as typeof window.config
 
 const app = createApp(Gallery)
 app.use(createPinia())

@@ -4,6 +4,8 @@ export interface Layer {
   kind: 'menu' | 'modal'
   closesOnEscape: () => boolean
   close: () => void
+  /** Where the focus was before. */
+  opener?: () => HTMLElement | null
 }
 
 interface StackedLayer {
@@ -28,10 +30,20 @@ export function removeLayer(layer: Layer): void {
   if (!stack.length) window.removeEventListener('keydown', closeTopOnEscape, { capture: true })
 }
 
+function holderOf(element: EventTarget | null): StackedLayer | undefined {
+  return element instanceof Node ? stack.findLast(({ layer }) => layer.element()?.contains(element)) : undefined
+}
+
 /** The place of the topmost layer that holds the element; 0 for the page below all of them. */
 export function placeOf(element: EventTarget | null): number {
-  if (!(element instanceof Node)) return 0
-  return stack.findLast(({ layer }) => layer.element()?.contains(element))?.zIndex ?? 0
+  return holderOf(element)?.zIndex ?? 0
+}
+
+/** The focused element, or, once that has gone with the menu it was in, what was focused before the menu. */
+export function rememberFocus(): () => HTMLElement | null {
+  const focused = document.activeElement
+  const holder = holderOf(focused)?.layer
+  return () => (focused instanceof HTMLElement && focused.isConnected ? focused : (holder?.opener?.() ?? null))
 }
 
 export function isInMenu(element: Element): boolean {

@@ -1,7 +1,7 @@
 import { inject, onBeforeUnmount, provide, type InjectionKey, type ShallowRef } from 'vue'
-import { isTopLayer, openLayer, removeLayer, type Layer } from './layerStack'
+import { isTopLayer, openLayer, rememberFocus, removeLayer, type Layer } from './layerStack'
 
-interface LayerOptions extends Omit<Layer, 'element'> {
+interface LayerOptions extends Omit<Layer, 'element' | 'opener'> {
   element: Readonly<ShallowRef<HTMLElement | null>>
 }
 
@@ -9,8 +9,8 @@ const layerKey: InjectionKey<Layer> = Symbol('layer')
 
 /** Puts a component above all that is open now, and gives the focus back to where it was when it leaves. */
 export function useLayer(options: LayerOptions) {
-  const focusedBefore = document.activeElement
-  const layer: Layer = { ...options, element: () => options.element.value }
+  const opener = rememberFocus()
+  const layer: Layer = { ...options, element: () => options.element.value, opener }
   const zIndex = openLayer(layer)
   provide(layerKey, layer)
 
@@ -18,7 +18,7 @@ export function useLayer(options: LayerOptions) {
     removeLayer(layer)
     const focused = document.activeElement
     const isFocusLost = !focused || focused === document.body || layer.element()?.contains(focused)
-    if (isFocusLost && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
+    if (isFocusLost) opener()?.focus({ preventScroll: true })
   })
 
   /** For the layer's own edge: what its content did not use closes it. */

@@ -23,3 +23,9 @@ export function rowByLetter(panel: HTMLElement, event: KeyboardEvent): HTMLEleme
   const inOrder = [...rows.slice(after), ...rows.slice(0, after)]
   return inOrder.find(row => row.textContent.trim().toLowerCase().startsWith(event.key.toLowerCase()))
 }
+
+/** A menu takes the keys from the start; other content is entered with Tab. */
+export function focusContent(popover: HTMLElement): void {
+  const menu = popover.querySelector<HTMLElement>('[role="menu"]')
+  ;(menu ?? popover).focus({ preventScroll: true })
+}

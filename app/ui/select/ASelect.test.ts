@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { mountControl } from '../mountControl'
+import ASelect from './ASelect.vue'
+
+const items = ['a', 'b', 'c'].map(id => ({ id, label: id.toUpperCase() }))
+
+test('with one report on closing, a list that was only looked at reports what was chosen before', async () => {
+  const select = await mountControl(ASelect, { items, value: ['a'], multi: true, emitOnClose: true }, [
+    'change',
+    'close',
+  ])
+  const { dropdown } = select.services
+  const open = () => select.root.querySelector('button')!.click()
+
+  open()
+  const change = dropdown.dropdownList[0]!.on.change as (value: string[]) => void
+  change(['a', 'b'])
+  change(['a', 'b', 'c'])
+  expect(select.heard()).toEqual([])
+  dropdown.hideAll()
+  expect(select.heard()).toEqual([
+    { event: 'change', values: [['a', 'b', 'c']] },
+    { event: 'close', values: [] },
+  ])
+
+  select.props.value = ['b']
+  await Promise.resolve()
+  open()
+  dropdown.hideAll()
+  expect(select.heard()[0]).toEqual({ event: 'change', values: [['b']] })
+  select.unmount()
+})

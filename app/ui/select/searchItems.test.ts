@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { searchItems } from './searchItems'
+
+const labels = ['My-Label', 'my label two', 'Garden'].map(label => ({ id: label, label }))
+
+test.each([
+  {
+    name: 'finds names that join words with "-" and those that do not',
+    query: 'My Label',
+    found: ['My-Label', 'my label two'],
+  },
+  {
+    name: 'offers typed text whose id keeps the blanks',
+    query: 'Old House',
+    allowNew: true,
+    found: ['old-house'],
+    newId: 'old house',
+  },
+  {
+    name: 'offers nothing new beside the one entry of that name',
+    query: 'garden',
+    allowNew: true,
+    items: [{ id: 1, label: 'garden' }],
+    found: ['garden'],
+  },
+  { name: 'offers nothing new for an id that is there', query: 'Garden', allowNew: true, found: ['Garden'] },
+  {
+    name: 'keeps the standing offer whatever is typed',
+    query: 'xyz',
+    allowNew: true,
+    standing: true,
+    found: ['Everyone', 'xyz'],
+  },
+])('$name', ({ query, found, newId, allowNew = false, items = labels, standing }) => {
+  const result = searchItems(items, query, {
+    search: true,
+    allowNew,
+    defaultNewOption: standing ? { id: 'all', label: 'Everyone' } : null,
+    showNullValueOptions: true,
+  })
+  expect(result.map(item => item.label)).toEqual(found)
+  if (newId) expect(result.at(-1)).toMatchObject({ id: newId, new: true })
+})
