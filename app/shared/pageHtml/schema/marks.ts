@@ -1,4 +1,5 @@
 import { Mark } from '@tiptap/core'
+import { Code as EngineCode } from '@tiptap/extension-code'
 import { Highlight as EngineHighlight } from '@tiptap/extension-highlight'
 import { Link as EngineLink } from '@tiptap/extension-link'
 import { isSafeAddress } from '../patterns/addresses'
@@ -11,6 +12,7 @@ export const Link = EngineLink.extend({
   addAttributes: () => ({
     href: textAttribute('href'),
     target: { default: '_blank', parseHTML: () => null },
+    title: textAttribute('title'),
   }),
   parseHTML: () => [
     {
@@ -21,9 +23,12 @@ export const Link = EngineLink.extend({
   renderHTML: ({ mark }) => {
     const href = String(mark.attrs.href ?? '')
     const fixed = { target: '_blank', rel: 'noopener noreferrer nofollow', spellcheck: 'false' }
-    return ['a', { ...fixed, href: isSafeAddress(href) ? href : '' }, 0]
+    return ['a', { ...fixed, href: isSafeAddress(href) ? href : '', ...present({ title: mark.attrs.title }) }, 0]
   },
 }).configure({ isAllowedUri: isSafeAddress })
+
+/** Unlike the engine's own it may be bold or a link, as markdown writes it all the time. */
+export const Code = EngineCode.extend({ excludes: '' })
 
 export const Highlight = EngineHighlight.configure({ multicolor: true, HTMLAttributes: { class: 'text-highlight' } })
 

@@ -1,0 +1,28 @@
+import type { ConvertedRecord } from '@/shared/bus/requests/utils'
+import { EntityType } from '@/shared/constants'
+import type { EntityStorage } from './entityIndex/EntityStorage'
+
+/** What one conversion knows beside the text. Each has its own, so conversions can run in between each other. */
+export interface ConversionContext {
+  storage: EntityStorage
+  vaultId: string
+  /** The vault's folder with "/" between and after its folders; empty for a vault without one. */
+  vaultFolder: string
+  entity: ConvertedRecord
+  report: (error: Error) => void
+}
+
+export function createConversionContext(
+  storage: EntityStorage,
+  vaultId: string,
+  entity: ConvertedRecord,
+  report: ConversionContext['report'],
+): ConversionContext {
+  const folder = withSlashes(storage.getById(vaultId, EntityType.VAULT, vaultId)?.filepath ?? '', storage.sep)
+  return { storage, vaultId, vaultFolder: folder && !folder.endsWith('/') ? `${folder}/` : folder, entity, report }
+}
+
+/** Only on Windows is a backslash a separator; elsewhere it may stand in a file's name. */
+export function withSlashes(path: string, sep: string): string {
+  return sep === '\\' ? path.replaceAll('\\', '/') : path
+}

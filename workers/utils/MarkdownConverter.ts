@@ -1,0 +1,57 @@
+import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
+import { escapeText } from '@/shared/pageHtml/escapeHtml'
+import { pageSchema } from '@/shared/pageHtml/schema'
+import type { ConvertedRecord } from '@/shared/bus/requests/utils'
+import { createConversionContext, type ConversionContext } from './ConversionContext'
+import { describeFailure } from './describeFailure'
+import type { EntityStorage } from './entityIndex/EntityStorage'
+import { parseMarkup } from './parseMarkup'
+import { readMarkdown } from './reader/readMarkdown'
+import { writeMarkdown } from './writer/writeMarkdown'
+
+/** Turns pages into the text of their files and back. */
+export class MarkdownConverter {
+  private readonly lineEnd: string
+
+  constructor(
+    private readonly storage: EntityStorage,
+    private readonly report: ConversionContext['report'],
+  ) {
+    this.lineEnd = storage.config.os === 'windows' ? '\r\n' : '\n'
+  }
+
+  parseHTMLtoMD(vaultId: string, records: readonly ConvertedRecord[]): string[] {
+    return records.map(record => this.writePage(record.content ?? '', this.contextOf(vaultId, record)))
+  }
+
+  parseMDtoHTML(vaultId: string, records: readonly ConvertedRecord[]): string[] {
+    return records.map(record => this.readPage(record.content ?? '', this.contextOf(vaultId, record)))
+  }
+
+  private contextOf(vaultId: string, record: ConvertedRecord): ConversionContext {
+    return createConversionContext(this.storage, vaultId, record, this.report)
+  }
+
+  private writePage(html: string, context: ConversionContext): string {
+    try {
+      const markdown = writeMarkdown(readPageHtml(html, pageSchema(), parseMarkup), context)
+      return this.lineEnd === '\n' ? markdown : markdown.replaceAll('\n', this.lineEnd)
+    } catch (error) {
+      this.report(describeFailure(error, 'page', html))
+      return html
+    }
+  }
+
+  /** A text that cannot be read is shown line by line as it is. */
+  private readPage(markdown: string, context: ConversionContext): string {
+    try {
+      return writePageHtml(readMarkdown(markdown, context))
+    } catch (error) {
+      this.report(describeFailure(error, 'markdown', markdown))
+      return markdown
+        .split(/\r\n|\n|\r/)
+        .map(line => `<p>${escapeText(line)}</p>`)
+        .join('')
+    }
+  }
+}

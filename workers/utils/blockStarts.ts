@@ -1,0 +1,65 @@
+/** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
+
+export const headingPattern = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/
+export const rulePattern = /^ {0,3}(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/
+export const quotePattern = /^ {0,3}> ?/
+export const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})(.*)$/
+export const listItemPattern = /^([ \t]*)([-*+]|\d{1,9}[.)])(?:([ \t]+)(.*))?$/
+export const mathPattern = /^ {0,3}\$\$/
+export const indentedPattern = /^(?: {4}| {0,3}\t)/
+/** Gives an address to the links that refer to it by name. */
+export const definitionPattern = /^ {0,3}\[([^\]^][^\]]*)\]:[ \t]*<?([^\s>]+)>?(?:[ \t]+["'(](.*)["')])?[ \t]*$/
+/** The line below a table's header. */
+export const delimiterRowPattern = /^(?=.*\|)[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
+
+const htmlBlockNames =
+  'address|article|aside|base|basefont|blockquote|body|caption|center|col|colgroup|dd|details|dialog|dir|div|dl|dt|' +
+  'fieldset|figcaption|figure|footer|form|frame|frameset|h[1-6]|head|header|hr|html|iframe|legend|li|link|main|menu|' +
+  'menuitem|nav|noframes|ol|optgroup|option|p|param|search|section|summary|table|tbody|td|tfoot|th|thead|title|tr|track|ul'
+const untilEmptyLine = new RegExp(`^ {0,3}</?(?:${htmlBlockNames})(?:[ \\t>]|/>|$)`, 'i')
+
+/** Blocks of HTML that may hold empty lines, with what ends them. */
+const untilClosed: [start: RegExp, end: RegExp][] = [
+  [/^ {0,3}<(?:script|pre|style|textarea)(?:[ \t>]|$)/i, /<\/(?:script|pre|style|textarea)>/i],
+  [/^ {0,3}<!--/, /-->/],
+  [/^ {0,3}<\?/, /\?>/],
+  [/^ {0,3}<!\[CDATA\[/, /\]\]>/],
+  [/^ {0,3}<![A-Za-z]/, />/],
+]
+
+/** How many lines from here are HTML, in which markdown means nothing; 0 when the line opens no such block. */
+export function countHtmlLines(lines: readonly string[], start: number): number {
+  const line = lines[start]!
+  if (!line.includes('<')) return 0
+  const closed = untilClosed.find(([opening]) => opening.test(line))
+  if (closed) return countUntil(lines, start, candidate => closed[1].test(candidate), 1)
+  return untilEmptyLine.test(line) ? countUntil(lines, start, candidate => !candidate.trim(), 0) : 0
+}
+
+function countUntil(
+  lines: readonly string[],
+  start: number,
+  isEnd: (line: string) => boolean,
+  includesEnd: 0 | 1,
+): number {
+  for (let at = start; at < lines.length; at++) if (isEnd(lines[at]!)) return at + includesEnd - start
+  return lines.length - start
+}
+
+/** Whether a line is taken for something else than the text of a paragraph. */
+export function startsBlock(line: string): boolean {
+  const sign = /^[ \t]*(.?)/.exec(line)![1]!
+  if (!'#>-*+_`~$|:<['.includes(sign) && !/\d/.test(sign) && !indentedPattern.test(line)) return false
+  return (
+    headingPattern.test(line) ||
+    rulePattern.test(line) ||
+    quotePattern.test(line) ||
+    fencePattern.test(line) ||
+    listItemPattern.test(line) ||
+    mathPattern.test(line) ||
+    indentedPattern.test(line) ||
+    delimiterRowPattern.test(line) ||
+    definitionPattern.test(line) ||
+    countHtmlLines([line], 0) > 0
+  )
+}

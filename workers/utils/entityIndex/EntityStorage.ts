@@ -1,0 +1,129 @@
+import type { IndexedRecord } from '@/shared/bus/requests/utils'
+import type { RuntimeConfig } from '@/shared/config'
+import { EntityType } from '@/shared/constants'
+import { PathTrie } from './PathTrie'
+
+const knownKinds = new Set<string>(Object.values(EntityType))
+
+/** What is known of the records of one kind in one vault. */
+interface KindIndex {
+  records: Map<string, IndexedRecord>
+  idsByFilepath: Map<string, string>
+  paths: PathTrie
+}
+
+/**
+ * Every page, folder, event, image and issue of all vaults in a thin copy, by id and by path. Both converters look up
+ * here what a link or an image stands for. Nothing is ever taken out: links to deleted pages are still written.
+ */
+export class EntityStorage {
+  readonly sep: string
+
+  private readonly indexes = new Map<string, KindIndex>()
+  private readonly madeRecords = new Map<string, IndexedRecord[]>()
+
+  constructor(readonly config: Pick<RuntimeConfig, 'os'>) {
+    this.sep = config.os === 'windows' ? '\\' : '/'
+  }
+
+  getById(vaultId: string, kind: EntityType, id: string): IndexedRecord | null {
+    return this.indexOf(vaultId, kind)?.records.get(id) ?? null
+  }
+
+  /** The records whose path ends with this one; an address (`split` off) must be the same as a whole. */
+  getByIndex(vaultId: string, kind: EntityType, path: string, split = true): IndexedRecord[] {
+    return this.listByIds(vaultId, kind, this.indexOf(vaultId, kind)?.paths.find(path, split) ?? []).filter(
+      record => record !== undefined,
+    )
+  }
+
+  getByFilepath(vaultId: string, kind: EntityType, filepath: string): IndexedRecord | undefined {
+    const index = this.indexOf(vaultId, kind)
+    return index?.records.get(index.idsByFilepath.get(filepath) ?? '')
+  }
+
+  /** The shortest end of the path that names one record only. */
+  getLeastCommonPath(vaultId: string, kind: EntityType, path: string): string {
+    return this.indexOf(vaultId, kind)?.paths.findSingle(path) ?? ''
+  }
+
+  listByIds(vaultId: string, kind: EntityType, ids: string[]): (IndexedRecord | undefined)[] {
+    const index = this.indexOf(vaultId, kind)
+    return index ? ids.map(id => index.records.get(id)) : []
+  }
+
+  set(vaultId: string, kind: EntityType | undefined, records: IndexedRecord | IndexedRecord[]): void {
+    if (kind === undefined || !knownKinds.has(kind)) return
+    const index = this.ensureIndex(vaultId, kind)
+    for (const record of Array.isArray(records) ? records : [records]) this.setOne(kind, index, record)
+  }
+
+  /** Keeps a record that a conversion made, until whoever asked for the conversion has taken it. */
+  save(vaultId: string, kind: EntityType, record: IndexedRecord): void {
+    const key = keyOf(vaultId, kind)
+    const made = this.madeRecords.get(key)
+    if (made) made.push(record)
+    else this.madeRecords.set(key, [record])
+  }
+
+  takeMadeRecords(vaultId: string, kind: EntityType): IndexedRecord[] {
+    const made = this.madeRecords.get(keyOf(vaultId, kind)) ?? []
+    this.madeRecords.delete(keyOf(vaultId, kind))
+    return made
+  }
+
+  private setOne(kind: EntityType, index: KindIndex, given: IndexedRecord): void {
+    const record = mergeRecords(index.records.get(given.id), given)
+    index.records.set(record.id, record)
+
+    if (kind === EntityType.IMAGE && record.remoteUri) index.paths.add(record.remoteUri, record.id, false)
+    if (kind === EntityType.INTEGRATION_DATA && record.key) index.paths.add(`jira:${record.key}`, record.id, false)
+
+    if (!record.filepath) return
+    index.paths.add(record.filepath, record.id)
+    index.idsByFilepath.set(record.filepath, record.id)
+  }
+
+  private indexOf(vaultId: string, kind: EntityType): KindIndex | undefined {
+    return this.indexes.get(keyOf(vaultId, kind))
+  }
+
+  private ensureIndex(vaultId: string, kind: EntityType): KindIndex {
+    const key = keyOf(vaultId, kind)
+    const index = this.indexes.get(key) ?? {
+      records: new Map(),
+      idsByFilepath: new Map(),
+      paths: new PathTrie(this.sep),
+    }
+    this.indexes.set(key, index)
+    return index
+  }
+}
+
+function keyOf(vaultId: string, kind: EntityType): string {
+  return `${kind}/${vaultId}`
+}
+
+/**
+ * A removed record may come with its id alone: what was known of it stays. Texts are not kept, and a record without a
+ * file is found by its name.
+ */
+function mergeRecords(stored: IndexedRecord | undefined, given: IndexedRecord): IndexedRecord {
+  const record: IndexedRecord = { id: given.id }
+  for (const [field, value] of Object.entries({ ...stored, ...dropEmptyFields(given) })) {
+    if (field !== 'content' && field !== 'mdContent') record[field] = value
+  }
+  const hasFile = given.filepath || (stored?.filepath && stored.filepath !== nameOf(stored))
+  if (!hasFile) record.filepath = nameOf(record)
+  return record
+}
+
+function dropEmptyFields(record: IndexedRecord): Partial<IndexedRecord> {
+  return Object.fromEntries(
+    Object.entries(record).filter(([, value]) => value !== undefined && value !== null && value !== ''),
+  )
+}
+
+function nameOf({ title, text, summary }: IndexedRecord): string {
+  return title || text || summary || ''
+}

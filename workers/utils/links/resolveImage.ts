@@ -1,0 +1,105 @@
+import type { IndexedRecord } from '@/shared/bus/requests/utils'
+import { EntityType } from '@/shared/constants'
+import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
+import type { ConversionContext } from '../ConversionContext'
+import { withSlashes } from '../ConversionContext'
+import { imageIdOf } from './imageIdOf'
+import { resolveWikilink } from './wikilinks'
+
+/** What an image's target turns out to be: an image of the vault, a page to embed, or nothing that is known. */
+export type ImageTarget = { image: IndexedRecord } | { page: IndexedRecord; oc: string | undefined } | null
+
+export function resolveImageLink(target: string, context: ConversionContext): ImageTarget {
+  const { storage, vaultId } = context
+  const address = decodeAddress(target)
+  if (/^https?:\/\//.test(address)) {
+    const [image] = storage.getByIndex(vaultId, EntityType.IMAGE, address, false)
+    return image ? { image } : resolvePageEmbed(address, context)
+  }
+  return resolveDeviceImage(address, context)
+}
+
+/** A file of the vault folder: where the page says that it lies, else by the end of its path, the nearest one. */
+function resolveDeviceImage(path: string, context: ConversionContext): ImageTarget {
+  const { storage, vaultId } = context
+  const besidePage = pathFromPage(path, context)
+  const known = storage.getByFilepath(vaultId, EntityType.IMAGE, besidePage)
+  if (known) return { image: known }
+
+  const media = storage.getByFilepath(vaultId, EntityType.DEVICE_MEDIA, besidePage)
+  const pathEnd = path.replace(/^(?:\.\.?\/)+/, '')
+  const mediaFiles = media ? [media] : storage.getByIndex(vaultId, EntityType.DEVICE_MEDIA, pathEnd)
+  const paths = mediaFiles.length ? mediaFiles.map(file => file.filepath ?? '') : [pathEnd]
+  const images = paths.flatMap(file => storage.getByIndex(vaultId, EntityType.IMAGE, file))
+
+  if (images.length) return { image: pickClosestPath(images, context) }
+  if (mediaFiles.length) return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context) }
+  return resolvePageEmbed(path, context)
+}
+
+function resolvePageEmbed(target: string, { storage, vaultId }: ConversionContext): ImageTarget {
+  const address = resolveWikilink(target)
+  const [page] = address ? storage.getByIndex(vaultId, EntityType.DOCUMENT, address.link) : []
+  return page ? { page, oc: address?.oc } : null
+}
+
+/** The first page that shows a media file makes its image record, which is stored with that page. */
+function createImageForMedia(media: IndexedRecord, context: ConversionContext): IndexedRecord {
+  const { storage, vaultId, entity } = context
+  const sep = storage.sep === '\\' ? '\\' : '/'
+  const filepath = media.filepath ?? ''
+  const name = lastSegment(filepath, sep)
+  const folder = storage.getByFilepath(vaultId, EntityType.FOLDER, folderOf(filepath, sep))
+  const id = imageIdOf(vaultId, filepath)
+  const image: IndexedRecord = {
+    // The file that once lay there may have been moved and still own the id.
+    id: storage.getById(vaultId, EntityType.IMAGE, id) ? crypto.randomUUID() : id,
+    entityType: 'documents',
+    entityId: typeof entity.metadata?.id === 'string' ? entity.metadata.id : (entity.id ?? ''),
+    vaultId,
+    name,
+    ext: name.slice(name.lastIndexOf('.') + 1),
+    isOnDisk: true,
+    filepath,
+    folderId: folder?.id ?? entity.parentId ?? null,
+  }
+  storage.save(vaultId, EntityType.IMAGE, image)
+  storage.set(vaultId, EntityType.IMAGE, image)
+  return image
+}
+
+function pathFromPage(path: string, { storage, entity }: ConversionContext): string {
+  const segments = withSlashes(entity.filepath ?? '', storage.sep)
+    .split('/')
+    .slice(0, -1)
+  for (const segment of path.split('/')) {
+    if (segment === '..') segments.pop()
+    else if (segment !== '.') segments.push(segment)
+  }
+  return segments.join(storage.sep)
+}
+
+/** The candidate that shares the most folders with the page; of equals the one with the shortest path. */
+export function pickClosestPath(candidates: IndexedRecord[], { storage, entity }: ConversionContext): IndexedRecord {
+  const pageFolders = withSlashes(entity.filepath ?? '', storage.sep)
+    .split('/')
+    .slice(0, -1)
+  const scored = candidates.map(record => {
+    const path = withSlashes(record.filepath ?? '', storage.sep)
+    const folders = path.split('/')
+    const away = pageFolders.findIndex((folder, at) => folder !== folders[at])
+    return { record, shared: away < 0 ? pageFolders.length : away, length: path.length }
+  })
+  return scored.reduce((best, one) =>
+    one.shared > best.shared || (one.shared === best.shared && one.length < best.length) ? one : best,
+  ).record
+}
+
+/** A "%" that escapes nothing belongs to the name. */
+function decodeAddress(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
+}

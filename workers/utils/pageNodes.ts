@@ -1,0 +1,35 @@
+import { Fragment, type Attrs, type Mark, type Node, type NodeType } from '@tiptap/pm/model'
+import { pageSchema } from '@/shared/pageHtml/schema'
+
+const schema = pageSchema()
+
+export function nodeType(name: string): NodeType {
+  const type = schema.nodes[name]
+  if (!type) throw new Error(`Pages have no node "${name}"`)
+  return type
+}
+
+export function createMark(name: string, attributes?: Attrs): Mark {
+  const type = schema.marks[name]
+  if (!type) throw new Error(`Pages have no mark "${name}"`)
+  return type.create(attributes)
+}
+
+export function createNode(name: string, attributes?: Attrs | null, content?: readonly Node[]): Node {
+  return nodeType(name).create(attributes, content && Fragment.fromArray(content))
+}
+
+export function createText(text: string, marks?: readonly Mark[]): Node {
+  return schema.text(text, marks)
+}
+
+const paragraph = nodeType('paragraph')
+export const emptyParagraph = paragraph.create()
+
+export function createParagraph(content: readonly Node[]): Node {
+  return content.length ? paragraph.create(null, Fragment.fromArray(content)) : emptyParagraph
+}
+
+export function isEmptyParagraph(node: Node): boolean {
+  return node.type === paragraph && node.childCount === 0
+}

@@ -1,0 +1,42 @@
+import type { Node } from '@tiptap/pm/model'
+import { isSafeImageAddress, isVideoAddress, videoEmbedAddress } from '@/shared/pageHtml/patterns'
+import type { ConversionContext } from '../../ConversionContext'
+import { resolveImageLink } from '../../links/resolveImage'
+import { createNode } from '../../pageNodes'
+
+interface ImageSource {
+  href: string
+  text: string
+  title?: string | null
+}
+
+/** A video, an image of the vault, an embedded page, or an image that is known by its address only. */
+export function readImage(source: ImageSource, context: ConversionContext): Node[] | null {
+  const { href } = source
+  if (!href) return null
+  const video = isVideoAddress(href) ? videoEmbedAddress(href) : ''
+  if (video) return [createNode('youtube', { src: video, start: startOf(href) })]
+
+  const { alt, width } = readAlt(source.text)
+  const title = source.title || null
+  const target = resolveImageLink(href, context)
+  if (target && 'image' in target) {
+    const { id, name } = target.image
+    return [createNode('imageComponent', { id, alt: alt || name || null, title, width })]
+  }
+  if (target) {
+    const { id, title: pageTitle } = target.page
+    return [createNode('inlineDocumentLink', { id, title: pageTitle ?? '', oc: target.oc ?? null, preview: true })]
+  }
+  return isSafeImageAddress(href) ? [createNode('image', { src: href, alt, title, width })] : null
+}
+
+/** The width in pixels may follow the text: "The harbour|300". */
+function readAlt(text: string): { alt: string; width: number | null } {
+  const match = /^([^|]*)\|(\d{1,5})$/.exec(text)
+  return match ? { alt: match[1]!, width: Number(match[2]) } : { alt: text, width: null }
+}
+
+function startOf(address: string): number {
+  return Number(/[?&#](?:t|start)=(\d+)/.exec(address)?.[1] ?? 0)
+}

@@ -1,0 +1,119 @@
+import type { Mark, Node } from '@tiptap/pm/model'
+import { decodeHTMLStrict } from 'entities/decode'
+import { isSafeAddress } from '@/shared/pageHtml/patterns'
+import type { ConversionContext } from '../../ConversionContext'
+import { describeFailure } from '../../describeFailure'
+import { createMark, createNode, createText } from '../../pageNodes'
+import { readHtmlTag } from './htmlTags'
+import { lexInline, type InlineToken, type LinkDefinitions } from './lexInline'
+import { readImage } from './readImage'
+import { readMention } from './readMention'
+import { readWikilink } from './readWikilink'
+
+/**
+ * "page": images may stand in the text, and line breaks; whoever asked makes blocks of them. "line": there is no room
+ * for either, as in headings and list items, and they stay as they are written.
+ */
+export type InlinePlace = 'page' | 'line'
+
+export interface InlineReading {
+  place: InlinePlace
+  context: ConversionContext
+  definitions?: LinkDefinitions | undefined
+  /** Given already on this page: a copied line must not make the same task twice. */
+  taskIds: Set<string>
+}
+
+type Marks = readonly Mark[]
+
+const markup = /[\\`*_~<$[]|==|&[#\w]+;|:\/\/|www\.|\w@\w/i
+
+export function mayHoldMarkup(text: string): boolean {
+  return markup.test(text)
+}
+
+/** What a page has no place for stays in the text as it was written, so that it returns to the file unchanged. */
+export function readInline(text: string, reading: InlineReading): Node[] {
+  if (!text) return []
+  if (!mayHoldMarkup(text)) return [createText(text)]
+  return readTokens(lexInline(text, reading.definitions), [], reading)
+}
+
+export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineReading): Node[] {
+  const nodes: Node[] = []
+  for (let at = 0; at < tokens.length; at++) {
+    const token = tokens[at]!
+    if (token.type === 'html') {
+      const element = readHtmlTag(tokens, at, marks, reading)
+      nodes.push(...(element?.nodes ?? literal(token.raw, marks)))
+      at = element?.end ?? at
+    } else {
+      nodes.push(...(guardToken(token, marks, reading) ?? literal(token.raw, marks)))
+    }
+  }
+  return nodes
+}
+
+/** One construct that fails does not take the page with it. */
+function guardToken(token: InlineToken, marks: Marks, reading: InlineReading): Node[] | null {
+  try {
+    return readToken(token, marks, reading)
+  } catch (error) {
+    reading.context.report(describeFailure(error, token.type, token.raw))
+    return null
+  }
+}
+
+/** Null when a page cannot hold this here. */
+function readToken(token: InlineToken, marks: Marks, reading: InlineReading): Node[] | null {
+  switch (token.type) {
+    case 'text':
+      return literal(token.raw.includes('&') ? decodeHTMLStrict(token.raw) : token.raw, marks)
+    case 'escape':
+      return literal(token.text, marks)
+    case 'strong':
+      return readInside(token.tokens, createMark('bold'), marks, reading)
+    case 'em':
+      return readInside(token.tokens, createMark('italic'), marks, reading)
+    case 'del':
+      return readInside(token.tokens, createMark('strike'), marks, reading)
+    case 'highlight':
+      return readInside(token.tokens, createMark('highlight'), marks, reading)
+    case 'codespan':
+      return literal(codeOf(token.raw, token.text), createMark('code').addToSet(marks))
+    case 'math':
+      return [createNode('inlineKatex', { expression: token.expression }).mark(marks)]
+    case 'wikilink':
+      return readWikilink(token, reading)?.map(node => (node.isInline ? node.mark(marks) : node)) ?? null
+    case 'image':
+      return reading.place === 'page' ? readImage(token, reading.context) : null
+    case 'link':
+      return readMention(token) ?? readLink(token, marks, reading)
+    default:
+      return null
+  }
+}
+
+function readInside(tokens: unknown[] | undefined, mark: Mark, marks: Marks, reading: InlineReading): Node[] {
+  return readTokens((tokens ?? []) as InlineToken[], mark.addToSet(marks), reading)
+}
+
+function readLink(token: InlineToken & { type: 'link' }, marks: Marks, reading: InlineReading): Node[] | null {
+  if (!isSafeAddress(token.href)) return null
+  const link = createMark('link', { href: token.href, title: token.title ?? null })
+  // A linked image would leave its link behind.
+  const nodes = readInside(token.tokens, link, marks, { ...reading, place: 'line' })
+  const isWhole = nodes.length > 0 && !token.tokens.some(child => child.type === 'image')
+  return isWhole ? nodes : null
+}
+
+export function literal(text: string, marks: Marks): Node[] {
+  return text ? [createText(text, marks)] : []
+}
+
+/** The lexer turns line breaks into blanks; here they separate paragraphs. */
+function codeOf(raw: string, text: string): string {
+  if (!raw.includes('\n')) return text
+  const fence = /^`+/.exec(raw)![0].length
+  return raw.slice(fence, -fence)
+}

@@ -1,0 +1,36 @@
+import type { Node } from '@tiptap/pm/model'
+import { EntityType } from '@/shared/constants'
+import { findLinkedRecord } from '../../links/findLinkedRecord'
+import { resolveWikilink } from '../../links/wikilinks'
+import { createNode } from '../../pageNodes'
+import type { WikilinkToken } from './lexInline'
+import { readImage } from './readImage'
+import type { InlineReading } from './readInline'
+
+/** A link or an embed whose target is known. */
+export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
+  const { storage, vaultId } = context
+  if (/^\s*jira:/.test(text)) {
+    const [issue] = storage.getByIndex(vaultId, EntityType.INTEGRATION_DATA, text.trim(), false)
+    return issue && place === 'page' ? [createNode('jira-issue', { id: issue.id, key: issue.key ?? '' })] : null
+  }
+
+  const address = resolveWikilink(text)
+  if (!address) return null
+  const linked = findLinkedRecord(address.link, context)
+  if (linked?.kind === EntityType.EVENT) return [createNode('inlineEvent', { id: linked.record.id })]
+  if (linked?.kind === EntityType.DOCUMENT) {
+    const title = linked.record.title ?? ''
+    // The alias that the writer would give anyway is not kept: it follows the page's title.
+    const oc = address.oc === `|${title}` ? null : address.oc
+    return [createNode('inlineDocumentLink', { id: linked.record.id, title, oc: oc ?? null, preview: isEmbed || null })]
+  }
+  return isEmbed && place === 'page' ? readEmbeddedFile(text, context) : null
+}
+
+/** "photo.png", "photo.png|300" or "photo.png|The harbour". */
+function readEmbeddedFile(text: string, context: InlineReading['context']): Node[] | null {
+  const [target = '', alt = ''] = text.split('|', 2)
+  const isFile = /\.[A-Za-z0-9]{2,5}$/.test(target.trim())
+  return isFile ? readImage({ href: target.trim(), text: alt && `|${alt}`, title: null }, context) : null
+}

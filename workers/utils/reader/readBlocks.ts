@@ -1,0 +1,151 @@
+import type { Node } from '@tiptap/pm/model'
+import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
+import {
+  countHtmlLines,
+  definitionPattern,
+  delimiterRowPattern,
+  fencePattern,
+  headingPattern,
+  indentedPattern,
+  listItemPattern,
+  mathPattern,
+  quotePattern,
+  rulePattern,
+  startsBlock,
+} from '../blockStarts'
+import { readFence } from './readFence'
+import { readHtmlTable } from './readHtmlTable'
+import { readInline, type InlineReading } from './inline/readInline'
+import { readList } from './readList'
+import { readMath } from './readMath'
+import { readTable } from './readTable'
+import { toParagraphs } from './toParagraphs'
+
+/** A block, or several, and the line after them. */
+export interface ReadBlocks {
+  blocks: Node[]
+  end: number
+}
+
+/** After these the writer leaves one line empty, so that what follows does not join them. */
+const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'table', 'horizontalRule'])
+
+/**
+ * The blocks of a page or a quote. In a page every line is a paragraph and an empty line an empty one, so the text
+ * goes through line by line; what a line opens takes as many as belong to it.
+ */
+export function readBlocks(lines: readonly string[], reading: InlineReading, isBelowList = false): Node[] {
+  const blocks: Node[] = []
+  let afterList = isBelowList
+  for (let at = 0; at < lines.length;) {
+    const read = readBlockAt(lines, at, afterList, reading)
+    for (const block of read.blocks) blocks.push(block)
+    at = read.end
+
+    const last = read.blocks.at(-1)
+    afterList = isList(last) || (afterList && isBesideList(lines[at - 1]!))
+    if (last && setApart.has(last.type.name) && isSeparator(lines, at)) at++
+  }
+  return blocks
+}
+
+/** A line below a list belongs to its last item as long as it is indented. */
+function isBesideList(line: string): boolean {
+  return /^(?:\s|$)/.test(line)
+}
+
+function isList(block: Node | undefined): boolean {
+  return block?.type.name === 'bulletList' || block?.type.name === 'orderedList'
+}
+
+/** Empty lines at the end are the page's own. */
+function isSeparator(lines: readonly string[], at: number): boolean {
+  return at < lines.length && !lines[at]!.trim() && lines.slice(at + 1).some(line => line.trim())
+}
+
+function readBlockAt(lines: readonly string[], at: number, afterList: boolean, reading: InlineReading): ReadBlocks {
+  const line = lines[at]!
+  if (!line.trim()) return { blocks: [emptyParagraph], end: at + 1 }
+  if (!startsBlock(line)) return readParagraphs(lines, at, reading)
+
+  const isCode = indentedPattern.test(line) && !afterList
+  if (isCode) return readIndentedCode(lines, at)
+  return (
+    readHeading(line, at, reading) ??
+    (rulePattern.test(line) ? { blocks: [createNode('horizontalRule')], end: at + 1 } : null) ??
+    (fencePattern.test(line) ? readFence(lines, at) : null) ??
+    (mathPattern.test(line) ? readMath(lines, at) : null) ??
+    (quotePattern.test(line) ? readQuote(lines, at, reading) : null) ??
+    (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
+    readHtmlTable(line, at) ??
+    readLiteralLines(lines, at) ??
+    readParagraphs(lines, at, reading)
+  )
+}
+
+function readHeading(line: string, at: number, reading: InlineReading): ReadBlocks | null {
+  const match = headingPattern.exec(line)
+  if (!match) return null
+  const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').trim()
+  const attributes = { level: match[1]!.length, id: crypto.randomUUID() }
+  return {
+    blocks: [createNode('heading', attributes, readInline(text, { ...reading, place: 'line' }))],
+    end: at + 1,
+  }
+}
+
+function readQuote(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+  const quoted: string[] = []
+  let end = start
+  for (; end < lines.length; end++) {
+    const line = lines[end]!
+    const isQuoted = quotePattern.test(line)
+    // The text of a quote goes on without its sign until a line is empty or begins something else.
+    const goesOn = !isQuoted && line.trim() && !startsBlock(line) && isText(quoted.at(-1))
+    if (!isQuoted && !goesOn) break
+    quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
+  }
+  return { blocks: [createNode('blockquote', { id: crypto.randomUUID() }, readBlocks(quoted, reading))], end }
+}
+
+function isText(line: string | undefined): boolean {
+  return Boolean(line?.trim()) && !startsBlock(line!)
+}
+
+function readIndentedCode(lines: readonly string[], start: number): ReadBlocks {
+  let end = start + 1
+  for (let at = end; at < lines.length && (indentedPattern.test(lines[at]!) || !lines[at]!.trim()); at++) {
+    if (lines[at]!.trim()) end = at + 1
+  }
+  const code = lines.slice(start, end).map(line => line.replace(indentedPattern, ''))
+  return { blocks: [createNode('codeBlock', null, [createText(code.join('\n'))])], end }
+}
+
+/** HTML and addresses of links are kept as they are written, line by line. */
+function readLiteralLines(lines: readonly string[], start: number): ReadBlocks | null {
+  const count = definitionPattern.test(lines[start]!) ? 1 : countHtmlLines(lines, start)
+  if (!count) return null
+  const end = start + count
+  return { blocks: lines.slice(start, end).map(line => createParagraph(line ? [createText(line)] : [])), end }
+}
+
+/** Lines of text are read together, since bold text or a link may go on from one to the next. */
+function readParagraphs(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+  let end = start
+  do {
+    if (end + 1 < lines.length && isTableHeader(lines, end)) break
+    end++
+  } while (end < lines.length && lines[end]!.trim() && isContinued(lines[end]!))
+
+  if (end === start) return readTable(lines, start, reading)
+  return { blocks: toParagraphs(readInline(lines.slice(start, end).join('\n'), reading)), end }
+}
+
+/** An indented line goes on with the text before it; code needs an empty line before. */
+function isContinued(line: string): boolean {
+  return !startsBlock(line) || (indentedPattern.test(line) && !startsBlock(line.trimStart()))
+}
+
+function isTableHeader(lines: readonly string[], at: number): boolean {
+  return lines[at]!.includes('|') && delimiterRowPattern.test(lines[at + 1]!)
+}

@@ -1,0 +1,30 @@
+import type { Node } from '@tiptap/pm/model'
+import { fencePattern } from '../blockStarts'
+import { createNode, createText } from '../pageNodes'
+import type { ReadBlocks } from './readBlocks'
+
+/** A fenced block of code, or a diagram. One that is never closed goes on to the end. */
+export function readFence(lines: readonly string[], start: number): ReadBlocks {
+  const [, indent = '', fence = '', info = ''] = fencePattern.exec(lines[start]!)!
+  const closing = new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
+  let end = start + 1
+  while (end < lines.length && !closing.test(lines[end]!)) end++
+
+  const ownIndent = new RegExp(`^[ \\t]{0,${indent.length}}`)
+  const code = lines.slice(start + 1, end).map(line => (indent ? line.replace(ownIndent, '') : line))
+  const block = info.trim() === 'mermaid' ? createDiagram(code) : createCode(code.join('\n'), languageOf(info))
+  return { blocks: [block], end: Math.min(end + 1, lines.length) }
+}
+
+/** A backslash and "n" stand for a line break there; those that a label holds itself mean the same as "<br/>". */
+function createDiagram(code: string[]): Node {
+  return createNode('mermaid-component', { expression: code.map(line => line.replaceAll('\\n', '<br/>')).join('\\n') })
+}
+
+function createCode(code: string, language: string | null): Node {
+  return createNode('codeBlock', { language }, code ? [createText(code)] : [])
+}
+
+function languageOf(info: string): string | null {
+  return info.trim().split(/\s/, 1)[0] || null
+}

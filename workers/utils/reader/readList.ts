@@ -1,0 +1,124 @@
+import type { Node } from '@tiptap/pm/model'
+import { delimiterRowPattern, fencePattern, listItemPattern, rulePattern, startsBlock } from '../blockStarts'
+import { createNode, createParagraph } from '../pageNodes'
+import type { ReadBlocks } from './readBlocks'
+import { readInline, type InlineReading } from './inline/readInline'
+import { readFence } from './readFence'
+import { readTask } from './readTask'
+
+interface OpenList {
+  /** "-", "*" or "+", or what follows the numbers: another one begins another list. */
+  sign: string
+  start: number
+  items: OpenItem[]
+}
+
+interface OpenItem {
+  text: string
+  /** Whatever is indented this far belongs to the item. */
+  contentColumn: number
+  lists: OpenList[]
+}
+
+interface ItemLine {
+  sign: string
+  number: number
+  column: number
+  contentColumn: number
+  text: string
+}
+
+/**
+ * A list with all that is nested in it. An item holds one line and further lists; any other block in it ends the list
+ * and stands behind it.
+ */
+export function readList(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+  const first = readItemLine(lines[start]!)!
+  const root: OpenList = { sign: first.sign, start: first.number, items: [] }
+  const path: OpenItem[] = []
+
+  let at = start
+  for (; at < lines.length; at++) {
+    const line = lines[at]!
+    if (!line.trim()) {
+      const next = findNestedItem(lines, at, path)
+      if (next < 0) break
+      at = next - 1
+      continue
+    }
+
+    const item = rulePattern.test(line) ? null : readItemLine(line)
+    if (item) {
+      if (!addItem(item, root, path)) break
+      if (!fencePattern.test(item.text)) continue
+      path.at(-1)!.text = ''
+      return readCodeInItem(lines, at, item, toNode(root, reading))
+    }
+    const goesOn = /^\s/.test(line) && !startsBlock(line.trimStart()) && !delimiterRowPattern.test(lines[at + 1] ?? '')
+    if (!goesOn) break
+    path.at(-1)!.text = `${path.at(-1)!.text.trimEnd()} ${line.trim()}`
+  }
+  return { blocks: [toNode(root, reading)], end: at }
+}
+
+function readItemLine(line: string): ItemLine | null {
+  const match = listItemPattern.exec(line)
+  if (!match) return null
+  const [, indent = '', marker = '', gap = ' ', text = ''] = match
+  const column = columnsOf(indent)
+  // More than four blanks after the marker belong to the text.
+  const gapWidth = text && columnsOf(gap) <= 4 ? columnsOf(gap) : 1
+  const number = parseInt(marker, 10)
+  return {
+    sign: marker.at(-1)!,
+    number: Number.isNaN(number) ? 1 : number,
+    column,
+    contentColumn: column + marker.length + gapWidth,
+    text,
+  }
+}
+
+function columnsOf(space: string): number {
+  let columns = 0
+  for (const character of space) columns += character === '\t' ? 4 - (columns % 4) : 1
+  return columns
+}
+
+/** Empty lines between an item and what is nested in it do not end the list. */
+function findNestedItem(lines: readonly string[], from: number, path: readonly OpenItem[]): number {
+  let at = from
+  while (at < lines.length && !lines[at]!.trim()) at++
+  const item = at < lines.length ? readItemLine(lines[at]!) : null
+  return item && path[0] && item.column >= path[0].contentColumn ? at : -1
+}
+
+/** False when the item begins a list of its own beside this one. */
+function addItem(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
+  while (path.length && line.column < path.at(-1)!.contentColumn) path.pop()
+
+  const parent = path.at(-1)
+  let list = parent ? parent.lists.at(-1) : root
+  if (list?.sign !== line.sign) {
+    if (!parent) return false
+    list = { sign: line.sign, start: line.number, items: [] }
+    parent.lists.push(list)
+  }
+  const item: OpenItem = { text: line.text, contentColumn: line.contentColumn, lists: [] }
+  list.items.push(item)
+  path.push(item)
+  return true
+}
+
+function readCodeInItem(lines: readonly string[], at: number, item: ItemLine, list: Node): ReadBlocks {
+  const code = readFence([' '.repeat(item.contentColumn) + item.text, ...lines.slice(at + 1)], 0)
+  return { blocks: [list, ...code.blocks], end: at + code.end }
+}
+
+function toNode({ sign, start, items }: OpenList, reading: InlineReading): Node {
+  const isBullet = '-*+'.includes(sign)
+  const content = items.map(({ text, lists }) => {
+    const line = readTask(text, reading) ?? createParagraph(readInline(text, { ...reading, place: 'line' }))
+    return createNode('listItem', null, [line, ...lists.map(list => toNode(list, reading))])
+  })
+  return createNode(isBullet ? 'bulletList' : 'orderedList', isBullet ? null : { start }, content)
+}

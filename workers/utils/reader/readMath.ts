@@ -1,0 +1,22 @@
+import { createNode, createText, createParagraph } from '../pageNodes'
+import type { ReadBlocks } from './readBlocks'
+
+/** A formula between "$$" and "$$", over one line or several. */
+export function readMath(lines: readonly string[], start: number): ReadBlocks | null {
+  const opening = lines[start]!.trimStart().slice(2)
+  const formula = [opening]
+  let end = start
+  while (!formula.at(-1)!.includes('$$')) {
+    if (++end >= lines.length) return null
+    formula.push(lines[end]!)
+  }
+
+  const last = formula.pop()!
+  const closing = last.indexOf('$$')
+  const expression = [...formula, last.slice(0, closing)].join('\n').trim()
+  if (!expression || expression.includes('$')) return null
+
+  const rest = last.slice(closing + 2).trim()
+  const block = createNode('blockKatex', { expression })
+  return { blocks: rest ? [block, createParagraph([createText(rest)])] : [block], end: end + 1 }
+}

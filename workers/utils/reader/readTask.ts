@@ -1,0 +1,46 @@
+import type { Node } from '@tiptap/pm/model'
+import { createNode } from '../pageNodes'
+import { readInline, type InlineReading } from './inline/readInline'
+
+const taskPattern = /^\[([ xX]?)\](?: (.*))?$/
+const datePattern = /(?:^| )(start|end):((?:date|datetime|dateTime):(-?\d{1,16}))(?= |$)/g
+/** The task's id, then the rule. */
+const rulePattern = /(?:^| )rrule:([\w-]+)(?::(\S*))?(?= |$)/
+
+interface TaskParts {
+  id?: string
+  start?: string
+  end?: string
+  rrule?: string
+}
+
+/** The first line of a list item, if it is a task. Its dates and its rule stand behind the text. */
+export function readTask(line: string, reading: InlineReading): Node | null {
+  const match = taskPattern.exec(line)
+  if (!match) return null
+  const { text, parts } = takeParts(match[2] ?? '')
+  const id = parts.id && !reading.taskIds.has(parts.id) ? parts.id : crypto.randomUUID()
+  reading.taskIds.add(id)
+  const attributes = { ...parts, id, completed: /x/i.test(match[1]!) }
+  return createNode('taskItemContent', attributes, readInline(text, { ...reading, place: 'line' }))
+}
+
+function takeParts(line: string): { text: string; parts: TaskParts } {
+  const parts: TaskParts = {}
+  let text = line
+  if (line.includes(':')) {
+    text = text.replace(datePattern, (part, key: 'start' | 'end', value: string, time: string) => {
+      if (Number.isNaN(new Date(Number(time)).getTime())) return part
+      parts[key] ??= value
+      return ''
+    })
+    text = text.replace(rulePattern, (part, id: string, rule: string | undefined) => {
+      if (rule && !/FREQ=/i.test(rule)) return part
+      parts.id = id
+      if (rule) parts.rrule = rule
+      return ''
+    })
+  }
+  // The writer puts a blank behind every text.
+  return { text: text.replace(/ $/, ''), parts }
+}

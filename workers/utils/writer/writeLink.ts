@@ -1,0 +1,29 @@
+import type { Attrs } from '@tiptap/pm/model'
+
+/** An address that stands for itself is written as it is. */
+export function writeLink({ href, title }: Attrs, text: string): string {
+  const address = String(href ?? '')
+  if (!title && text === address && /^https?:\/\/\S*[\w/]$/.test(address)) return address
+  if (!title && address === `mailto:${text}`) return text
+  return `[${text}](${escapeAddress(address)}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
+}
+
+export function escapeQuotes(text: string): string {
+  return text.replace(/["\\]/g, '\\$&')
+}
+
+/** A blank or an unpaired bracket would end the address. */
+function escapeAddress(address: string): string {
+  return /[\s<>]/.test(address) || !hasPairedBrackets(address)
+    ? address.replace(/[\s<>()]/g, character => `%${character.charCodeAt(0).toString(16).padStart(2, '0')}`)
+    : address
+}
+
+function hasPairedBrackets(address: string): boolean {
+  let open = 0
+  for (const character of address) {
+    if (character === '(') open++
+    if (character === ')' && --open < 0) return false
+  }
+  return open === 0
+}

@@ -1,0 +1,63 @@
+import type { Node } from '@tiptap/pm/model'
+import { EntityType } from '@/shared/constants'
+import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
+import type { ConversionContext } from '../ConversionContext'
+import { withSlashes } from '../ConversionContext'
+import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
+
+/** What stands in a line without being text. Search boxes and pickers that wait for a choice write nothing. */
+export function writeMention(node: Node, context: ConversionContext): string {
+  const { attrs } = node
+  const [id, url] = [String(attrs.id ?? ''), String(attrs.url ?? '')]
+  switch (node.type.name) {
+    case 'inlineDocumentLink':
+      return writePageLink(node, context)
+    case 'inlineEvent':
+      return writeEvent(id, context)
+    case 'inlineKatex':
+      return attrs.expression ? `$${String(attrs.expression).trim()}$` : ''
+    case 'github-link':
+      return writeIssue(url, url, id && `github/${id.startsWith('github_Issue') ? 'issue' : 'pull'}`)
+    case 'jira-link':
+      return writeIssue(url, url, id && `jira/${id}`)
+    case 'linear-link': {
+      const name = [attrs.identifier, attrs.title].filter(Boolean).join(' ')
+      return writeIssue(name.replace(/[\\[\]]/g, '\\$&') || url, url, id && `linear/${id}`)
+    }
+    case 'autocomplete':
+      return `/${id}`
+    default:
+      return ''
+  }
+}
+
+function writeIssue(text: string, url: string, kind: string): string {
+  return kind ? `[${text}](${url} "preview:velnor/${kind}")` : `[${text}](${url})`
+}
+
+/** As much of the page's path as it takes to find it, then the anchor or the name that belong to the link. */
+function writePageLink(node: Node, { storage, vaultId, vaultFolder }: ConversionContext): string {
+  const { id, preview, oc, title: lastTitle } = node.attrs as Record<string, string | undefined>
+  const prefix = preview ? '!' : ''
+  const page = storage.getById(vaultId, EntityType.DOCUMENT, id ?? '')
+  if (!page) return lastTitle ? `${prefix}[[${lastTitle}]]` : ''
+
+  const title = page.title ?? ''
+  const path = normalizeDocumentLink(vaultFolder, withSlashes(page.filepath ?? '', storage.sep)) || title
+  const shortest = storage.getLeastCommonPath(vaultId, EntityType.DOCUMENT, `${path}.md`)
+  const target = withSlashes(shortest, storage.sep).replace(/\.md$/, '')
+  if (oc && !(oc.startsWith('|') && oc.slice(1).trim() === target)) return `${prefix}[[${target}${oc}]]`
+
+  const needsName = target !== title && title && !/[[\]\n]/.test(title)
+  return `${prefix}[[${target}${needsName ? `|${title}` : ''}]]`
+}
+
+/** An event without a file cannot be linked; its element keeps it, and its name shows wherever HTML does. */
+function writeEvent(id: string, { storage, vaultId, vaultFolder }: ConversionContext): string {
+  if (!id || id === 'new') return ''
+  const event = storage.getById(vaultId, EntityType.EVENT, id)
+  const filepath = withSlashes(event?.filepath ?? '', storage.sep)
+  if (vaultFolder && filepath.startsWith(vaultFolder)) return `[[${normalizeDocumentLink(vaultFolder, filepath)}]]`
+  const name = event?.summary ?? event?.title ?? ''
+  return `<inline-event id="${escapeAttribute(id)}">${escapeText(name)}</inline-event>`
+}

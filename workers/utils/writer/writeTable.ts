@@ -1,0 +1,73 @@
+import type { Node } from '@tiptap/pm/model'
+import { writePageHtml } from '@/shared/pageHtml/writePageHtml'
+import type { ConversionContext } from '../ConversionContext'
+import { createNode } from '../pageNodes'
+import { readInline } from '../reader/inline/readInline'
+import { toParagraphs } from '../reader/toParagraphs'
+import { isSameText, prepareLine } from './compareText'
+import { cautions } from './Writing'
+import { writeImage } from './writeImage'
+import { writeInline } from './writeInline'
+
+/** Rows between pipes. What these cannot hold, such as joined cells, is written as the page stores it. */
+export function writeTable(table: Node, context: ConversionContext): string[] {
+  const rows = childrenOf(table)
+  if (!fitsPipes(rows)) return [writePageHtml(createNode('doc', null, [table])).replaceAll('\n', '&#10;')]
+
+  const written = rows.map(row => childrenOf(row).map(cell => writeCell(cell, context)))
+  const columns = childrenOf(rows[0]!)
+  const hasHeader = columns[0]?.type.name === 'tableHeader'
+  const separator = `|${columns.map(cell => `${separatorOf(cell)}|`).join('')}`
+  const lines = written.map(cells => `${cells.map(cell => `| ${cell} `).join('')}|`)
+  return hasHeader
+    ? [lines[0]!, separator, ...lines.slice(1)]
+    : [`|${' |'.repeat(columns.length)}`, separator, ...lines]
+}
+
+/** A header above, or none, and in every cell nothing but lines and images. */
+function fitsPipes(rows: readonly Node[]): boolean {
+  const width = rows[0]?.childCount
+  return rows.every((row, rowAt) => {
+    const cells = childrenOf(row)
+    const type = rowAt === 0 ? cells[0]?.type.name : 'tableCell'
+    return (
+      row.childCount === width &&
+      cells.every(cell => cell.type.name === type && cell.attrs.colspan === 1 && cell.attrs.rowspan === 1) &&
+      cells.every(cell =>
+        childrenOf(cell).every(block => ['paragraph', 'image', 'imageComponent'].includes(block.type.name)),
+      )
+    )
+  })
+}
+
+function writeCell(cell: Node, context: ConversionContext): string {
+  const blocks = childrenOf(cell)
+  const meant = blocks.map(block => prepareLine(block.content))
+  let text = ''
+  for (const caution of cautions) {
+    text = blocks
+      .map((block, at) => {
+        const isText = block.type.name === 'paragraph'
+        const lineBreak = isText && blocks[at - 1]?.type.name === 'paragraph' ? '<br>' : ''
+        return lineBreak + (isText ? writeInline(meant[at]!, { context, caution }) : writeImage(block, context))
+      })
+      .join('')
+    if (readsBack(text, meant, context)) break
+  }
+  return text.trim().replaceAll('\n', ' ').replaceAll('|', '\\|')
+}
+
+function readsBack(text: string, meant: readonly (readonly Node[])[], context: ConversionContext): boolean {
+  const found = toParagraphs(readInline(text, { place: 'page', context, taskIds: new Set() }))
+  return found.length === meant.length && found.every((block, at) => isSameText(block.content.content, meant[at]!))
+}
+
+function separatorOf({ attrs }: Node): string {
+  if (attrs.align === 'center') return ':---:'
+  if (attrs.align === 'right') return '---:'
+  return attrs.align === 'left' ? ':---' : '---'
+}
+
+function childrenOf(node: Node): readonly Node[] {
+  return node.content.content
+}
