@@ -1,0 +1,4 @@
+export * from './TrackingType'
+export * from './TrackingAction'
+export * from './TrackingActionSource'
+export * from './TrackingActionSourceMeta'
