@@ -1,7 +1,10 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
+import { useServices } from '@/services'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { User } from '@/shared/records'
-import type { Credentials } from './useUserStore'
+import { useVaultStore } from '../vault/useVaultStore'
+import { useUserStore, type Credentials } from './useUserStore'
 
 /** What the backend answers to a log-in. */
 export interface LoginTokens {
@@ -10,22 +13,38 @@ export interface LoginTokens {
   expires_at: string | number
 }
 
-/** Who is signed in. */
+/** Signing in and out. */
 export const useAuthStore = defineStore('auth', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The account is not there yet')
+  const services = useServices()
+  const account = useUserStore()
+
+  async function inPlaceLogin(tokens: LoginTokens): Promise<void> {
+    const payload = {
+      accessToken: tokens.access_token,
+      refreshToken: tokens.refresh_token,
+      expiresAt: tokens.expires_at,
+    }
+    const { serviceRegistry } = services
+    const user = await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_USER, { payload })
+    if (!user || !('id' in user)) throw new Error('The account could not be loaded')
+    account.indexedDBUpdate(user as User)
   }
 
-  const initialize = (user: User): void => pending(user)
-  const inPlaceLogin = (tokens: LoginTokens): Promise<void> => pending(tokens)
-  const logout = (): Promise<void> => pending()
+  /** The vaults of the cloud leave with the account; those of this device stay. */
+  async function logout(): Promise<void> {
+    const { user } = account
+    if (!user) return
+    await useVaultStore().removeSyncedVaults()
+    await services.workers.database.delete('', user.id, 'users')
+    account.indexedDBDelete(user.id)
+  }
 
   return {
-    loggedIn: computed((): boolean => pending()),
-    user: computed((): User | null => pending()),
-    clientId: computed((): string => pending()),
-    credentials: computed((): Credentials | null => pending()),
-    initialize,
+    loggedIn: computed((): boolean => Boolean(account.credentials?.accessToken)),
+    user: computed((): User | null => account.user),
+    clientId: computed((): string => services.config.clientId),
+    credentials: computed((): Credentials | null => account.credentials),
+    initialize: (user: User): void => account.indexedDBUpdate(user),
     inPlaceLogin,
     logout,
   }

@@ -1,5 +1,8 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, shallowRef } from 'vue'
+import { RepositoryClient } from '@/bus/database/RepositoryClient'
+import { useServices } from '@/services'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { User } from '@/shared/records'
 import type { Change } from '../records/changes'
 
@@ -10,24 +13,35 @@ export interface Credentials {
   expiresAt?: string | number
 }
 
-/** The account as the configuration database holds it. */
+/** The account that is signed in on this device, as the configuration database holds it. */
 export const useUserStore = defineStore('user', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The account is not there yet')
+  const services = useServices()
+  const user = shallowRef<User | null>(null)
+
+  function set(changed: User): void {
+    user.value = changed
   }
 
-  const indexedDBCreate = (user: User): void => pending(user)
-  const indexedDBUpdate = (user: User): void => pending(user)
-  const indexedDBDelete = (id: string): void => pending(id)
-  const updateRemote = (user: Change<User>): Promise<void> => pending(user)
-  const checkForUpdate = (): Promise<void> => pending()
+  /** The record without a change that was made on another device meanwhile is of no use to a screen. */
+  async function checkForUpdate(): Promise<void> {
+    const stored = await services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.GET_USER)
+    user.value = stored && 'id' in stored ? (stored as User) : null
+  }
+
+  /** The database takes the change to the cloud. */
+  async function updateRemote(change: Change<User>): Promise<void> {
+    if (user.value?.id === change.id) user.value = { ...user.value, ...change }
+    await new RepositoryClient<User>(services.workers.database, 'users').save('', change)
+  }
 
   return {
-    user: computed((): User | null => pending()),
-    credentials: computed((): Credentials | null => pending()),
-    indexedDBCreate,
-    indexedDBUpdate,
-    indexedDBDelete,
+    user: computed((): User | null => user.value),
+    credentials: computed((): Credentials | null => user.value?.credentials ?? null),
+    indexedDBCreate: set,
+    indexedDBUpdate: set,
+    indexedDBDelete: (id: string): void => {
+      if (user.value?.id === id) user.value = null
+    },
     updateRemote,
     checkForUpdate,
   }

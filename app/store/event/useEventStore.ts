@@ -62,7 +62,7 @@ export const useEventStore = defineStore('event', () => {
   const mutations = {
     initialize: (events: CalendarEvent[]) => table.rows.replaceAll(events.map(deserializeEvent)),
     update: (change: Change<CalendarEvent>) => void table.rows.merge(deserializeGiven(change)),
-    delete: ({ id }: { id: string }) => table.rows.delete([id]),
+    delete: (id: string) => table.rows.delete([id]),
     setMobileEventDetail: (event: CalendarEvent | null) => void (mobileEventDetail.value = event),
   }
 

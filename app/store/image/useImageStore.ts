@@ -1,43 +1,46 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
+import { useServices } from '@/services'
 import type { Image } from '@/shared/records'
 import { lookup } from '../records/getters'
+import { RecordIndex } from '../records/RecordIndex'
+import { useVaultTable } from '../records/vaultTable'
+import { useVaultStore } from '../vault/useVaultStore'
+import { saveImageData, saveImageFile, type NewImage } from './saveImage'
 
-/** A picked, dropped or pasted file that is to become an image of a page. */
-export interface NewImage {
-  id: string
-  entityType: 'documents'
-  entityId: string
-  data: Blob
-  folderId?: string | null
-  name?: string
-  ext?: string
-}
+export type { NewImage } from './saveImage'
 
-/** The images and attachments of the active vault's pages. */
+/** The images and attachments of the open vault's pages. */
 export const useImageStore = defineStore('image', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The images are not there yet')
+  const services = useServices()
+  const table = useVaultTable<Image>('images')
+  const addressIndex = new RecordIndex(table.rows, image => [image.filepath, image.remoteUri].filter(Boolean))
+
+  function byId(id: string): Image | null {
+    return table.rows.get(id)
+  }
+  function bySrc(address: string): Image | null {
+    return addressIndex.first(address)
   }
 
-  const byId = (id: string): Image | null => pending(id)
-  const bySrc = (address: string): Image | null => pending(address)
-
   /** The record is found under its id once the bytes are stored. */
-  const update = (image: NewImage): Promise<void> => pending(image)
-  const refresh = (): Promise<void> => pending()
-  const clear = (): void => pending()
-  const indexedDBUpdate = (images: unknown): void => pending(images)
-  const indexedDBDelete = (ids: string | string[]): void => pending(ids)
+  async function update({ data, name = 'unknown', ext = 'png', ...image }: NewImage): Promise<void> {
+    const vault = useVaultStore().active
+    if (!vault) return
+    const record = { ...image, vaultId: vault.id, name, ext }
+    const isFile = vault.type === 'local' && vault.filepath && window.devicedriver
+    const saved = await (isFile ? saveImageFile(services, record, data) : saveImageData(services, record, data))
+    if (useVaultStore().activeVaultId === vault.id) table.rows.merge(saved)
+  }
 
   return {
     byId: lookup(byId),
     bySrc: lookup(bySrc),
-    list: computed((): readonly Image[] => pending()),
+    list: computed((): readonly Image[] => table.rows.list),
     update,
-    refresh,
-    clear,
-    indexedDBUpdate,
-    indexedDBDelete,
+    refresh: table.refresh,
+    clear: table.clear,
+    indexedDBUpdate: table.indexedDBUpdate,
+    indexedDBDelete: table.indexedDBDelete,
   }
 })

@@ -1,0 +1,61 @@
+import type { AppServices } from '@/services'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
+import type { Image } from '@/shared/records'
+import { attachmentPathBase } from '@/shared/vaultFolder'
+
+/** A picked, dropped or pasted file that is to become an image of a page. */
+export interface NewImage {
+  id: string
+  /** The table of the record that shows it. */
+  entityType: 'documents'
+  entityId: string
+  data: Blob
+  folderId?: string | null
+  name?: string
+  ext?: string
+}
+type VaultImage = Omit<NewImage, 'data'> & { vaultId: string; name: string; ext: string }
+
+/** In a vault with a folder the image becomes a file beside its page. */
+export async function saveImageFile(services: AppServices, image: VaultImage, file: Blob): Promise<Image> {
+  const { vaultId } = image
+  const filepath = await freePath(services, image)
+  const content = new Uint8Array(await file.arrayBuffer())
+  const { failure } = await window.devicedriver!.Attachment.create({ vaultId, filepath, content })
+  if (failure) throw new Error(`The file of image ${image.id} could not be written: ${failure}`)
+
+  const record = { ...image, filepath, isOnDisk: true }
+  await services.workers.database.Images.save(vaultId, record)
+  return record
+}
+
+async function freePath(services: AppServices, image: VaultImage): Promise<string> {
+  const { database } = services.workers
+  const { vaultId, entityType, entityId, ext } = image
+  const owner = await database.retrieve<{ id: string; filepath?: string }>(vaultId, entityType, entityId)
+  const vault = await database.Vaults.retrieve('', vaultId)
+  const location = { vaultPath: vault?.filepath ?? '', sep: services.config.sep }
+
+  const payload = { filepathBase: attachmentPathBase(image, owner?.filepath, location), ext: `.${ext}` }
+  const path = await services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.GET_IMAGE_AVAILABLE_PATH, {
+    payload,
+  })
+  if (typeof path !== 'string') throw new Error(`No path was found for image ${image.id}`)
+  return path
+}
+
+/** Elsewhere the database keeps the bytes. */
+export async function saveImageData(services: AppServices, image: VaultImage, file: Blob): Promise<Image> {
+  const data = await readAsBase64(file)
+  await services.workers.database.Images.save(image.vaultId, { ...image, data }, { writeToDevice: true })
+  return { ...image, data: `data:image/${image.ext};base64,${data}` }
+}
+
+function readAsBase64(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve((reader.result as string).replace(/^[^,]*,/, ''))
+    reader.onerror = () => reject(new Error('The image could not be read', { cause: reader.error }))
+    reader.readAsDataURL(file)
+  })
+}
