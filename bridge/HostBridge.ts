@@ -1,4 +1,5 @@
 import type { HostEvents, ReleaseInfo } from './HostEvents'
+import type { HostConfig } from './PageFacts'
 
 export interface DirectoryOptions {
   canCreate?: boolean
@@ -17,6 +18,7 @@ export interface SettingsAccess {
 
 /** The window's way to the host, as `window.hostBridge`; there is none outside the desktop. */
 export interface HostBridge {
+  readonly config: HostConfig
   on<Event extends keyof HostEvents>(event: Event, callback: (...data: HostEvents[Event]) => void): void
   /** Drops every callback of the event. */
   off(event: keyof HostEvents): void
@@ -54,7 +56,7 @@ export interface HostBridge {
   login(authData: unknown): void
   addIntegration(authString: string): void
 
-  checkForUpdates(): Promise<{ updateInfo: ReleaseInfo } | null>
+  checkForUpdates(): Promise<{ updateInfo?: ReleaseInfo; downloadPromise?: true } | null>
   updateAndRestart(): void
 
   /** Posts the message "bridge-port" to the window; what is sent on its port reaches the host with its own ports. */

@@ -55,3 +55,13 @@ export interface HostEvents {
 }
 
 export type HostEvent = keyof HostEvents
+
+/** Nobody would tell them a second time: the host keeps each of these until a subscriber has had it. */
+export const keptEvents: ReadonlySet<HostEvent> = new Set<HostEvent>([
+  'received-link',
+  'quick-capture',
+  'quick-capture-page',
+  'open-task',
+  'open-event',
+  'file-watcher-batch',
+])

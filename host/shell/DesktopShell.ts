@@ -1,25 +1,28 @@
 import type { HostEvents } from '../../bridge/HostEvents'
 
 /** What the application needs of a desktop. Nothing else in the host knows which runtime draws the windows. */
-export interface DesktopShell {
+export interface DesktopShell extends SystemServices {
   createWindow(options: WindowOptions): Promise<ShellWindow>
+  /** A page of an outside service. It gets three functions, and only while it shows one of the trusted origins. */
+  createLoginWindow(options: WindowOptions & { trustedOrigins: string[] }): Promise<ShellWindow>
+  notify(notification: SystemNotification): void
+  on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
+  /** Ends everything that the shell started. */
+  quit(): Promise<void>
+}
 
+/** What the operating system does for every application, whoever draws its windows. */
+export interface SystemServices {
   readonly pickers: Pickers
   readonly secureStorage: SecureStorage
-
   /** In the system's own program for it. The caller has checked the address. */
   openAddress(address: string): Promise<void>
   openSystemSettings(pane: string): Promise<void>
   revealFile(path: string): Promise<void>
   /** To the system's trash, never removed outright. Fails when one of them could not be moved. */
   trash(paths: string[]): Promise<void>
-  notify(notification: SystemNotification): void
-  /** Makes the system start the application for links of this scheme. */
-  registerLinkScheme(scheme: string): Promise<void>
-
-  on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
-  /** Ends everything that the shell started. */
-  quit(): Promise<void>
+  /** Makes the system start this command, with the link behind it, for links of the scheme. */
+  registerLinkScheme(scheme: string, command: string[]): Promise<void>
 }
 
 export interface ShellEvents {
@@ -40,14 +43,12 @@ export interface Bounds {
 }
 
 export interface WindowOptions {
-  /** The page among those that the host serves, such as "/index.html", or an outside address for a login window. */
+  /** The path of a page that the host serves, such as "/", or an outside address. */
   page: string
   title: string
   bounds: Bounds
   minimum?: { width: number; height: number }
   backgroundColor?: string
-  /** Which functions the page gets; a "login" page comes from outside and gets three. */
-  bridge: 'main' | 'login'
 }
 
 export interface WindowEvents {
@@ -59,8 +60,10 @@ export interface WindowEvents {
   blur: []
   maximize: []
   unmaximize: []
-  /** Moved or resized by the person. */
+  /** Moved or resized; these are its bounds while it is not maximized. */
   bounds: [bounds: Bounds]
+  /** Its page wanted to open this address in a new window, or to leave for it. Neither happens. */
+  outside: [address: string]
 }
 
 export interface ShellWindow {

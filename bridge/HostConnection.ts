@@ -1,0 +1,108 @@
+import type { HostChannel, HostRequests } from './HostRequests'
+import type { HostEvent } from './HostEvents'
+import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from './messages'
+import type { WindowReports } from './PageFacts'
+
+interface Waiting {
+  resolve: (reply: never) => void
+  reject: (error: Error) => void
+}
+
+/** Carries requests to the host and events from it. It opens by itself, and again should it ever break. */
+export class HostConnection {
+  private socket!: WebSocket
+  private unsent: (string | Uint8Array<ArrayBuffer>)[] = []
+  private readonly waiting = new Map<number, Waiting>()
+  private readonly ports = new Map<number, MessagePort>()
+  private lastId = 0
+
+  constructor(
+    private readonly secret: string,
+    private readonly onEvent: (event: HostEvent, data: unknown[], taken?: () => void) => void,
+  ) {
+    this.open()
+  }
+
+  request<Channel extends HostChannel>(
+    channel: Channel,
+    payload: HostRequests[Channel]['payload'],
+  ): Promise<HostRequests[Channel]['reply']> {
+    return new Promise((resolve, reject) => {
+      const id = ++this.lastId
+      this.waiting.set(id, { resolve, reject })
+      this.post({ id, channel, payload })
+    })
+  }
+
+  send<Channel extends HostChannel>(channel: Channel, payload: HostRequests[Channel]['payload']): void {
+    this.post({ channel, payload })
+  }
+
+  report<Report extends keyof WindowReports>(report: Report, value: WindowReports[Report]): void {
+    this.post({ channel: `report:${report}`, payload: value })
+  }
+
+  /** From here on everything that arrives at the port goes to the host, and the other way round. */
+  handOver(name: string, port: MessagePort): void {
+    const id = ++this.lastId
+    this.ports.set(id, port)
+    this.post({ port: id, open: name })
+    port.onmessage = (event: MessageEvent<unknown>) => this.post({ port: id, message: event.data })
+    port.addEventListener('close', () => {
+      if (this.ports.delete(id)) this.post({ port: id, close: true })
+    })
+  }
+
+  private open(): void {
+    this.socket = new WebSocket(`ws://${location.host}`, this.secret)
+    this.socket.binaryType = 'arraybuffer'
+    this.socket.onopen = () => {
+      for (const message of this.unsent.splice(0)) this.socket.send(message)
+    }
+    this.socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+      this.receive(decodeMessage(typeof data === 'string' ? data : new Uint8Array(data)) as HostMessage)
+    }
+    this.socket.onclose = () => this.reopen()
+  }
+
+  /** Nobody knows what became of the requests on the way. */
+  private reopen(): void {
+    for (const { reject } of this.waiting.values()) reject(new Error('The connection to the host was interrupted'))
+    for (const port of this.ports.values()) port.close()
+    this.waiting.clear()
+    this.ports.clear()
+    setTimeout(() => this.open(), 250)
+  }
+
+  private post(message: PageMessage): void {
+    const data = encodeMessage(message)
+    if (this.socket.readyState === WebSocket.OPEN) this.socket.send(data)
+    else this.unsent.push(data)
+  }
+
+  private receive(message: HostMessage): void {
+    if ('event' in message) return this.receiveEvent(message)
+    if ('port' in message) return this.receiveAtPort(message)
+    if ('notification' in message) return this.showNotification(message)
+
+    const caller = this.waiting.get(message.id)
+    this.waiting.delete(message.id)
+    if ('error' in message) caller?.reject(new Error(message.error))
+    else caller?.resolve(message.reply as never)
+  }
+
+  private receiveEvent({ event, data, receipt }: Extract<HostMessage, { event: HostEvent }>): void {
+    this.onEvent(event, data, receipt === undefined ? undefined : () => this.post({ taken: receipt }))
+  }
+
+  private showNotification({ notification, title, ...options }: Extract<HostMessage, { notification: number }>): void {
+    new Notification(title, options).onclick = () => this.report('notification', notification)
+  }
+
+  private receiveAtPort(message: Extract<HostMessage, { port: number }>): void {
+    const port = this.ports.get(message.port)
+    if ('message' in message) return port?.postMessage(message.message)
+    port?.close()
+    this.ports.delete(message.port)
+  }
+}

@@ -1,0 +1,42 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { claimInstance, type Instance } from './claimInstance'
+
+let profile: string
+const claimed: Instance[] = []
+
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), 'instance-'))
+})
+afterEach(() => {
+  for (const instance of claimed.splice(0)) instance.release()
+  rmSync(profile, { recursive: true, force: true })
+})
+
+test('the second start hands its links to the first, which may take its time', async () => {
+  const heard: string[][] = []
+  const first = await claimInstance(profile, { links: [] }, async ({ links }) => {
+    await new Promise(resolve => setTimeout(resolve, 20))
+    heard.push(links)
+  })
+  claimed.push(first!)
+
+  expect(await claimInstance(profile, { links: ['velnor://abc'] }, () => {})).toBeNull()
+  expect(heard).toEqual([['velnor://abc']])
+})
+
+test('of many starts after a crash exactly one goes on', async () => {
+  const listenAndDie = `require('net').createServer().listen(process.argv[1], () => process.kill(process.pid, 'SIGKILL'))`
+  await once(spawn(process.execPath, ['-e', listenAndDie, join(profile, 'instance.socket')]), 'exit')
+
+  let told = 0
+  const starts = Array.from({ length: 8 }, () => claimInstance(profile, { links: [] }, () => void told++))
+  const winners = (await Promise.all(starts)).filter(instance => instance !== null)
+  claimed.push(...winners)
+  expect(winners).toHaveLength(1)
+  expect(told).toBe(7)
+})

@@ -1,0 +1,112 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+/** What a second start hands to the first: the links with which it was called. */
+export interface SecondStart {
+  links: string[]
+}
+
+export interface Instance {
+  release(): void
+}
+
+/**
+ * Makes this process the only one of its profile. Null when another one is: it has been told of this start, and has
+ * answered. The lock is an open socket, so it ends with its process, however that ends.
+ */
+export async function claimInstance(
+  profile: string,
+  start: SecondStart,
+  onSecondStart: (start: SecondStart) => void | Promise<void>,
+): Promise<Instance | null> {
+  const address = socketAddress(profile)
+  for (;;) {
+    const server = await listen(address, onSecondStart)
+    if (server) return { release: () => server.close() }
+    if ((await tellFirst(address, start)) || (await removeLeftover(address, start))) return null
+  }
+}
+
+function socketAddress(profile: string): string {
+  const name = createHash('sha256').update(profile).digest('hex').slice(0, 16)
+  if (process.platform === 'win32') return `\\\\.\\pipe\\velnor-${name}`
+  const inProfile = join(profile, 'instance.socket')
+  // The system allows little more than a hundred bytes.
+  return Buffer.byteLength(inProfile) < 100 ? inProfile : join(tmpdir(), `velnor-${process.getuid?.()}-${name}`)
+}
+
+/** Null when the address is taken. */
+function listen(address: string, onSecondStart: (start: SecondStart) => void | Promise<void>): Promise<Server | null> {
+  return new Promise((resolve, reject) => {
+    const server = createServer({ allowHalfOpen: true }, socket => void answerSecond(socket, onSecondStart))
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'EADDRINUSE') resolve(null)
+      else reject(error)
+    })
+    server.listen(address, () => resolve(server))
+  })
+}
+
+async function answerSecond(
+  socket: Socket,
+  onSecondStart: (start: SecondStart) => void | Promise<void>,
+): Promise<void> {
+  try {
+    await onSecondStart(JSON.parse(await readAll(socket)) as SecondStart)
+    socket.end('shown')
+  } catch (error) {
+    console.error('A second start could not be answered', error)
+    socket.destroy()
+  }
+}
+
+/** False when nobody is there any more. */
+async function tellFirst(address: string, start: SecondStart): Promise<boolean> {
+  const socket = connect({ path: address, allowHalfOpen: true })
+  socket.end(JSON.stringify(start))
+  return readAll(socket).then(
+    answer => answer === 'shown',
+    () => false,
+  )
+}
+
+async function readAll(socket: Socket): Promise<string> {
+  let text = ''
+  for await (const chunk of socket) text += String(chunk)
+  return text
+}
+
+/**
+ * The socket of a process that was killed. Only one of several starts may remove it, and only after a last look: the
+ * address could belong to a living process again. True when it does, and has been told of this start.
+ */
+async function removeLeftover(address: string, start: SecondStart): Promise<boolean> {
+  const guard = `${address}.guard`
+  if (!takeGuard(guard)) {
+    await wait(50)
+    return false
+  }
+  try {
+    const isTold = await tellFirst(address, start)
+    if (!isTold) rmSync(address, { force: true })
+    return isTold
+  } finally {
+    rmSync(guard, { recursive: true, force: true })
+  }
+}
+
+function takeGuard(guard: string): boolean {
+  try {
+    mkdirSync(guard)
+    return true
+  } catch {
+    // Whoever held it this long was killed in between.
+    const since = statSync(guard, { throwIfNoEntry: false })?.mtimeMs ?? Infinity
+    if (Date.now() - since > 5000) rmSync(guard, { recursive: true, force: true })
+    return false
+  }
+}

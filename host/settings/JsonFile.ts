@@ -1,0 +1,61 @@
+import { readFileSync, renameSync } from 'node:fs'
+import { open, rename } from 'node:fs/promises'
+
+/** A small file that is whole at every moment: a new version takes the old one's place in one step. */
+export class JsonFile {
+  private next: unknown
+  private writing: Promise<void> | null = null
+
+  constructor(private readonly path: string) {}
+
+  read(): unknown {
+    let text: string
+    try {
+      text = readFileSync(this.path, 'utf8')
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
+      throw error
+    }
+    try {
+      return JSON.parse(text) as unknown
+    } catch {
+      // Somebody may still find in it what they miss.
+      renameSync(this.path, `${this.path}.unreadable`)
+      return null
+    }
+  }
+
+  /** Several changes in a row become few writes. */
+  write(value: unknown): void {
+    this.next = value
+    this.writing ??= this.writeAll()
+  }
+
+  async written(): Promise<void> {
+    await this.writing
+  }
+
+  private async writeAll(): Promise<void> {
+    while (this.next !== undefined) {
+      const text = JSON.stringify(this.next, null, 2)
+      this.next = undefined
+      try {
+        await this.replace(text)
+      } catch (error) {
+        console.error(`${this.path} could not be written`, error)
+      }
+    }
+    this.writing = null
+  }
+
+  private async replace(text: string): Promise<void> {
+    const file = await open(`${this.path}.new`, 'w', 0o600)
+    try {
+      await file.writeFile(text)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    await rename(`${this.path}.new`, this.path)
+  }
+}

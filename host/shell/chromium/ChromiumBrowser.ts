@@ -1,0 +1,97 @@
+import type { Bounds } from '../DesktopShell'
+import { BrowserPage } from './BrowserPage'
+import type { BrowserPipe } from './BrowserPipe'
+import type { ChromiumWindow } from './ChromiumWindow'
+import { launchBrowser, type LaunchOptions, openAnotherWindow, windowArguments } from './launchBrowser'
+import { WindowPlacement } from './WindowPlacement'
+
+interface TargetInfo {
+  targetId: string
+  type: string
+  url: string
+  openerId?: string
+}
+
+/** The browser process and its windows. It starts with the first window. */
+export class ChromiumBrowser {
+  private readonly windows = new Map<string, ChromiumWindow>()
+  private pipe: BrowserPipe | null = null
+  private ended: Promise<void> = Promise.resolve()
+  /** Windows open, and are prepared, one after the other. */
+  private busy: Promise<unknown> = Promise.resolve()
+  private onNewPage: (targetId: string) => void = () => {}
+
+  constructor(
+    private readonly options: LaunchOptions,
+    private readonly onEnd: () => void,
+  ) {}
+
+  openWindow<Window extends ChromiumWindow>(
+    address: string,
+    bounds: Bounds,
+    create: (page: BrowserPage, placement: WindowPlacement) => Window,
+  ): Promise<Window> {
+    return this.inTurn(async () => {
+      const { pipe, targetId } = await this.openPage(address, bounds)
+      const window = create(await BrowserPage.attach(pipe, targetId), new WindowPlacement(pipe, targetId))
+      window.address = address
+      await window.prepare()
+      this.windows.set(targetId, window)
+      return window
+    })
+  }
+
+  /** Resolves once the next page in every window will find what the host knows now. */
+  prepareWindows(): Promise<unknown> {
+    return this.inTurn(() => Promise.all([...this.windows.values()].map(window => window.prepare())))
+  }
+
+  async quit(): Promise<void> {
+    this.pipe?.close()
+    await this.ended
+  }
+
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.busy.then(work)
+    this.busy = result.catch(() => undefined)
+    return result
+  }
+
+  private async openPage(address: string, bounds: Bounds): Promise<{ pipe: BrowserPipe; targetId: string }> {
+    const newPage = new Promise<string>(resolve => (this.onNewPage = resolve))
+    if (this.pipe) await openAnotherWindow(this.pipe, this.options, address, bounds)
+    const pipe = this.pipe ?? (await this.start(address, bounds))
+    const failed = this.ended.then(() => Promise.reject(new Error('The browser ended before its window was there')))
+    return { pipe, targetId: await Promise.race([newPage, failed]) }
+  }
+
+  private async start(address: string, bounds: Bounds): Promise<BrowserPipe> {
+    const { pipe, ended } = launchBrowser(this.options, windowArguments(address, bounds))
+    this.pipe = pipe
+    this.ended = ended.finally(() => {
+      this.pipe = null
+      for (const window of this.windows.values()) window.onDestroyed()
+      this.windows.clear()
+      this.onEnd()
+    })
+    pipe.on('Target.targetCreated', ({ targetInfo }) => this.onTarget(targetInfo as TargetInfo))
+    pipe.on('Target.targetInfoChanged', ({ targetInfo }) => {
+      const { targetId, url } = targetInfo as TargetInfo
+      const window = this.windows.get(targetId)
+      if (window) window.address = url
+    })
+    pipe.on('Target.targetDestroyed', ({ targetId }) => {
+      this.windows.get(targetId as string)?.onDestroyed()
+      this.windows.delete(targetId as string)
+    })
+    await pipe.send('Target.setDiscoverTargets', { discover: true })
+    return pipe
+  }
+
+  private onTarget({ targetId, type, openerId }: TargetInfo): void {
+    if (type !== 'page') return
+    const opener = openerId && this.windows.get(openerId)
+    if (!opener) return this.onNewPage(targetId)
+    if (!opener.mayOpenWindows) void this.pipe?.send('Target.closeTarget', { targetId })
+  }
+}

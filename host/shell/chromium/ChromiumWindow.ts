@@ -1,0 +1,97 @@
+import type { HostEvents } from '../../../bridge/HostEvents'
+import type { ShellWindow, WindowEvents } from '../DesktopShell'
+import { Emitter } from '../Emitter'
+import type { BrowserPage } from './BrowserPage'
+import type { WindowPlacement, WindowState } from './WindowPlacement'
+
+/** A window of the browser, whatever page it shows. */
+export abstract class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
+  address = ''
+  closed = false
+  mayOpenWindows = false
+  private state: WindowState = 'normal'
+
+  constructor(
+    protected readonly page: BrowserPage,
+    private readonly placement: WindowPlacement,
+  ) {
+    super()
+    page.on('Page.loadEventFired', () => this.emit('ready'))
+  }
+
+  abstract send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void
+
+  /** Brings what its next page will find there up to date. */
+  abstract prepare(): Promise<void>
+
+  /** The window has gone, whoever closed it. */
+  onDestroyed(): void {
+    this.closed = true
+    this.page.forget()
+    this.emit('closed')
+  }
+
+  async show(): Promise<void> {
+    if (this.state === 'minimized') await this.setState('normal')
+    await this.focus()
+  }
+
+  /** The browser cannot hide a window altogether. */
+  hide(): Promise<void> {
+    return this.minimize()
+  }
+
+  async focus(): Promise<void> {
+    await this.page.send('Page.bringToFront')
+  }
+
+  minimize(): Promise<void> {
+    return this.setState('minimized')
+  }
+
+  maximize(): Promise<void> {
+    return this.setState('maximized')
+  }
+
+  unmaximize(): Promise<void> {
+    return this.setState('normal')
+  }
+
+  setFullScreen(on: boolean): Promise<void> {
+    return this.setState(on ? 'fullscreen' : 'normal')
+  }
+
+  async close(): Promise<void> {
+    await this.page.send('Page.close')
+  }
+
+  openDevTools(): Promise<void> {
+    return this.page.openDevTools()
+  }
+
+  async isFocused(): Promise<boolean> {
+    return (await this.page.evaluate('document.hasFocus()')) === true
+  }
+
+  async isMaximized(): Promise<boolean> {
+    return (await this.placement.read()).state === 'maximized'
+  }
+
+  async isFullScreen(): Promise<boolean> {
+    return (await this.placement.read()).state === 'fullscreen'
+  }
+
+  protected async readPlacement(): Promise<void> {
+    const { state, bounds } = await this.placement.read()
+    const previous = this.state
+    this.state = state
+    if (state === 'maximized' && previous !== 'maximized') this.emit('maximize')
+    if (state !== 'maximized' && previous === 'maximized') this.emit('unmaximize')
+    if (state === 'normal') this.emit('bounds', bounds)
+  }
+
+  private async setState(state: WindowState): Promise<void> {
+    await this.placement.setState(state)
+    await this.readPlacement()
+  }
+}

@@ -1,0 +1,64 @@
+import type { BrowserPage } from './BrowserPage'
+import { ChromiumWindow } from './ChromiumWindow'
+import type { PageRequests } from './PageConnection'
+import type { WindowPlacement } from './WindowPlacement'
+
+export interface LoginWindowOptions {
+  bridge: string
+  /** The only pages whose word counts; on the way to them the person may pass those of other services. */
+  trustedOrigins: string[]
+  requests: Pick<PageRequests, 'answer'>
+}
+
+const allowedRequests = new Set(['login:login', 'login:addIntegration', 'login:close'])
+
+/** A window with the sign-in page of an outside service. Each request is judged by the page that makes it. */
+export class LoginWindow extends ChromiumWindow {
+  /** Services ask in a window of their own to choose an account. */
+  override mayOpenWindows = true
+  private readonly origins = new Map<number, string>()
+
+  constructor(
+    page: BrowserPage,
+    placement: WindowPlacement,
+    private readonly options: LoginWindowOptions,
+  ) {
+    super(page, placement)
+    page.on('Runtime.executionContextCreated', ({ context }) => {
+      const { id, origin, auxData } = context as ExecutionContext
+      if (auxData.isDefault && auxData.frameId === page.targetId) this.origins.set(id, origin)
+    })
+    page.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      this.origins.delete(executionContextId as number)
+    })
+    page.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
+      void this.receive(this.origins.get(executionContextId as number), String(payload))
+    })
+  }
+
+  async prepare(): Promise<void> {
+    await this.page.send('Runtime.enable')
+    await this.page.send('Runtime.addBinding', { name: 'askHost' })
+    const source = `if (window === window.top) (() => {${this.options.bridge}})()`
+    await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source })
+  }
+
+  /** The host tells outside pages nothing. */
+  send(): void {}
+
+  private async receive(origin: string | undefined, request: string): Promise<void> {
+    if (!origin || !this.options.trustedOrigins.includes(origin)) return
+    try {
+      const { channel, payload } = JSON.parse(request) as { channel: string; payload?: unknown }
+      if (allowedRequests.has(channel)) await this.options.requests.answer(channel, payload)
+    } catch (error) {
+      console.error('A request of the login window failed', error)
+    }
+  }
+}
+
+interface ExecutionContext {
+  id: number
+  origin: string
+  auxData: { isDefault: boolean; frameId: string }
+}

@@ -1,0 +1,68 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { contentSecurityPolicy } from './contentSecurityPolicy'
+import type { PageSource } from './PageSource'
+
+/** Made up: the browser takes it for this machine, so it counts as secure, and its databases outlive the port. */
+export const pageHost = 'velnor.localhost'
+export const pageOrigin = `http://${pageHost}`
+
+export interface PageServerOptions {
+  source: PageSource
+  /** The services of this deployment, to which the pages may connect. */
+  services: string[]
+  /** A page may only load once everything that it will find there is up to date. */
+  beforePage(): Promise<unknown>
+  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void
+}
+
+/** Serves the application's pages to the application's own browser. */
+export async function startPageServer(options: PageServerOptions): Promise<{ port: number; close(): void }> {
+  const server = createServer((request, response) => {
+    answer(request, response, options).catch((error: unknown) => {
+      console.error('A page could not be served', error)
+      response.destroy()
+    })
+  })
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    if (isOurs(request)) options.upgrade(request, socket, head)
+    else socket.destroy()
+  })
+  await new Promise<void>((started, failed) => server.once('error', failed).listen(0, '127.0.0.1', started))
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () => {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+/** A web site can let a name of its own lead to this machine, but it cannot choose the name that its visitor sends. */
+function isOurs({ headers }: IncomingMessage): boolean {
+  return headers.host === pageHost && (headers.origin === undefined || headers.origin === pageOrigin)
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  options: PageServerOptions,
+): Promise<void> {
+  const { source, services } = options
+  if (!isOurs(request)) return void response.writeHead(403).end()
+
+  const isPage = request.headers['sec-fetch-dest'] === 'document'
+  const page = isPage ? await source.page() : ''
+  response.setHeader(
+    'Content-Security-Policy',
+    contentSecurityPolicy(page, [...services, ...(source.connections ?? [])]),
+  )
+  response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
+  response.setHeader('Referrer-Policy', 'no-referrer')
+  response.setHeader('X-Content-Type-Options', 'nosniff')
+  if (!isPage) return source.file(request, response)
+
+  await options.beforePage()
+  response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }).end(page)
+}

@@ -1,0 +1,40 @@
+import type { Bounds } from '../DesktopShell'
+import type { BrowserPipe } from './BrowserPipe'
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+export interface Placement {
+  state: WindowState
+  bounds: Bounds
+}
+
+/** Where a window of the browser stands on the screen. */
+export class WindowPlacement {
+  constructor(
+    private readonly pipe: BrowserPipe,
+    private readonly targetId: string,
+  ) {}
+
+  async read(): Promise<Placement> {
+    const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    const { left, top, width, height, windowState } = bounds as Record<string, number> & { windowState: WindowState }
+    return { state: windowState, bounds: { x: left, y: top, width: width!, height: height! } }
+  }
+
+  async setState(state: WindowState): Promise<void> {
+    const { state: previous } = await this.read()
+    if (previous === state) return
+    // The browser refuses to go from one special state to another.
+    if (previous !== 'normal') await this.set({ windowState: 'normal' })
+    if (state !== 'normal') await this.set({ windowState: state })
+  }
+
+  async move({ x, y, width, height }: Bounds): Promise<void> {
+    await this.set({ width, height, ...(x === undefined ? {} : { left: x, top: y }) })
+  }
+
+  private async set(bounds: Record<string, unknown>): Promise<void> {
+    const { windowId } = await this.pipe.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    await this.pipe.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+}

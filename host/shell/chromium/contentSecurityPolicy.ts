@@ -1,0 +1,30 @@
+import { createHash } from 'node:crypto'
+
+/**
+ * What a page and its workers may load. Scripts come only from the application; the boot page's own script stands in
+ * the page and is allowed by its hash.
+ */
+export function contentSecurityPolicy(page: string, connections: string[]): string {
+  const inlineScripts = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(([, script]) => hashOf(script!))
+  return Object.entries({
+    'default-src': "'none'",
+    'script-src': ["'self'", "'wasm-unsafe-eval'", ...inlineScripts].join(' '),
+    'worker-src': "'self'",
+    // The editor and the diagrams set styles of their own on single elements.
+    'style-src': "'self' 'unsafe-inline'",
+    'img-src': "'self' data: blob: https: http:",
+    'media-src': "'self' data: blob: https:",
+    'font-src': "'self' data:",
+    'connect-src': ["'self'", 'https:', 'wss:', ...connections].join(' '),
+    'frame-src': "'none'",
+    'base-uri': "'none'",
+    'form-action': "'none'",
+    'frame-ancestors': "'none'",
+  })
+    .map(directive => directive.join(' '))
+    .join('; ')
+}
+
+function hashOf(script: string): string {
+  return `'sha256-${createHash('sha256').update(script).digest('base64')}'`
+}

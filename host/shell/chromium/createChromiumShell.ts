@@ -1,0 +1,105 @@
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { PageFacts } from '../../../bridge/PageFacts'
+import type { RequestTable } from '../../requests/RequestTable'
+import type { DesktopShell, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
+import { Emitter } from '../Emitter'
+import { ApplicationWindow } from './ApplicationWindow'
+import { ChromiumBrowser } from './ChromiumBrowser'
+import { LoginWindow } from './LoginWindow'
+import { type PageRequests, socketServer } from './PageConnection'
+import { pageOrigin, startPageServer } from './PageServer'
+import type { PageSource } from './PageSource'
+
+export interface ChromiumShellOptions {
+  /** The browser's program. */
+  program: string
+  folder: string
+  headless: boolean
+  browserArguments?: string[]
+  /** The folder with the scripts that go into the pages. */
+  bridges: string
+  pages: PageSource
+  services: string[]
+  requests: RequestTable
+  system: SystemServices
+  facts(): Omit<PageFacts, 'secret'>
+}
+
+/** Draws the application's windows with an installed Chromium, Chrome or Edge. */
+export async function createChromiumShell(options: ChromiumShellOptions): Promise<DesktopShell> {
+  const events = new Emitter<ShellEvents>()
+  const windows = new Set<ApplicationWindow>()
+
+  const server = await startPageServer({
+    source: options.pages,
+    services: options.services,
+    beforePage: () => browser.prepareWindows(),
+    upgrade: (request, socket, head) => connectPage(request, socket, head, windows),
+  })
+  const { program, folder, headless, browserArguments: extra } = options
+  const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port }, () => {
+    events.emit('lost')
+  })
+
+  return {
+    ...options.system,
+
+    async createWindow({ page: path, bounds }) {
+      return browser.openWindow(pageOrigin + path, bounds, (page, placement) => {
+        const window: ApplicationWindow = new ApplicationWindow(page, placement, {
+          bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
+          facts: () => options.facts(),
+          requests: requestsOf(() => window),
+          onSystemReport: (report, value) => {
+            if (report === 'dark') events.emit('theme', value)
+            else events.emit(value ? 'suspend' : 'resume')
+          },
+        })
+        windows.add(window)
+        window.on('closed', () => windows.delete(window))
+        return window
+      })
+    },
+
+    async createLoginWindow({ page: address, bounds, trustedOrigins }) {
+      return browser.openWindow(address, bounds, (page, placement) => {
+        const window: LoginWindow = new LoginWindow(page, placement, {
+          bridge: readFileSync(join(options.bridges, 'loginWindow.js'), 'utf8'),
+          trustedOrigins,
+          requests: requestsOf(() => window),
+        })
+        return window
+      })
+    },
+
+    notify(notification) {
+      const [window] = windows
+      window?.notify(notification)
+    },
+
+    on: (event, listener) => events.on(event, listener),
+
+    async quit() {
+      await browser.quit()
+      server.close()
+    },
+  }
+
+  function requestsOf(sender: () => ShellWindow): PageRequests {
+    return {
+      answer: (channel, payload) => options.requests.answer(channel, payload, sender()),
+      acceptPort: (name, port) => options.requests.acceptPort(name, port),
+    }
+  }
+}
+
+/** Only a page that knows the secret of its window gets through; the browser tells it to no other. */
+function connectPage(request: IncomingMessage, socket: Duplex, head: Buffer, windows: Set<ApplicationWindow>): void {
+  const secret = request.headers['sec-websocket-protocol']
+  const window = [...windows].find(candidate => candidate.secret === secret)
+  if (!window) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+  socketServer.handleUpgrade(request, socket, head, accepted => window.connection.accept(accepted))
+}

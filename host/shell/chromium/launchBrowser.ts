@@ -1,0 +1,87 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { BrowserPipe } from './BrowserPipe'
+import type { Bounds } from '../DesktopShell'
+import { pageHost } from './PageServer'
+
+export interface LaunchOptions {
+  program: string
+  /** Where the browser keeps its databases and caches. */
+  folder: string
+  headless: boolean
+  port: number
+  /** Further arguments, for tests. */
+  extra?: string[]
+}
+
+export interface RunningBrowser {
+  pipe: BrowserPipe
+  ended: Promise<void>
+}
+
+export function launchBrowser(options: LaunchOptions, firstWindow: string[]): RunningBrowser {
+  const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  })
+  const [, , , commands, answers] = started.stdio
+  return { pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
+}
+
+export function windowArguments(address: string, { width, height, x, y }: Bounds): string[] {
+  const position = x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`]
+  return [`--app=${address}`, `--window-size=${width},${height}`, ...position]
+}
+
+/** A command can only open a window with tabs; the program, called again, hands its wish to the one that runs. */
+export async function openAnotherWindow(
+  pipe: BrowserPipe,
+  options: LaunchOptions,
+  url: string,
+  { width, height }: Bounds,
+): Promise<void> {
+  if (options.headless) {
+    await pipe.send('Target.createTarget', { url, width, height, newWindow: true })
+    return
+  }
+  const call = [...profileArguments(options), ...windowArguments(url, { width, height })]
+  spawn(options.program, call, { stdio: 'ignore' }).on('error', error => {
+    console.error('Another window could not be opened', error)
+  })
+}
+
+function profileArguments({ folder }: LaunchOptions): string[] {
+  // Its sandbox refuses to work for root, as in most containers.
+  return [`--user-data-dir=${folder}`, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]
+}
+
+function browserArguments(options: LaunchOptions): string[] {
+  return [
+    ...profileArguments(options),
+    '--remote-debugging-pipe',
+    `--host-resolver-rules=MAP ${pageHost}:80 127.0.0.1:${options.port}`,
+    // Keeps the browser from warning about the two above in a bar over the page.
+    '--test-type',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--class=velnor',
+    // It stores no passwords for us, so it need not ask for the key ring.
+    '--password-store=basic',
+    '--use-mock-keychain',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-extensions',
+    '--disable-sync',
+    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+    ...(options.headless ? ['--headless=new'] : []),
+    ...(options.extra ?? []),
+  ]
+}
+
+function endOf(browser: ChildProcess): Promise<void> {
+  return new Promise((resolve, reject) => {
+    browser.once('error', cause => reject(new Error(`${browser.spawnfile} could not be started`, { cause })))
+    browser.once('exit', () => resolve())
+  })
+}

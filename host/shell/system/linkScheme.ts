@@ -1,0 +1,47 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { PlatformFlags } from '../../Host'
+import { runProgram } from './runProgram'
+
+/** Makes the system start this command, with the link behind it, for links of the scheme. */
+export async function registerLinkScheme(
+  { isMac, isWindows }: PlatformFlags,
+  scheme: string,
+  command: string[],
+): Promise<void> {
+  if (isWindows) return registerOnWindows(scheme, command)
+  // On a Mac only an application's own bundle can declare its schemes.
+  if (!isMac) return registerOnLinux(scheme, command)
+}
+
+async function registerOnLinux(scheme: string, command: string[]): Promise<void> {
+  const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications')
+  const file = `${scheme}-link.desktop`
+  const entry = [
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${scheme}`,
+    `Exec=${command.map(quoteForDesktopEntry).join(' ')} %u`,
+    `MimeType=x-scheme-handler/${scheme};`,
+    'NoDisplay=true',
+  ]
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, file), `${entry.join('\n')}\n`)
+  await runProgram('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
+}
+
+function quoteForDesktopEntry(part: string): string {
+  return `"${part
+    .replace(/["`$\\]/g, '\\$&')
+    .replace(/\\/g, '\\\\')
+    .replace(/%/g, '%%')}"`
+}
+
+async function registerOnWindows(scheme: string, command: string[]): Promise<void> {
+  const key = `HKCU\\Software\\Classes\\${scheme}`
+  const open = [...command.map(part => `"${part}"`), '"%1"'].join(' ')
+  await runProgram('reg', ['add', key, '/ve', '/d', `URL:${scheme}`, '/f'])
+  await runProgram('reg', ['add', key, '/v', 'URL Protocol', '/d', '', '/f'])
+  await runProgram('reg', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', open, '/f'])
+}
