@@ -71,9 +71,9 @@ export class FileLayer {
       'project:list': folder => reader.within(folder.filepath, () => listVisible(folder)),
       'project:listRecursive': async folder => {
         await watchList.untilReady(folder.filepath)
-        return reader.within(folder.filepath, () => listRecursive(folder))
+        return reader.withinOrNull(folder.filepath, () => listRecursive(folder))
       },
-      'project:parseFilepath': path => reader.within(path, parseFilepath),
+      'project:parseFilepath': path => reader.withinOrNull(path, parseFilepath),
       'project:create': folder => folders.create(folder),
       'project:createBatch': batch => folders.createBatch(batch),
       'project:update': change => folders.update(change),

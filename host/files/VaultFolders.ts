@@ -94,10 +94,11 @@ export class VaultFolders {
 
   /** Whether a file or folder may be read: it lies in a vault, or the user picked it. Links out of there do not count. */
   async mayRead(path: string): Promise<boolean> {
-    const folders = [...this.list().map(vault => vault.path), ...this.chosen]
-    for (const folder of folders) {
-      const isCandidate = resolve(path) === folder || isBelow(path, folder)
-      if (isCandidate && (await isReallyBelow(path, folder))) return true
+    const vaults = this.list().filter(vault => isWithin(path, vault.path))
+    for (const vault of vaults) if (!(await vault.isThere())) return false
+
+    for (const folder of [...vaults.map(vault => vault.path), ...this.chosen]) {
+      if (isWithin(path, folder) && (await isReallyBelow(path, folder))) return true
     }
     return false
   }
@@ -105,6 +106,10 @@ export class VaultFolders {
 
 function outside(): FileError {
   return new FileError(FileFailureCode.OUTSIDE_VAULT, 'The path lies in no known vault')
+}
+
+function isWithin(path: string, folder: string): boolean {
+  return resolve(path) === folder || isBelow(path, folder)
 }
 
 function isBelow(path: string, folder: string): boolean {

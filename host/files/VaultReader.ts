@@ -14,8 +14,9 @@ export class VaultReader {
     return (await this.folders.mayRead(path)) && exists(path)
   }
 
-  isFolder(path: string): Promise<boolean> {
-    return this.within(path, async () => (await stat(path)).isDirectory())
+  async isFolder(path: string): Promise<boolean> {
+    if (!(await this.folders.mayRead(path))) return false
+    return (await stat(path).catch(() => null))?.isDirectory() ?? false
   }
 
   async read(request: VaultFileRequest): Promise<VaultFileAnswer> {
@@ -43,6 +44,15 @@ export class VaultReader {
   async readBase64(path: string): Promise<string | null> {
     if (!(await this.folders.mayRead(path))) return null
     return readFile(path, 'base64').catch(() => null)
+  }
+
+  /** The same for what cannot be answered otherwise: whoever waits on the bus for a failed request waits long. */
+  async withinOrNull<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result | null> {
+    try {
+      return await this.within(path, work)
+    } catch {
+      return null
+    }
   }
 
   /** Does some other reading, where it is allowed. */

@@ -33,11 +33,13 @@ export interface VaultFolderRequests {
   /** To the system's trash. A file that is no longer there counts as removed. */
   'entity:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
 
+  /** False for a path that is missing. */
   'project:isDir': Request<string, boolean>
   'project:read': Request<FolderWrite, FolderWrite>
   'project:list': Request<{ id: string; filepath: string }, FolderEntry[]>
-  'project:listRecursive': Request<{ id: string | null; filepath: string }, FolderEntry[]>
-  'project:parseFilepath': Request<string, FolderEntry>
+  /** Null when the folder cannot be listed: that says nothing about what lies in it. */
+  'project:listRecursive': Request<{ id: string | null; filepath: string }, FolderEntry[] | null>
+  'project:parseFilepath': Request<string, FolderEntry | null>
   'project:create': Request<FolderWrite, FileOutcome>
   'project:createBatch': Request<FolderWrite[], FileOutcome[]>
   'project:update': Request<{ mods: FolderWrite; oldObj: FolderWrite }, FileOutcome>
