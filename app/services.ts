@@ -1,4 +1,6 @@
 import { inject, type App, type InjectionKey } from 'vue'
+import type { Router } from 'vue-router'
+import type { RuntimeConfig } from '@/shared/config'
 
 /**
  * The services of the window, under the short names by which everything asks for them. A service joins the
@@ -12,7 +14,10 @@ import { inject, type App, type InjectionKey } from 'vue'
  *
  * A service that is not there yet is declared as optional by the code that would like to use it.
  */
-export interface AppServices {}
+export interface AppServices {
+  config: RuntimeConfig
+  router: Router
+}
 
 const servicesKey: InjectionKey<AppServices> = Symbol('services')
 

@@ -1,0 +1,52 @@
+import type { AppServices } from '@/services'
+import type { TabData } from '@/shared/records'
+import { EventEntityService } from './event/EventEntityService'
+import { FolderEntityService } from './folder/FolderEntityService'
+import { LabelEntityService } from './label/LabelEntityService'
+import { MyDayEntityService } from './myDay/MyDayEntityService'
+import { PageEntityService } from './page/PageEntityService'
+import { ProjectEntityService } from './project/ProjectEntityService'
+import { TabEntityService } from './tab/TabEntityService'
+import { TaskEntityService } from './task/TaskEntityService'
+import { VaultEntityService } from './vault/VaultEntityService'
+import { VersionEntityService } from './version/VersionEntityService'
+import { ViewEntityService } from './view/ViewEntityService'
+
+declare module '@/services' {
+  interface AppServices {
+    entities: Entities
+  }
+}
+
+/** One service for every kind of record. They find each other here, so none needs another to be made. */
+export function createEntities(context: AppServices) {
+  return {
+    page: new PageEntityService(context),
+    task: new TaskEntityService(context),
+    label: new LabelEntityService(context),
+    event: new EventEntityService(context),
+    vault: new VaultEntityService(context),
+    tab: new TabEntityService(),
+    view: new ViewEntityService(context),
+    version: new VersionEntityService(context),
+    myDay: new MyDayEntityService(context),
+    project: new ProjectEntityService(context),
+    folder: new FolderEntityService(context),
+  }
+}
+
+/** Services of accounts that are connected later. */
+export interface IntegrationEntities {
+  github?: { getById(id: string): unknown }
+  jira?: { getByKey(key: string): unknown }
+  linear?: {
+    getIssueById(id: string): unknown
+    newTabConfig(): TabData
+    getViewDefinition(id: string): { name?: string } | null
+  }
+  icsIntegration?: { createFromUrl(address: string, vaultId: string): Promise<void> }
+  appleCalendar?: { createIntegration(vaultId: string): Promise<void> }
+  assistant?: { activeIntegration: { data?: { type?: string } } | null }
+}
+
+export type Entities = ReturnType<typeof createEntities> & IntegrationEntities

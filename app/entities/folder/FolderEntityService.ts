@@ -1,0 +1,152 @@
+import { merge } from 'lodash-es'
+import { FolderType, TabType } from '@/shared/constants'
+import type { Folder, Tab, ViewRule } from '@/shared/records'
+import { useFolderStore, type FolderTreeEntry } from '@/store'
+import { namedModals } from '@/shell/namedModals'
+import { EntityController } from '../EntityController'
+
+const unnamed: Record<FolderType, string> = {
+  [FolderType.FOLDER]: 'New Folder',
+  [FolderType.PROJECT]: 'New Project',
+}
+
+export class FolderEntityService extends EntityController<Folder> {
+  protected override readonly dbTable = 'projects'
+
+  protected get store() {
+    return useFolderStore()
+  }
+
+  getFolders(): readonly Folder[] {
+    return this.store.folders
+  }
+
+  getFlatTree(): readonly FolderTreeEntry[] {
+    return this.store.flatTree
+  }
+
+  byParentId(id: string | null): Folder[] {
+    return this.store.byParentId(id)
+  }
+
+  /** Everything inside, at any depth. */
+  getChildren(id: string): Folder[] {
+    return this.store.folderChildren(id)
+  }
+
+  getParents(id: string): Folder[] {
+    return this.store.folderParents(id)
+  }
+
+  getBreadcrumbs(id: string): string {
+    return this.store.breadcrumbsById(id)
+  }
+
+  getIcon(id: string): string | null {
+    return this.byId(id)?.icon ?? null
+  }
+
+  getName(id: string): string {
+    const folder = this.byId(id)
+    return folder?.name || (folder && unnamed[folder.type]) || 'Untitled'
+  }
+
+  /** The folder that the active tab belongs to: where a new page would be expected. */
+  getActiveFolder(): Folder | null {
+    const tab = this.context.tabs.activeTab()
+    if (!tab) return null
+
+    const { entities } = this.context
+    if (tab.type === TabType.PROJECT) return this.byId(tab.entityId)
+    if (tab.type === TabType.DOCUMENT) {
+      const folderId = entities.page.byId(tab.entityId)?.projectId
+      return folderId ? this.byId(folderId) : null
+    }
+    if (tab.type === TabType.VIEW && entities.view.byId(tab.entityId)) return this.filteredFolder(tab)
+    return null
+  }
+
+  async newFolder(fields: Partial<Folder> = {}): Promise<string> {
+    const id = fields.id ?? crypto.randomUUID()
+    await this.store.update({
+      id,
+      name: '',
+      status: 'new',
+      type: FolderType.FOLDER,
+      view: 'cards',
+      sharingUuid: null,
+      parentId: null,
+      ...fields,
+    })
+    return id
+  }
+
+  update(change: Partial<Folder> & { id: string }): Promise<void> {
+    return this.store.update(change)
+  }
+
+  updateBatch(changes: (Partial<Folder> & { id: string })[]): Promise<void> {
+    return this.store.updateBatch(changes)
+  }
+
+  archive(id: string): Promise<void> {
+    return this.store.archive(id)
+  }
+
+  /** Asks first when there is something inside. */
+  archiveFolder(id: string): Promise<void> {
+    return this.removeOrAsk(id, 'Archive')
+  }
+
+  deleteFolder(id: string): Promise<void> {
+    return this.removeOrAsk(id, 'Delete')
+  }
+
+  toggleExpanded(id: string, expanded: boolean): Promise<void> {
+    return this.update({ id, expanded })
+  }
+
+  /** Every folder and page inside gets a sharing id of its own, so that one can be withdrawn alone. */
+  async toggleSharing(id: string, share: boolean): Promise<void> {
+    const { entities, tracking } = this.context
+    const folderIds = [id, ...this.getChildren(id).map(folder => folder.id)]
+    const pages = folderIds.flatMap(folderId => entities.page.byFolderId(folderId))
+    const sharingUuid = () => (share ? crypto.randomUUID() : null)
+
+    await Promise.all([
+      ...folderIds.map(folderId => this.update({ id: folderId, sharingUuid: sharingUuid() })),
+      ...pages.map(page => entities.page.update({ id: page.id, sharingUuid: sharingUuid() })),
+    ])
+    tracking.trackEventV2('Sharing', { action: share ? 'Share Folder' : 'Unshare Folder', entityId: id })
+    tracking.trackEvent('folder', { action: share ? 'share' : 'unshare', entity_id: id })
+  }
+
+  updateIcon(id: string, icon: string | undefined): void {
+    const folder = this.byId(id)
+    if (!folder) return
+    const properties = merge({}, folder.properties, { icon })
+    void this.update({ id, icon: icon ?? '', properties })
+    const type = folder.type === FolderType.FOLDER ? 'Folder' : 'Project'
+    this.context.tracking.trackEventV2(type, { action: icon ? 'Update Emoji' : 'Clear Emoji' })
+  }
+
+  private async removeOrAsk(id: string, action: 'Archive' | 'Delete'): Promise<void> {
+    if (!id || !this.byId(id)) return
+    const { entities, modalStack, tracking } = this.context
+
+    const isEmpty = this.byParentId(id).length === 0 && entities.page.byFolderId(id).length === 0
+    if (!isEmpty) {
+      const component = action === 'Archive' ? namedModals.FolderArchiveModal : namedModals.FolderDeleteModal
+      return modalStack.show({ component, bind: { id, type: 'folder' } })
+    }
+    await (action === 'Archive' ? this.archive(id) : this.delete(id))
+    tracking.trackEventV2('Folder', { action, entityId: id })
+  }
+
+  private filteredFolder(tab: Tab): Folder | null {
+    const rules = (tab.data.filterDefinition ?? []) as ViewRule[]
+    const rule = rules.find(({ property }) => property === 'projectId')
+    if (rule?.operation !== 'overlap' || !Array.isArray(rule.value) || rule.value.length !== 1) return null
+    return this.byId(String(rule.value[0]))
+  }
+}

@@ -1,0 +1,83 @@
+import { labelSlug, labelWithHash } from '@/shared/labels'
+import { useLabelStore, type LabelChange, type LabelKind } from '@/store'
+import type { AppServices } from '@/services'
+
+export interface LabelDifference {
+  id: string
+  oldLabels: readonly string[]
+  newLabels: readonly string[]
+}
+
+/** Labels are no records: they are read from the pages, and renaming one rewrites the pages that carry it. */
+export class LabelEntityService {
+  constructor(private readonly context: AppServices) {}
+
+  list(): readonly string[] {
+    return useLabelStore().list
+  }
+
+  updateEntity(id: string, oldLabels: readonly string[], newLabels: readonly string[], kind: LabelKind): void {
+    const { toAdd, toRemove } = this.computeDiff(oldLabels, newLabels)
+    this.addLabels(id, toAdd, kind)
+    this.removeLabels(id, toRemove, kind)
+  }
+
+  updateEntityBatch(differences: readonly LabelDifference[], kind: LabelKind): void {
+    const changes = differences.map(({ id, oldLabels, newLabels }) => ({
+      id,
+      ...this.computeDiff(oldLabels, newLabels),
+    }))
+    const additions = changes.filter(({ toAdd }) => toAdd.length).map(({ id, toAdd }) => ({ id, labels: toAdd }))
+    const removals = changes
+      .filter(({ toRemove }) => toRemove.length)
+      .map(({ id, toRemove }) => ({ id, labels: toRemove }))
+    if (additions.length) this.addLabelsBatch(additions, kind)
+    if (removals.length) this.removeLabelsBatch(removals, kind)
+  }
+
+  addLabels(id: string, labels: string[], kind: LabelKind): void {
+    if (labels.length) useLabelStore().updateLabelsMap({ id, labels, type: kind })
+  }
+
+  addLabelsBatch(toProcess: LabelChange[], kind: LabelKind): void {
+    useLabelStore().updateLabelsMapBatch({ toProcess, type: kind })
+  }
+
+  removeLabels(id: string, labels: string[], kind: LabelKind): void {
+    if (labels.length) useLabelStore().removeLabelsMap({ id, labels, type: kind })
+  }
+
+  removeLabelsBatch(toProcess: LabelChange[], kind: LabelKind): void {
+    useLabelStore().removeLabelsMapBatch({ toProcess, type: kind })
+  }
+
+  computeDiff(oldLabels: readonly string[], newLabels: readonly string[]): { toAdd: string[]; toRemove: string[] } {
+    return {
+      toAdd: newLabels.filter(label => !oldLabels.includes(label)),
+      toRemove: oldLabels.filter(label => !newLabels.includes(label)),
+    }
+  }
+
+  /** With or without its "#". */
+  exists(name: string): boolean {
+    return useLabelStore().exists(labelWithHash(name))
+  }
+
+  normalize(name: string): string {
+    return labelSlug(name)
+  }
+
+  /** Gives a label another name in every page that carries it; without a name the label is taken out. */
+  merge(label: string, newLabel?: string | null): void {
+    const { entities, tracking } = this.context
+    const pageIds = [...(useLabelStore().labelsMap.get(label)?.pages ?? [])]
+    tracking.trackEventV2('Settings', { action: newLabel ? 'Rename Label' : 'Delete Label' })
+    for (const pageId of pageIds) {
+      if (entities.page.byId(pageId)) void entities.page.updateLabel(pageId, label, newLabel)
+    }
+  }
+
+  delete(label: string): void {
+    this.merge(label)
+  }
+}

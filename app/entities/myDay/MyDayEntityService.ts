@@ -1,0 +1,15 @@
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import type { TabData } from '@/shared/records'
+import type { OpenTabOptions } from '@/shell/tabs/TabsService'
+
+export class MyDayEntityService {
+  constructor(private readonly context: AppServices) {}
+
+  /** With the event of a click, its keys decide whether a new tab or a split opens. */
+  open({ event, data }: { event?: MouseEvent; data?: TabData } = {}, options?: OpenTabOptions): Promise<void> {
+    const { tabs } = this.context
+    const tab = tabs.createNewTabObject(TabType.MY_DAY, TabType.MY_DAY, data)
+    return event ? tabs.openTabWithEvent(tab, event) : tabs.openTab(tab, null, options)
+  }
+}

@@ -1,0 +1,152 @@
+import { isEqual } from 'lodash-es'
+import { collectContentIds, extractLabels, referencePatterns } from '@/shared/pageHtml'
+import type { Document, PostprocessingMap } from '@/shared/records'
+import { useDocumentStore, useTasksStore } from '@/store'
+import { EntityController } from '../EntityController'
+import { readTasks } from '../task/taskElements'
+import type { PageContentChange } from '../task/TaskEntityService'
+import { occurrencesFromExceptions } from './recurringExceptions'
+
+/** A page, or as much of it as somebody saved. */
+export type PageFields = Partial<Document> & { id: string }
+type ReadPage = PageFields & { content: string }
+
+const nothing: Partial<PostprocessingMap> = {
+  tasks: [],
+  fullTasks: {},
+  jiraIssues: [],
+  linearIssues: [],
+  githubLinks: [],
+  events: [],
+  links: [],
+  labels: [],
+  images: [],
+}
+
+/** Reads out of a page's content what the rest of the window knows of it: tasks, labels, links, events, images. */
+export abstract class PageContentService extends EntityController<Document> {
+  protected get store() {
+    return useDocumentStore()
+  }
+
+  getPostprocessingMap(pageId: string): Partial<PostprocessingMap> {
+    return this.store.postprocessingMap(pageId)
+  }
+
+  processPageToMap(page: ReadPage): Partial<PostprocessingMap> {
+    const current = this.getPostprocessingMap(page.id)
+    const fullTasks = readTasks(page.content)
+    const map: Partial<PostprocessingMap> = {
+      tasks: Object.keys(fullTasks),
+      fullTasks,
+      events: collectContentIds(page.content, referencePatterns.events),
+      labels: extractLabels(page.content),
+    }
+    // Lists that stayed the same keep their identity, so nobody who shows them is drawn anew.
+    for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'images'] as const) {
+      const ids = collectContentIds(page.content, referencePatterns[field])
+      if (!isEqual(current[field], ids)) map[field] = ids
+    }
+    return map
+  }
+
+  /** Brings tasks, labels and events in line with the content of one page or of some. */
+  postprocess(pages: PageFields | readonly PageFields[]): void {
+    for (const page of readable(pages)) {
+      const stored = this.byId(page.id)
+      if (stored?.archived) this.store.updatePostprocessingMap({ pageId: page.id, data: nothing })
+      else this.postprocessing({ ...stored, ...page })
+    }
+  }
+
+  /** The same for many pages at once. One that can't be read leaves the others alone. */
+  async postprocessBatch(pages: PageFields | readonly PageFields[]): Promise<void> {
+    const given = asArray(pages)
+    const [archived, live] = partition(readable(given), page => Boolean(this.byId(page.id)?.archived))
+    if (archived.length) {
+      this.store.updatePostprocessingMapBatch(archived.map(({ id }) => ({ pageId: id, data: nothing })))
+    }
+    await this.postprocessingBatch(live)
+
+    const exceptions = given.flatMap(page => occurrencesFromExceptions(this.context, page))
+    if (exceptions.length) useTasksStore().mutations.batchUpdate(exceptions)
+  }
+
+  getBacklinks(pageId: string): Document[] {
+    return this.store.backlinks(pageId)
+  }
+
+  getLinks(pageId: string): Document[] {
+    return this.store.links(pageId)
+  }
+
+  getGithubLinks(pageId: string): unknown[] {
+    const { github } = this.context.entities
+    return (this.getPostprocessingMap(pageId).githubLinks ?? []).map(id => github?.getById(id))
+  }
+
+  getJiraLinks(pageId: string): unknown[] {
+    const { jira } = this.context.entities
+    return (this.getPostprocessingMap(pageId).jiraIssues ?? []).map(key => jira?.getByKey(key))
+  }
+
+  getLinearLinks(pageId: string): unknown[] {
+    const { linear } = this.context.entities
+    return (this.getPostprocessingMap(pageId).linearIssues ?? []).map(id => linear?.getIssueById(id))
+  }
+
+  hasLinks(pageId: string): boolean {
+    const { links, githubLinks, jiraIssues, linearIssues } = this.getPostprocessingMap(pageId)
+    const linked = [links, githubLinks, jiraIssues, linearIssues].some(ids => ids?.length)
+    return linked || this.getBacklinks(pageId).length > 0
+  }
+
+  private postprocessing(page: ReadPage): void {
+    const change = this.readChange(page)
+    this.store.updatePostprocessingMap({ pageId: page.id, data: change.data })
+    const { entities, utils } = this.context
+    entities.label.updateEntity(page.id, change.oldData.labels ?? [], change.data.labels ?? [], 'pages')
+    entities.task.postprocessTasks(change, page)
+    utils.event.postprocessEvents(change, page)
+  }
+
+  private async postprocessingBatch(pages: readonly ReadPage[]): Promise<void> {
+    const changes = pages.flatMap(page => {
+      try {
+        return [{ page, change: this.readChange(page) }]
+      } catch (error) {
+        console.error(`The content of page ${page.id} could not be read`, error)
+        return []
+      }
+    })
+    if (!changes.length) return
+
+    this.store.updatePostprocessingMapBatch(changes.map(({ change: { pageId, data } }) => ({ pageId, data })))
+    const { entities, utils } = this.context
+    const labels = changes.map(({ change: { pageId, oldData, data } }) => ({
+      id: pageId,
+      oldLabels: oldData.labels ?? [],
+      newLabels: data.labels ?? [],
+    }))
+    entities.label.updateEntityBatch(labels, 'pages')
+    entities.task.postprocessTasksBatch(changes)
+    for (const { page, change } of changes) utils.event.postprocessEvents(change, page)
+  }
+
+  private readChange(page: ReadPage): PageContentChange {
+    const oldData = { ...this.getPostprocessingMap(page.id) }
+    return { pageId: page.id, oldData, data: this.processPageToMap(page) }
+  }
+}
+
+function asArray(pages: PageFields | readonly PageFields[]): readonly PageFields[] {
+  return Array.isArray(pages) ? (pages as readonly PageFields[]) : [pages as PageFields]
+}
+
+function readable(pages: PageFields | readonly PageFields[]): ReadPage[] {
+  return asArray(pages).filter((page): page is ReadPage => Boolean(page?.id && page.content))
+}
+
+function partition<Item>(items: readonly Item[], test: (item: Item) => boolean): [Item[], Item[]] {
+  return [items.filter(test), items.filter(item => !test(item))]
+}

@@ -1,0 +1,246 @@
+import type { PageStatus } from '@/shared/constants'
+import { toDailyDocTitle } from '@/shared/dates'
+import { findLabels } from '@/shared/pageHtml'
+import type { Document, Task } from '@/shared/records'
+import { capitalizeWords } from '@/shared/titles'
+import { useDocumentStore, useIntegrationDataStore, useVaultStore } from '@/store'
+import { PageContentService, type PageFields } from './PageContentService'
+import { isWebAddress } from './pageAddresses'
+import { exceptionsWith, exceptionsWithout, occurrencesFromExceptions } from './recurringExceptions'
+
+/** Everything that is done with pages outside their editor. */
+export class PageEntityService extends PageContentService {
+  protected override readonly dbTable = 'documents'
+
+  newPage(id: string): Document {
+    const now = new Date().toISOString()
+    return {
+      id,
+      vaultId: useVaultStore().activeVaultId ?? '',
+      title: '',
+      content: '',
+      archived: false,
+      pinned: false,
+      pinOrder: 0,
+      order: 0,
+      projectId: null,
+      dailyDoc: null,
+      sharingUuid: null,
+      createdAt: now,
+      updatedAt: now,
+    }
+  }
+
+  async create(fields: Partial<Document> = {}): Promise<Document> {
+    const id = fields.id ?? crypto.randomUUID()
+    const page: Document = { ...this.newPage(id), ...fields, id, status: 'new', updateId: crypto.randomUUID() }
+    await this.store.new(page)
+    await this.store.update(page)
+    return page
+  }
+
+  update(change: PageFields): Promise<void> {
+    return this.store.update(change)
+  }
+
+  displayTitle(pageOrId: Partial<Document> | string | null | undefined): string {
+    const page = typeof pageOrId === 'string' ? this.byId(pageOrId) : pageOrId
+    if (page?.dailyDoc) return toDailyDocTitle(page.dailyDoc)
+    return page?.title || (page?.template ? 'Untitled template' : 'Untitled')
+  }
+
+  getSortedPages(): readonly Document[] {
+    return this.store.sortedDocuments
+  }
+
+  byDailyDoc(dayKey: string): Document | null {
+    return this.store.byDailyDoc(dayKey)
+  }
+
+  byFolderId(folderId: string | null): Document[] {
+    return this.store.byFolderId(folderId)
+  }
+
+  isPageActive(page: { id: string }): boolean {
+    return this.context.utils.navigation.activeDocuments.some(({ id }) => id === page.id)
+  }
+
+  updateIcon(pageId: string, icon?: string | null): void {
+    void this.update({ id: pageId, icon: icon || '' })
+    this.context.tracking.trackEventV2('Page', { action: icon ? 'Update Emoji' : 'Clear Emoji' })
+  }
+
+  // Status and order, as changed by dragging in lists
+
+  changeStatus(page: { id: string }, pageStatus: PageStatus | null): void {
+    void this.saveToStore({ id: page.id, pageStatus })
+    this.trackStatus(page.id, pageStatus)
+  }
+
+  setPageListStatus(listKey: string, pageId: string, status: PageStatus | null): void {
+    const page = this.byId(pageId)
+    if (!page || (page.pageStatus ?? null) === (status ?? null)) return
+    this.showStatus(status)
+    this.changeStatus(page, status)
+    this.trackDrag(listKey, pageId, this.context.tracking.resolveActionFromPageStatus(status))
+  }
+
+  setPageListOrder(listKey: string, pageId: string, order: number | null | undefined): void {
+    const page = this.byId(pageId)
+    if (!page || !order) return
+    this.trackDrag(listKey, pageId, 'Change Order')
+    void this.saveToStore({ id: pageId, viewOrder: { ...page.viewOrder, [listKey]: order } })
+  }
+
+  setViewOrder(listKey: string, pageId: string, order: number | null, status: PageStatus | null): void {
+    const page = this.byId(pageId)
+    if (!page) return
+    if (order === null) return this.setPageListStatus(listKey, pageId, status)
+
+    if ((page.pageStatus ?? null) !== (status ?? null)) {
+      this.showStatus(status)
+      this.trackStatus(pageId, status)
+      this.trackDrag(listKey, pageId, this.context.tracking.resolveActionFromPageStatus(status))
+    }
+    this.trackDrag(listKey, pageId, 'Change Order')
+    void this.saveToStore({ id: pageId, pageStatus: status, viewOrder: { ...page.viewOrder, [listKey]: order } })
+  }
+
+  // Clips: the issue or address that a page is about
+
+  findByClipId(clip: string): Document | null {
+    return this.store.byClip(clip)
+  }
+
+  async clipPage(pageId: string, clip: string): Promise<void> {
+    await this.saveToStore({ id: pageId, clip })
+    const type = clip ? clip.split('/')[0] : 'unknown'
+    this.context.tracking.trackEvent('document', { action: 'add-clip', type, entity_id: pageId })
+  }
+
+  async removeClip(pageId: string): Promise<void> {
+    await this.saveToStore({ id: pageId, clip: null })
+    this.context.tracking.trackEvent('document', { action: 'remove-clip', entity_id: pageId })
+  }
+
+  async replaceClip(holderId: string, receiverId: string, clip: string): Promise<void> {
+    await this.removeClip(holderId)
+    await this.clipPage(receiverId, clip)
+  }
+
+  hasClip(page: Partial<Document> | null | undefined): boolean {
+    const clip = page?.clip
+    return Boolean(clip) && (Boolean(useIntegrationDataStore().byId(clip!)) || this.isValidUrl(clip!))
+  }
+
+  isValidUrl(text: string): boolean {
+    return isWebAddress(text)
+  }
+
+  openClippedUrl(address: string): void {
+    this.context.utils.navigation.openExternalLink(address)
+  }
+
+  // Content that is changed from outside the editor
+
+  /** Fresh ids for the tasks of copied content: a task belongs to one page. */
+  prepareTemplate(content: string): string {
+    return content.replace(
+      /<div data-type=["']taskItemContent["'] id=["'].+?["']/g,
+      () => `<div data-type="taskItemContent" id="${crypto.randomUUID()}"`,
+    )
+  }
+
+  /** An open editor takes the change itself, and its text stays the one that counts. */
+  async writeTaskToPage(page: Pick<Document, 'id' | 'content'>, task: Task): Promise<void> {
+    const { entities, events } = this.context
+    if (this.isPageActive(page)) {
+      events.emit(`editor:${page.id}:update-task`, entities.task.toNodeAttributes(task))
+      return
+    }
+    void this.store.flush(page.id)
+    const content = this.byId(page.id)?.content ?? page.content
+    const element = entities.task.createFromProperties(task).replace('</li>', '')
+    const written = content.replace(entities.task.taskRegex(task), () => element)
+    if (written !== content) await this.update({ id: page.id, content: written, updateId: crypto.randomUUID() })
+  }
+
+  /** Gives a label another name in the page's text outside code, or takes it out. */
+  async updateLabel(pageId: string, oldLabel: string, newLabel?: string | null): Promise<void> {
+    void this.store.flush(pageId)
+    const content = this.byId(pageId)?.content
+    if (!content) return
+
+    let renamed = ''
+    let position = 0
+    for (const { label, index } of findLabels(content)) {
+      if (label !== oldLabel) continue
+      renamed += content.slice(position, index) + (newLabel ?? '')
+      position = index + oldLabel.length
+    }
+    renamed += content.slice(position)
+    if (renamed !== content) await this.update({ id: pageId, content: renamed, updateId: crypto.randomUUID() })
+  }
+
+  async restoreFromVersion(pageId: string, versionId: string): Promise<void> {
+    const { entities, tracking } = this.context
+    if (!this.byId(pageId)) return
+    const version = await entities.version.byId(versionId)
+    if (!version) return
+    await this.store.flush(pageId)
+    await entities.version.createVersionFromPage(pageId)
+    await this.saveToStore({ id: pageId, ...version.content, updateId: crypto.randomUUID() })
+    tracking.trackEventV2('Version History', { action: 'Restore', entityId: pageId })
+  }
+
+  deletePage(pageId: string): void {
+    const tasks = this.getPostprocessingMap(pageId).tasks ?? []
+    void useDocumentStore().delete(pageId)
+    this.context.tracking.trackEvent('document', { action: 'delete', entity_id: pageId })
+    this.context.entities.task.forgetTasks(tasks, { id: pageId })
+  }
+
+  // Single occurrences of repeating tasks
+
+  /** A day without a page gets one: a tick that is written nowhere would come back. */
+  async updateRecurringException(occurrence: Task): Promise<void> {
+    const [parentId, day] = occurrence.id.split('__')
+    if (!parentId || !day) return
+    const page = this.byDailyDoc(day) ?? (await this.createDailyPage(day))
+    const exceptions = exceptionsWith(page.properties?.recurringExceptions ?? {}, occurrence, parentId)
+    await this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions: exceptions } })
+  }
+
+  removeFromExceptions(occurrences: readonly Task[]): void {
+    for (const { id } of occurrences) {
+      const [parentId, day] = id.split('__')
+      const page = parentId && day ? this.byDailyDoc(day) : null
+      const exceptions = page?.properties?.recurringExceptions
+      if (!parentId || !page || !exceptions) continue
+      const recurringExceptions = exceptionsWithout(exceptions, parentId)
+      void this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions } })
+    }
+  }
+
+  createRecurringExceptions(page: Partial<Document>): Task[] {
+    return occurrencesFromExceptions(this.context, page)
+  }
+
+  private async createDailyPage(day: string): Promise<Document> {
+    await this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
+    return this.byDailyDoc(day) ?? this.create({ dailyDoc: day, title: toDailyDocTitle(day) })
+  }
+
+  private showStatus(status: PageStatus | null): void {
+    this.context.utils.showMiscNotification(`Status set to ${status ? capitalizeWords(status) : 'No Status'}`)
+  }
+
+  private trackStatus(pageId: string, pageStatus: PageStatus | null): void {
+    this.context.tracking.trackEvent('document', { action: 'change-status', pageStatus, entity_id: pageId })
+  }
+
+  private trackDrag(listKey: string, entityId: string, action: string): void {
+    const source = this.context.tracking.resolveSourceFromViewOrProject(listKey)
+    this.context.tracking.trackEventV2('Page', { action, source, sourceMeta: 'Drag', entityId })
+  }
+}

@@ -1,0 +1,269 @@
+import { addDays } from 'date-fns'
+import { TaskActions } from '@/shared/constants'
+import { formatStoredDate, parseStoredDate } from '@/shared/dates'
+import { taskElementById } from '@/shared/pageHtml'
+import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
+import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
+import { EntityController } from '../EntityController'
+import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
+import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
+import { readTasks, taskElement } from './taskElements'
+import { closestStartTime, endTimeOptions, startTimeOptions, timePatternOf } from './timeOptions'
+
+type TaskChange = Partial<Task> & { id: string }
+
+/** Where a change came from, for the usage events. */
+export interface TaskChangeOrigin {
+  origin?: string
+  tabType?: string
+}
+
+export interface PageContentChange {
+  pageId: string
+  oldData: Partial<PostprocessingMap>
+  data: Partial<PostprocessingMap>
+}
+
+/** Attributes of a task's node in the editor; null clears one. */
+export interface TaskNodeAttributes {
+  id: string
+  completed: boolean
+  start: string | null
+  end: string | null
+  rrule: string | null
+}
+
+/** Tasks live in their pages. This turns them into records and back, and moves them in time. */
+export class TaskEntityService extends EntityController<Task> {
+  protected get store() {
+    return useTasksStore()
+  }
+
+  // Tasks as they stand in a page
+
+  parseTasksFromContent(html: string): Record<string, ParsedTask> {
+    return readTasks(html)
+  }
+
+  parseStoredDate = parseStoredDate
+  formatStoredDate = formatStoredDate
+  parseDateToAttribute = formatStoredDate
+  taskRegex = ({ id }: { id: string }): RegExp => taskElementById(id)
+
+  createFromProperties(task: Parameters<typeof taskElement>[0]): string {
+    return taskElement(task)
+  }
+
+  createTaskHtml(id: string): string {
+    return `<ul>${taskElement({ id, completed: false, text: '' })}</ul>`
+  }
+
+  addTaskToContent(html: string, element: string): string {
+    return html.startsWith('<ul><li>') ? html.replace('<ul>', () => `<ul>${element}`) : `<ul>${element}</ul>${html}`
+  }
+
+  toNodeAttributes({ id, completed, start, end, rrule }: Task): TaskNodeAttributes {
+    return { id, completed, start: formatStoredDate(start), end: formatStoredDate(end), rrule: rrule ?? null }
+  }
+
+  getSanitizedTaskText(html: string): string {
+    return new DOMParser().parseFromString(html, 'text/html').body.textContent.trim()
+  }
+
+  postprocessTasks(change: PageContentChange, page: Pick<Document, 'id'>): void {
+    this.postprocessTasksBatch([{ change, page }])
+  }
+
+  /** Brings the records in line with pages that were read anew. A task that moved to another page keeps its record. */
+  postprocessTasksBatch(changes: readonly { change: PageContentChange; page: Pick<Document, 'id'> }[]): void {
+    const documents = useDocumentStore()
+    const records: ParsedTask[] = []
+    const removals: { tasks: string[]; page: Pick<Document, 'id'> }[] = []
+    for (const { change, page } of changes) {
+      const { added, removed, changed } = this.compareTasks(change)
+      for (const id of [...changed, ...added]) records.push(change.data.fullTasks![id]!)
+      if (added.length) {
+        documents.mutations.addToTaskMap({ tasks: added, doc: page })
+        this.store.mutations.addToPageMap({ tasks: added, page })
+      }
+      if (removed.length) removals.push({ tasks: removed, page })
+    }
+
+    if (records.length) this.store.mutations.batchUpdate(records)
+    for (const { tasks, page } of removals) {
+      documents.mutations.removeFromTaskMap({ tasks, doc: page })
+      this.forgetTasks(tasks, page)
+    }
+  }
+
+  /** Takes the tasks from the page, and deletes those that no other page holds. */
+  forgetTasks(ids: string[], page: Pick<Document, 'id'>): void {
+    this.store.mutations.removeFromPageMap({ tasks: ids, page })
+    const orphans = ids.filter(id => !this.store.pageMap.get(id)?.length)
+    if (orphans.length) this.store.mutations.delete(orphans)
+  }
+
+  // Changes
+
+  /** The change reaches the page that holds the task, or for an occurrence the page of its day. */
+  updateTask(change: TaskChange): Promise<void> {
+    return this.store.update(change)
+  }
+
+  async onCompletedToggle(task: Task, delay: boolean): Promise<void> {
+    const isComputed = task.recurrentId && (task.status === 'new' || !this.store.byRecurrentId(task.recurrentId))
+    if (isComputed) await this.store.update({ ...task, status: 'created' })
+
+    const completed = !task.completed
+    if (delay) this.store.queueStatus({ id: task.id, status: completed })
+    else await this.updateTask({ id: task.id, completed })
+    this.context.utils.haptics.light()
+  }
+
+  async setRecurrence(task: Task, rrule: string | null): Promise<void> {
+    const { entities, tracking } = this.context
+    if (rrule === null) {
+      const exceptions = this.getRecurringExceptions(task.id)
+      this.store.mutations.delete(exceptions.map(({ id }) => id))
+      entities.page.removeFromExceptions(exceptions)
+    }
+    tracking.trackEvent('task', { action: rrule === null ? 'recurrence-remove' : 'recurrence-add' })
+    await this.updateTask({ id: task.id, rrule })
+  }
+
+  // Dates
+
+  setToDate(task: Task, day: Date): Task {
+    return { ...task, ...moveSpanToDay(task, day) }
+  }
+
+  async moveToDate(task: Task | null | undefined, day: Date, _options: TaskChangeOrigin = {}): Promise<void> {
+    if (!task) return
+    const moved = this.setToDate(task, day)
+    const { notification, tracking, utils } = this.context
+    await this.updateTask({ id: task.id, start: moved.start, end: moved.end })
+    tracking.trackEvent('task', { action: 'schedule' })
+    if (!utils.isMobile) notification.showTask?.(moved, TaskActions.SCHEDULE)
+  }
+
+  setToday(task: Task, origin?: TaskChangeOrigin): Promise<void> {
+    return this.setDate(task, new Date(), origin)
+  }
+
+  setTomorrow(task: Task, origin?: TaskChangeOrigin): Promise<void> {
+    return this.setDate(task, addDays(new Date(), 1), origin)
+  }
+
+  setNextWeek(task: Task, origin?: TaskChangeOrigin): Promise<void> {
+    return this.setDate(task, this.nextWeek(), origin)
+  }
+
+  async setDate(task: Task, day: Date, origin: TaskChangeOrigin = {}): Promise<void> {
+    await this.moveToDate(task, day, origin)
+    this.trackReschedule(origin)
+  }
+
+  setDateToNextWeek(task: Task): Task {
+    return this.setToDate(task, this.nextWeek())
+  }
+
+  createDateTimeObject(task: Task, times: { start: Date; end: Date | null }) {
+    return spanAtTimes(task, times)
+  }
+
+  setTime(task: Task, times: { start: Date; end: Date | null }, origin?: TaskChangeOrigin): Promise<void> {
+    return this.reschedule(task, spanAtTimes(task, times), origin)
+  }
+
+  clearDateTime(task: Task): Task {
+    return { ...task, ...spanWithoutTimes(task) }
+  }
+
+  clearTime(task: Task, origin?: TaskChangeOrigin): Promise<void> {
+    return this.reschedule(task, spanWithoutTimes(task), origin)
+  }
+
+  clearDate(task: Task, origin?: TaskChangeOrigin): Promise<void> {
+    return this.reschedule(task, { start: null, end: null, rrule: null }, origin)
+  }
+
+  get timeFormat(): string {
+    return timePatternOf(useAppSettingsStore().dateTimeOptions.timeFormat)
+  }
+
+  getStartTimes() {
+    return startTimeOptions(this.timeFormat)
+  }
+
+  getEndTimes(start: Date) {
+    return endTimeOptions(start, this.timeFormat)
+  }
+
+  getClosestValidTime(): string {
+    return closestStartTime()
+  }
+
+  // Finding tasks
+
+  isRecurrentException(task: Task): boolean {
+    return Boolean(task.recurrentId)
+  }
+
+  getRecurringExceptions(parentId: string): Task[] {
+    return this.store.recurringExceptionsById(parentId)
+  }
+
+  getPageMap() {
+    return this.store.pageMap
+  }
+
+  getTaskPage(task: Task) {
+    return findTaskPage(task)
+  }
+
+  showInContext(task: Task, source?: string): Promise<void> {
+    if (source) this.context.tracking.trackEventV2('Task', { action: 'Focus', source })
+    return this.context.utils.isMobile ? this.showInContextMobile(task) : this.showInContextDesktop(task)
+  }
+
+  showInContextDesktop(task: Task): Promise<void> {
+    return showTaskOnDesktop(this.context, task)
+  }
+
+  showInContextMobile(task: Task): Promise<void> {
+    return showTaskOnMobile(this.context, task)
+  }
+
+  async openRecurrentParent(occurrence: Task): Promise<void> {
+    const parent = occurrence.recurrentId && this.store.recurringParentByRecurringId(occurrence.recurrentId)
+    if (parent) await this.showInContext(parent)
+  }
+
+  private compareTasks({ oldData, data }: PageContentChange) {
+    const before = new Set(oldData.tasks)
+    const after = data.tasks ?? []
+    const kept = new Set(after)
+    return {
+      added: after.filter(id => !before.has(id)),
+      removed: [...before].filter(id => !kept.has(id)),
+      changed: after.filter(id => before.has(id) && this.byId(id)?.hash !== data.fullTasks?.[id]?.hash),
+    }
+  }
+
+  private nextWeek(): Date {
+    return nextWeekStart(new Date(), useAppSettingsStore().calendarOptions.weekdayStart)
+  }
+
+  private async reschedule(
+    task: Task,
+    dates: { start?: TaskDateObject | null; end?: TaskDateObject | null; rrule?: null },
+    origin: TaskChangeOrigin = {},
+  ): Promise<void> {
+    await this.updateTask({ id: task.id, ...dates })
+    this.trackReschedule(origin)
+  }
+
+  private trackReschedule({ origin, tabType }: TaskChangeOrigin): void {
+    if (origin) this.context.tracking.trackEvent('task', { action: 'reschedule', origin, tabType })
+  }
+}

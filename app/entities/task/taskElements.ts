@@ -1,0 +1,42 @@
+import { formatStoredDate, parseStoredDate } from '@/shared/dates'
+import { escapeAttribute, readAttribute, taskElementPattern } from '@/shared/pageHtml'
+import type { ParsedTask, Task } from '@/shared/records'
+import { stringHash } from '@/shared/stringHash'
+
+type TaskProperties = Pick<Task, 'id' | 'completed' | 'text'> & Partial<Pick<Task, 'start' | 'end' | 'rrule'>>
+
+/** The tasks of a page by id. Of two elements with one id, the later one counts. */
+export function readTasks(html: string): Record<string, ParsedTask> {
+  const tasks: Record<string, ParsedTask> = {}
+  for (const [, attributes = '', text = ''] of html.matchAll(taskElementPattern)) {
+    const task = readTask(attributes, text)
+    tasks[task.id] = task
+  }
+  return tasks
+}
+
+function readTask(attributes: string, text: string): ParsedTask {
+  const properties = {
+    id: readAttribute(attributes, 'id') ?? crypto.randomUUID(),
+    completed: readAttribute(attributes, 'completed') === 'true',
+    start: parseStoredDate(readAttribute(attributes, 'start')),
+    end: parseStoredDate(readAttribute(attributes, 'end')),
+    text,
+    rrule: readAttribute(attributes, 'rrule'),
+  }
+  return { ...properties, hash: stringHash(JSON.stringify(properties)) }
+}
+
+/** The list item that stands for a task in a page. Its text is HTML already. */
+export function taskElement({ id, completed, start, end, rrule, text }: TaskProperties): string {
+  const attributes = Object.entries({
+    'data-type': 'taskItemContent',
+    id,
+    completed: String(completed),
+    start: formatStoredDate(start),
+    end: formatStoredDate(end),
+    rrule,
+  })
+  const written = attributes.map(([name, value]) => (value ? ` ${name}="${escapeAttribute(value)}"` : ''))
+  return `<li><div${written.join('')}>${text}</div></li>`
+}

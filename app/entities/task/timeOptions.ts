@@ -1,0 +1,62 @@
+import {
+  addMinutes,
+  differenceInMinutes,
+  endOfDay,
+  format,
+  formatISO,
+  roundToNearestMinutes,
+  startOfDay,
+} from 'date-fns'
+import { TimeFormat } from '@/shared/constants'
+
+export interface TimeOption {
+  /** The moment in local ISO form. */
+  id: string
+  label: string
+}
+
+const QUARTERS_OF_A_DAY = 96
+
+export function timePatternOf(timeFormat: TimeFormat): string {
+  return timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mmaaa'
+}
+
+/** Every quarter of today, and its end. */
+export function startTimeOptions(pattern: string, now = new Date()): TimeOption[] {
+  const midnight = startOfDay(now)
+  const quarters = Array.from({ length: QUARTERS_OF_A_DAY }, (_, quarter) => {
+    const date = new Date(midnight)
+    date.setMinutes(quarter * 15)
+    return date
+  })
+  return [...quarters, endOfDay(now)].map(date => ({ id: formatISO(date), label: timeLabel(date, pattern) }))
+}
+
+/** A quarter, a half, three quarters, then every half hour until the day ends. */
+export function endTimeOptions(start: Date, pattern: string): TimeOption[] {
+  const dayEnd = endOfDay(start)
+  const halfHours = Math.ceil(differenceInMinutes(dayEnd, start) / 30) + 1
+  const offsets = [15, 30, 45]
+  for (let step = 2; step < halfHours - 1; step++) offsets.push(step * 30)
+
+  return [...offsets.map(minutes => addMinutes(start, minutes)), dayEnd].map(date => ({
+    id: formatISO(date),
+    label: `${timeLabel(date, pattern)} — ${durationText(differenceInMinutes(date, start))}`,
+  }))
+}
+
+export function closestStartTime(now = new Date()): string {
+  return formatISO(roundToNearestMinutes(now, { nearestTo: 15 }))
+}
+
+function timeLabel(date: Date, pattern: string): string {
+  if (date.getTime() === startOfDay(date).getTime()) return 'Start of Day'
+  if (date.getTime() === endOfDay(date).getTime()) return 'End of Day'
+  return format(date, pattern)
+}
+
+function durationText(minutes: number): string {
+  const hours = Math.floor(minutes / 60)
+  const rest = minutes % 60
+  return [hours && `${hours}hr${hours > 1 ? 's' : ''}`, rest && `${rest}mins`].filter(Boolean).join(' ')
+}

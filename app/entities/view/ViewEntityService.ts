@@ -1,0 +1,238 @@
+import { cloneDeep } from 'lodash-es'
+import { TabType, ViewType } from '@/shared/constants'
+import type {
+  Document,
+  RuleOperation,
+  View,
+  ViewDefinition,
+  ViewOptions,
+  ViewRule,
+  ViewRuleGroup,
+} from '@/shared/records'
+import { useViewStore } from '@/store'
+import { EntityController } from '../EntityController'
+import { DEFAULT_VIEW_ICON, allOf, defaultViews, ordinaryPages, templatesView, viewOptions } from './builtInViews'
+import {
+  filterProperty,
+  readableOperation,
+  replaceRule,
+  selectOptions,
+  selectedItems,
+  type FilterControl,
+  type FilterProperty,
+} from './viewFilters'
+import { comparePages, flattenPages, pagesOfSection, sectionName, sectionsOf, type SectionId } from './viewSections'
+
+type ViewChange = Partial<View> & { id: string }
+
+/** Saved page lists, and the ones that every vault has from the start. */
+export class ViewEntityService extends EntityController<View> {
+  protected override readonly dbTable = 'views'
+
+  protected get store() {
+    return useViewStore()
+  }
+
+  get defaultViews(): View[] {
+    return defaultViews()
+  }
+
+  getTemplatesView(): View {
+    return templatesView()
+  }
+
+  /** A stored view, or a built-in one by the word of its type. */
+  getViewById(id: string): View | null {
+    return this.byId(id) ?? this.builtIn(id)
+  }
+
+  getViewByType(type: ViewType): View | null {
+    return this.builtIn(type) ?? this.list().find(view => view.type === type) ?? null
+  }
+
+  getViewDefinition(id: string): ViewDefinition | null {
+    return this.getViewById(id)?.definition ?? null
+  }
+
+  getViewOptions(id: string): ViewOptions {
+    return this.getViewById(id)?.viewOptions ?? {}
+  }
+
+  getViewName(id: string): string {
+    return this.getViewById(id)?.name || 'Untitled View'
+  }
+
+  getViewColor(id: string): string {
+    return this.getViewById(id)?.color || '#626F83'
+  }
+
+  getViewIcon(id: string): string {
+    return this.getViewById(id)?.icon || DEFAULT_VIEW_ICON
+  }
+
+  getViewEmoji(id: string): string | null {
+    return this.getViewById(id)?.emoji || null
+  }
+
+  getDefaultViewIcon(): string {
+    return DEFAULT_VIEW_ICON
+  }
+
+  isCustomView(id: string): boolean {
+    return this.getViewById(id)?.type === ViewType.CUSTOM
+  }
+
+  editingView(id: string): boolean {
+    return Boolean(this.getViewById(id)?.editing)
+  }
+
+  /** The views of the sidebar, in its order. */
+  getDisplayedViews(): View[] {
+    const stored = this.list()
+    const missing = defaultViews().filter(view => !stored.some(({ id }) => id === view.id))
+    return [...missing, ...stored].filter(view => view.display !== false).sort((a, b) => a.order - b.order)
+  }
+
+  getPagesByDefinition(definition: ViewDefinition): Document[] {
+    return this.context.utils.page.getPagesByDefinition(definition)
+  }
+
+  filterPagesByDefinition(pages: readonly Document[], rules: readonly ViewRule[]): Document[] {
+    if (rules.length === 0) return [...pages]
+    const matching = new Set(this.getPagesByDefinition(allOf(...rules)).map(({ id }) => id))
+    return pages.filter(({ id }) => matching.has(id))
+  }
+
+  /** Days have their own place in the sidebar, so All Pages doesn't count them. */
+  getSidebarCount(id: string): number {
+    const view = this.getViewById(id)
+    if (!view?.definition) return 0
+    const definition = cloneDeep(view.definition)
+    const group = definition[0] as ViewRuleGroup | undefined
+    if (view.type === ViewType.ALL_PAGES) {
+      group?.definition.push({ property: 'dailyDoc', operation: 'isNotSet', value: null })
+    }
+    return this.getPagesByDefinition(definition).length
+  }
+
+  /** Built-in views stay as they are: a change makes a view of one's own out of them. */
+  async update(change: ViewChange): Promise<void> {
+    const original = defaultViews().find(({ id }) => id === change.id)
+    if (!original) return this.store.update(change)
+
+    const copy: View = { ...original, ...change, id: crypto.randomUUID(), isDefault: false, type: ViewType.CUSTOM }
+    await this.store.update(copy)
+    const { tabs } = this.context
+    await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true }))
+  }
+
+  async batchUpdate(views: ViewChange[]): Promise<void> {
+    await Promise.all(views.map(view => this.store.update(view)))
+  }
+
+  async editView(id: string): Promise<void> {
+    const { tabs } = this.context
+    const tab = tabs.createNewTabObject(id, TabType.VIEW)
+    await this.update({ id, editing: true })
+    if (!this.builtIn(id)) await tabs.openTab(tab)
+  }
+
+  async deleteView(id: string): Promise<void> {
+    const { tabs, tracking } = this.context
+    await tabs.openTab(tabs.createNewTabObject(TabType.NEW, TabType.NEW))
+    await tabs.closeTabsByEntityId(id)
+    await this.store.delete(id)
+    tracking.trackEvent('view', { action: 'delete' })
+  }
+
+  async newView(rules: ViewRule[] = [], options?: ViewOptions): Promise<string> {
+    const view: View = {
+      id: crypto.randomUUID(),
+      isDefault: false,
+      editing: true,
+      order: this.context.utils.sidebar.getNewSidebarOrder(),
+      type: ViewType.CUSTOM,
+      name: '',
+      icon: DEFAULT_VIEW_ICON,
+      display: true,
+      definition: allOf(...ordinaryPages, ...rules),
+      viewOptions: viewOptions({
+        groupBy: 'pageStatus',
+        sortBy: 'manual',
+        selectedDisplayProperties: ['icon', 'updated'],
+        ...options,
+      }),
+    }
+    await this.update(view)
+    this.context.tracking.trackEvent('view', { action: 'create' })
+    return view.id
+  }
+
+  async openTemplates(): Promise<void> {
+    const { tabs } = this.context
+    await tabs.openTab(tabs.createNewTabObject(ViewType.TEMPLATES, TabType.VIEW))
+  }
+
+  viewSelectOptions() {
+    return selectOptions(this.context.entities)
+  }
+
+  propertyViewDefinition(property: string): FilterProperty | undefined {
+    return filterProperty(this.context.entities, property)
+  }
+
+  createDefinitionControl(
+    control: Pick<FilterProperty, 'name' | 'placeholderSuffix' | 'property'> & { operation: RuleOperation },
+    rules: readonly ViewRule[],
+  ): FilterControl {
+    const multiselect = ['in', 'notin', 'overlap'].includes(control.operation)
+    return {
+      name: `Filter by ${control.name}`,
+      searchPlaceholder: `Filter ${control.placeholderSuffix}`,
+      placeholder: `Select ${control.placeholderSuffix}`,
+      items: this.viewSelectOptions()[control.property],
+      multiselect,
+      selectedItems: selectedItems(rules, control.property) ?? (multiselect ? [] : null),
+    }
+  }
+
+  createUpdateWrapper(property: string, operation: RuleOperation, rules: readonly ViewRule[]) {
+    return (value: unknown): ViewRule[] => replaceRule(rules, { property, operation, value })
+  }
+
+  readableOperation(operation: RuleOperation): string {
+    return readableOperation(operation)
+  }
+
+  selectedItemsByProperty(rules: readonly ViewRule[], property: string): unknown {
+    return selectedItems(rules, property)
+  }
+
+  sort(options?: ViewOptions) {
+    return comparePages(options)
+  }
+
+  sortPages(pages: readonly Document[], options?: ViewOptions): Document[] {
+    return [...pages].sort(comparePages(options))
+  }
+
+  getSections(options: ViewOptions, type: ViewType): SectionId[] {
+    return sectionsOf(this.context.entities, options, type)
+  }
+
+  getSectionName(section: SectionId, options: ViewOptions): string {
+    return sectionName(this.context.entities, section, options)
+  }
+
+  pagesForSection(section: SectionId, pages: readonly Document[], options: ViewOptions): Document[] {
+    return pagesOfSection(section, pages, options)
+  }
+
+  getFlattenedPagesMobile(pages: readonly Document[], options: ViewOptions, type: ViewType) {
+    return flattenPages(this.context.entities, pages, options, type)
+  }
+
+  private builtIn(id: string): View | null {
+    return [...defaultViews(), templatesView()].find(view => view.id === id) ?? null
+  }
+}
