@@ -1,0 +1,63 @@
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { toDayKey } from '@/shared/dates'
+import type { Document, Tab } from '@/shared/records'
+import { namedModals } from '@/shell/namedModals'
+import { useDocumentStore, useTabsStore } from '@/store'
+import type { TrackingActionSource } from '@/tracking'
+import type { ComponentLoader } from '@/ui/shownComponent'
+
+export const SETTINGS_MODAL = 'settings-modal'
+
+/** Where the user is, and ways to other places. */
+export class NavigationUtils {
+  constructor(private readonly services: AppServices) {}
+
+  /** The shown tab of every group. */
+  get activeTabs(): Tab[] {
+    return useTabsStore().groups.flatMap(({ activeTab }) => (activeTab && useTabsStore().byId(activeTab)) || [])
+  }
+
+  get activeTabId(): string | null {
+    return useTabsStore().activeTabId
+  }
+
+  get activeTab(): Tab | null {
+    return this.activeTabId ? useTabsStore().byId(this.activeTabId) : null
+  }
+
+  get activeGroupId(): string | null {
+    return useTabsStore().activeTabGroupId
+  }
+
+  get activeTabEntityId(): string | null {
+    return this.activeTab?.entityId ?? null
+  }
+
+  /** The pages on screen, daily pages included. */
+  get activeDocuments(): Document[] {
+    return this.activeTabs.flatMap(tab => this.shownPage(tab) ?? [])
+  }
+
+  openSettings(tab = 'overview', source?: TrackingActionSource): void {
+    const { modalStack, tracking } = this.services
+    const { SettingsModal } = namedModals as Record<string, ComponentLoader>
+    if (!SettingsModal || modalStack.isOpen(SETTINGS_MODAL)) return
+
+    void modalStack.show({ name: SETTINGS_MODAL, component: SettingsModal, bind: { openTab: tab } })
+    if (source) tracking.trackEventV2('Settings', { action: 'Open', source, sourceMeta: tab })
+  }
+
+  /** Leaves the application: for the system's browser, or for another tab of this one. */
+  openExternalLink(address: string | null | undefined): void {
+    if (!address) return
+    if (this.services.config.platform === 'desktop') void window.hostBridge?.openExternal(address)
+    else window.open(address, '_blank', 'noopener')
+  }
+
+  private shownPage(tab: Tab): Document | null {
+    const pages = useDocumentStore()
+    if (tab.type === TabType.DOCUMENT) return pages.byId(tab.entityId)
+    return tab.type === TabType.MY_DAY ? pages.byDailyDoc(toDayKey(new Date(tab.data.date as Date))) : null
+  }
+}

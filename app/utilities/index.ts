@@ -1,0 +1,6 @@
+export { createUtils, type Utils } from './Utils'
+export * from './NavigationUtils'
+export * from './SidebarUtils'
+export * from './createLongpress'
+export * from './meetingNotesTemplate'
+export * from './RefocusSidebarDocument'

@@ -1,0 +1,27 @@
+import { addMonths } from 'date-fns'
+import { extractDate, formatDateLabel, type DateTimeOptions } from '@/shared/dates'
+import { escapeAttribute, escapeText } from '@/shared/pageHtml'
+import type { CalendarEvent, PageHtml } from '@/shared/records'
+
+const spacer = '<p></p>'
+
+/** The content of a new page for the notes of a meeting. Whoever sends an invitation chooses its texts. */
+export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOptions): PageHtml {
+  const attendees = (event.attendees ?? []).map(({ email }) => `<li><p>${escapeText(email)}</p></li>`)
+  return [
+    '<p>#meeting-notes</p>',
+    event.velnorRecurringId && `<p>${escapeText(dateOfOccurrence(event, options))}</p>`,
+    `<p><inline-event id="${escapeAttribute(event.id)}"></inline-event></p>`,
+    spacer,
+    `<h2>Notes:</h2>${spacer}${spacer}`,
+    `<h2>Action items:</h2><ul><li><p></p></li></ul>${spacer}`,
+    attendees.length > 0 && `<hr><h2>Attendees:</h2><ul>${attendees.join('')}</ul>${spacer}`,
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
+/** Read months later, "today" would be wrong. */
+function dateOfOccurrence(event: CalendarEvent, options: DateTimeOptions): string {
+  return formatDateLabel(event, addMonths(extractDate(event.start) ?? new Date(), 1), options)
+}
