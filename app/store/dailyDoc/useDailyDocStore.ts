@@ -1,13 +1,16 @@
-import { addDays, endOfDay, isValid, parseISO, startOfDay, subDays } from 'date-fns'
+import { addDays, endOfDay, parseISO, startOfDay, subDays } from 'date-fns'
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
+import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { dailyDocTitleFromDate, parseDayKey, toDayKey } from '@/shared/dates/days'
 import type { CalendarRange } from '@/shared/dates/ranges'
 import { useIntegrationStore, type CalendarRangeKind } from '../integration/useIntegrationStore'
+import { useTabsStore } from '../tabs/useTabsStore'
 
 /** The day that My Day shows and the day on which the calendars stand. */
 export const useDailyDocStore = defineStore('dailyDoc', () => {
+  const services = useServices()
   const date = shallowRef(new Date())
   const calendarDateRaw = shallowRef(new Date())
 
@@ -35,9 +38,19 @@ export const useDailyDocStore = defineStore('dailyDoc', () => {
     emitCalendarDateChange(calendarDateRaw.value)
   }
 
-  /** Tells the calendar sources which days are on screen. */
+  /** Tells the calendar sources which days are on screen: those of every My Day tab, and the given one. */
   function emitCalendarDateChange(shown?: Date): void {
-    void shown
+    if (services.config.platform === 'mobile') return
+    const { calendarRangeChange } = useIntegrationStore()
+    for (const { type, data } of useTabsStore().list) {
+      if (type !== TabType.MY_DAY) continue
+      const { calendarDate = new Date(), calendarType = 'month' } = data as {
+        calendarDate?: Date | string
+        calendarType?: CalendarRangeKind
+      }
+      calendarRangeChange({ date: startOfDay(calendarDate), calendarType })
+    }
+    if (shown) calendarRangeChange({ date: startOfDay(shown), calendarType: 'day' })
   }
 
   return {
@@ -58,4 +71,3 @@ export const useDailyDocStore = defineStore('dailyDoc', () => {
     emitCalendarDateChange,
   }
 })
-void [TabType, useIntegrationStore, isValid] as unknown as CalendarRangeKind

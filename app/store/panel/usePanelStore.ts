@@ -11,7 +11,7 @@ const SHORTCUTS = 'app-panel'
 export const usePanelStore = defineStore('panel', () => {
   const services = useServices()
 
-  const isOpen = ref(window.config.platform !== 'mobile')
+  const isOpen = ref(services.config.platform !== 'mobile')
   const panelTab = ref<PanelTab>('apps')
   const calendarType = ref<CalendarRangeKind>('day')
   const calendarAllDayExpanded = ref(false)

@@ -1,11 +1,22 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, markRaw, ref } from 'vue'
+import { useServices } from '@/services'
+import { createOnboarding } from './createOnboarding'
+import { registerDesktopHandlers } from './desktopHandlers'
+import {
+  registerActivityTracking,
+  registerLeaving,
+  registerNetworkHandlers,
+  registerThemeHandler,
+  registerWebHandlers,
+} from './deviceHandlers'
+import { hideSplashScreen, registerMobileHandlers, type MobileServices } from './mobileHandlers'
+
+export { expectConnection } from './connectIntegration'
 
 /** A few flags that many screens share, and what the window does when it starts. */
 export const useRootStore = defineStore('root', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The start of the window is not there yet')
-  }
+  const services: MobileServices = useServices()
   const cheatsheetOpen = ref(false)
   /** An editor of a page has the keyboard focus. */
   const editorFocused = ref(false)
@@ -13,28 +24,38 @@ export const useRootStore = defineStore('root', () => {
   const userForcedBlur = ref(false)
   const bottomBarVisible = ref(true)
 
-  const mutations = {
+  const mutations = markRaw({
     openCheatsheet: () => void (cheatsheetOpen.value = true),
     closeCheatsheet: () => void (cheatsheetOpen.value = false),
     editorFocused: (hasFocus: boolean) => void (editorFocused.value = hasFocus),
     userForcedBlur: (wasForced: boolean) => void (userForcedBlur.value = wasForced),
     bottomBarVisible: (isVisible: boolean) => void (bottomBarVisible.value = isVisible),
-  }
+  })
 
-  /** Runs once when the window starts: connects it to its platform, then opens the last vault. */
-  const clientInit = (): Promise<void> => pending()
-  /** The starter pages of a new vault. */
-  const createOnboarding = (vaultId: string): Promise<void> => pending(vaultId)
+  /** Runs once when the window starts, and ends with the last vault open, or on the way to a first one. */
+  async function clientInit(): Promise<void> {
+    registerThemeHandler()
+    registerActivityTracking(services)
+    registerNetworkHandlers(services)
+    registerLeaving()
+    const { platform } = services.config
+    if (platform === 'desktop') registerDesktopHandlers(services)
+    if (platform === 'web') registerWebHandlers(services)
+    if (platform === 'mobile') registerMobileHandlers(services)
+
+    await services.entities.vault.initialize()
+    if (platform === 'mobile') await hideSplashScreen(services)
+  }
 
   return {
     /** The application's version. */
-    latest: computed((): string => window.config.version),
+    latest: computed((): string => services.config.version),
     cheatsheetOpen,
     editorFocused,
     userForcedBlur,
     bottomBarVisible,
     mutations,
     clientInit,
-    createOnboarding,
+    createOnboarding: (vaultId: string): Promise<void> => createOnboarding(services, vaultId),
   }
 })

@@ -1,7 +1,11 @@
 import { defineStore } from 'pinia'
-import { shallowRef } from 'vue'
+import { markRaw, shallowRef } from 'vue'
+import { FolderType, SidebarHideType } from '@/shared/constants'
 import type { Document, Folder, RecordStatus } from '@/shared/records'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useFolderStore } from '../folder/useFolderStore'
 import { lookup } from '../records/getters'
+import { useVaultSettingsStore } from '../vaultSettings/useVaultSettingsStore'
 
 interface SidebarNodeBase {
   id: string
@@ -23,19 +27,27 @@ export interface SidebarFolderNode extends SidebarNodeBase {
 /** An entry of the sidebar's tree. */
 export type SidebarNode = SidebarPageNode | SidebarFolderNode
 
+const ORDER_STEP = 500
+
 /** The sidebar's tree, level by level, and what is dragged in it. */
 export const useSidebarStore = defineStore('sidebar', () => {
-  const pending = (..._: unknown[]): never => {
-    throw new Error('The tree is not there yet')
-  }
   const draggedItem = shallowRef<SidebarNode | null>(null)
   const draggedPinItem = shallowRef<{ id: string } | null>(null)
   const draggedMenuItem = shallowRef<{ id: string } | null>(null)
 
-  const layerByParentId = (parentId: string | null): SidebarNode[] => pending(parentId)
-  const lastByParentId = (parentId: string | null): SidebarNode | null => layerByParentId(parentId).at(-1) ?? null
+  function layerByParentId(parentId: string | null): SidebarNode[] {
+    const { hideTypes } = useVaultSettingsStore().sidebarOptions
+    const pages = useDocumentStore().byFolderId(parentId).filter(isInTree(hideTypes)).map(toPageNode)
+    const folders = useFolderStore()
+      .byParentId(parentId)
+      .filter(folder => folder.type === FolderType.FOLDER)
+      .map(toFolderNode)
+    return [...pages, ...folders]
+      .map((node, position) => ({ ...node, order: node.order || position * ORDER_STEP }))
+      .sort((a, b) => a.order - b.order)
+  }
 
-  const mutations = {
+  const mutations = markRaw({
     draggedItem: (item: SidebarNode | null) => void (draggedItem.value = item),
     draggedPinItem: (item: { id: string } | null) => void (draggedPinItem.value = item),
     draggedMenuItem: (item: { id: string } | null) => void (draggedMenuItem.value = item),
@@ -44,15 +56,52 @@ export const useSidebarStore = defineStore('sidebar', () => {
       draggedPinItem.value = null
       draggedMenuItem.value = null
     },
-  }
+  })
 
   return {
     layerByParentId: lookup(layerByParentId),
-    lastByParentId: lookup(lastByParentId),
+    lastByParentId: lookup((parentId: string | null): SidebarNode | null => layerByParentId(parentId).at(-1) ?? null),
     draggedItem,
     draggedPinItem,
     draggedMenuItem,
     mutations,
   }
 })
-export type { Document, Folder }
+
+/** Templates, daily and archived pages have places of their own. */
+function isInTree(hideTypes: readonly SidebarHideType[]): (page: Document) => boolean {
+  const hidden = new Set(hideTypes)
+  return page =>
+    !page.template &&
+    !page.dailyDoc &&
+    !page.archived &&
+    !(page.pageStatus && hidden.has(SidebarHideType.STATUS)) &&
+    !(page.start && hidden.has(SidebarHideType.DATE)) &&
+    !(page.clip && hidden.has(SidebarHideType.CLIP))
+}
+
+function toPageNode({ id, projectId, title, status, icon, order, clip }: Document): SidebarNode {
+  return {
+    id,
+    parentId: projectId ?? null,
+    name: title,
+    type: 'document',
+    status,
+    icon: icon ?? null,
+    order: order ?? 0,
+    clip: clip ? { id: clip, type: clip.split('/', 1)[0]! } : null,
+  }
+}
+
+function toFolderNode({ id, parentId, name, status, icon, order, expanded }: Folder): SidebarNode {
+  return {
+    id,
+    parentId: parentId ?? null,
+    name,
+    type: 'folder',
+    status,
+    icon: icon ?? null,
+    order: order ?? 0,
+    expanded: expanded ?? false,
+  }
+}

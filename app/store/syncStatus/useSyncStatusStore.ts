@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { useServices } from '@/services'
 import { SyncStatusCode } from '@/shared/constants'
 
 export const SyncStatusText = {
@@ -14,6 +15,7 @@ const SHOWN_AFTERWARDS = 2000
 
 /** The small indicator that tells whether the open vault is in touch with the cloud. */
 export const useSyncStatusStore = defineStore('syncStatus', () => {
+  const services = useServices()
   const status = ref<SyncStatusCode>(SyncStatusCode.OFFLINE)
   const lastStatusTimestamp = ref(Date.now())
   const visible = ref(false)
@@ -43,7 +45,7 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
       show(SyncStatusText.CONNECTING)
     } else if (code !== SyncStatusCode.ONLINE) {
       show(SyncStatusText.OFFLINE)
-    } else if (window.config.platform === 'mobile') {
+    } else if (services.config.platform === 'mobile') {
       show(SyncStatusText.SYNCED)
       hideSoon()
     } else {

@@ -82,7 +82,12 @@ function readSettings(records: readonly LocalConfig[]): VaultSettings {
 
 /** Without what the table needs; a calendar has an id of its own. */
 function settingOf(records: readonly LocalConfig[], name: SettingName): Record<string, unknown> {
-  const { id: _id, vaultId: _vaultId, createdAt: _createdAt, updatedAt: _updatedAt, ...setting } =
-    records.find(record => record.id === name) ?? { id: name }
+  const {
+    id: _id,
+    vaultId: _vaultId,
+    createdAt: _createdAt,
+    updatedAt: _updatedAt,
+    ...setting
+  } = records.find(record => record.id === name) ?? { id: name }
   return setting
 }

@@ -1,0 +1,87 @@
+import type { AppServices } from '@/services'
+import { DatabaseOperation, FolderType } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useFolderStore } from '../folder/useFolderStore'
+
+type StarterPage = Partial<Document> & Pick<Document, 'id' | 'title' | 'content'>
+
+/** The pages with which a new vault begins. */
+export interface StarterPages {
+  onboardingWelcomePage(vaultId: string, id: string, taskList: string, integrationsPageId: string): StarterPage
+  onboardingIntegrationsPage(vaultId: string, id: string): StarterPage
+  onboardingNextStepsPage(vaultId: string, id: string): StarterPage
+  onboardingDailyDoc(vaultId: string, welcomePageId: string): StarterPage
+  onboardingMobileDailyDoc(vaultId: string): StarterPage
+}
+
+declare module '@/services' {
+  interface AppServices {
+    /** Joins the window with the first run. */
+    starterPages?: StarterPages
+  }
+}
+
+export async function createOnboarding(services: AppServices, vaultId: string): Promise<void> {
+  const { starterPages: templates, entities, config } = services
+  if (!templates) return
+  if (config.platform === 'mobile') {
+    return placeDailyPage(services, vaultId, templates.onboardingMobileDailyDoc(vaultId))
+  }
+
+  const folderId = await createFolder()
+  const [welcomeId, integrationsId, nextStepsId] = [newId(), newId(), newId()]
+  const tasks = [
+    'create tasks with <code>/task</code> command',
+    'schedule this task with natural language (input time)',
+  ].map(text => entities.task.createFromProperties({ id: newId(), completed: false, text }))
+  const taskList = `<ul>${tasks.join('')}</ul>`
+
+  await Promise.all([
+    placePage(templates.onboardingWelcomePage(vaultId, welcomeId, taskList, integrationsId), vaultId, folderId),
+    placePage(templates.onboardingIntegrationsPage(vaultId, integrationsId), vaultId, folderId),
+    placePage(templates.onboardingNextStepsPage(vaultId, nextStepsId), vaultId, folderId),
+    placeDailyPage(services, vaultId, templates.onboardingDailyDoc(vaultId, welcomeId)),
+  ])
+}
+
+function newId(): string {
+  return crypto.randomUUID()
+}
+
+async function createFolder(): Promise<string> {
+  const id = newId()
+  await useFolderStore().update({
+    id,
+    name: 'Get Started with velnor',
+    status: 'new',
+    type: FolderType.FOLDER,
+    sharingUuid: null,
+    parentId: null,
+    expanded: true,
+    order: -10000,
+  })
+  return id
+}
+
+async function placePage(template: StarterPage, vaultId: string, folderId: string): Promise<void> {
+  const now = new Date().toISOString()
+  const page: Document = { createdAt: now, updatedAt: now, ...template, vaultId, projectId: folderId, status: 'new' }
+  await useDocumentStore().new(page)
+  await useDocumentStore().update(page)
+}
+
+/** In a folder that was there before, today's page may be written already. It stays as it is. */
+async function placeDailyPage(services: AppServices, vaultId: string, template: StarterPage): Promise<void> {
+  const { dailyDoc: day, title, content } = template
+  if (!day) return
+  const { database } = services.workers
+  const query = { dailyDoc: { eq: day } }
+  const stored = await database.request(DatabaseOperation.LIST_BY_QUERY, 'documents', vaultId, { query })
+  if (Array.isArray(stored) && stored.length > 0) return
+
+  const documents = useDocumentStore()
+  documents.dailyDoc({ dailyDoc: day, title })
+  const page = documents.byDailyDoc(day)
+  if (page?.status === 'new') await documents.update({ id: page.id, title, content, updateId: newId() })
+}

@@ -1,0 +1,90 @@
+import type { AppServices } from '@/services'
+import { DatabaseOperation, IntegrationsOperation, IntegrationType } from '@/shared/constants'
+import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
+import { useAuthStore, type LoginTokens } from '../account/useAuthStore'
+import { useAutoUpdaterStore } from '../autoUpdater/useAutoUpdaterStore'
+import { useIntegrationStore } from '../integration/useIntegrationStore'
+import { useMiscStore } from '../misc/useMiscStore'
+import { useTasksStore } from '../tasks/useTasksStore'
+import { useVaultStore } from '../vault/useVaultStore'
+import { connectIntegration } from './connectIntegration'
+
+/** What the host tells the window and no screen waits for. */
+export function registerDesktopHandlers(services: AppServices): void {
+  const host = window.hostBridge
+  if (!host) return
+  const misc = useMiscStore()
+  const database = services.workers.database
+
+  host.on('received-link', (action, data) => {
+    if (action === 'integration-add' && data) void connectIntegration(services, data)
+  })
+  host.on('login', authData => {
+    if (isLogin(authData)) void useAuthStore().inPlaceLogin(authData)
+  })
+
+  host.on('system:suspend', () => database.emit(DatabaseOperation.EMIT, { event: 'device:pause' }))
+  host.on('system:resume', () => database.emit(DatabaseOperation.EMIT, { event: 'device:resume' }))
+  host.on('system:theme', dark => useAppSettingsStore().updatePrefersColorScheme(dark ? 'DARK' : 'LIGHT'))
+
+  host.on('focus', () => misc.setWindowFocus(true))
+  host.on('blur', () => misc.setWindowFocus(false))
+  host.on('maximize', () => misc.setWindowMaximized(true))
+  host.on('unmaximize', () => misc.setWindowMaximized(false))
+  void misc.setFocusWindowState()
+  void misc.initializeWindowMaximized()
+
+  host.on('open-task', ({ id, vaultId }) => void openTask(services, id, vaultId))
+  host.on('apple-calendar-sync', () => refreshAppleCalendar(services))
+  host.on('track-event', (eventType, properties) => services.tracking.trackEvent(eventType, properties))
+  host.on('host-log', text => console.info(text))
+  registerUpdateHandlers()
+}
+
+function registerUpdateHandlers(): void {
+  const { mutations } = useAutoUpdaterStore()
+  const host = window.hostBridge!
+  const checked = () => mutations.updateChecking(false)
+  host.on('checking-for-update', () => {
+    mutations.updateError(false)
+    mutations.updateChecking(true)
+  })
+  host.on('update-available', checked)
+  host.on('update-not-available', checked)
+  host.on('download-start', () => mutations.updateDownloading(true))
+  host.on('download-progress', progress => mutations.updateProgress(percentOf(progress)))
+  host.on('download-end', () => mutations.updateDownloading(false))
+  host.on('update-downloaded', () => {
+    mutations.updateDownloading(false)
+    mutations.updateAvailable(true)
+  })
+  host.on('auto-updater-error', () => {
+    checked()
+    mutations.updateDownloading(false)
+    mutations.updateError(true)
+  })
+}
+
+function percentOf(progress: unknown): number {
+  if (typeof progress === 'number') return progress
+  const { percent } = (progress ?? {}) as { percent?: unknown }
+  return typeof percent === 'number' ? percent : 0
+}
+
+/** From a reminder, which may be of a vault that is not open. */
+async function openTask(services: AppServices, id: string, vaultId: string): Promise<void> {
+  const vaults = useVaultStore()
+  if (vaults.activeVaultId !== vaultId) await vaults.activate(vaultId)
+  const task = useTasksStore().byId(id)
+  if (task) await services.entities.task.showInContext(task)
+}
+
+function refreshAppleCalendar(services: AppServices): void {
+  for (const { id, vaultId } of useIntegrationStore().byType(IntegrationType.APPLE_CALENDAR)) {
+    services.workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId, id })
+  }
+}
+
+function isLogin(authData: unknown): authData is LoginTokens {
+  return typeof authData === 'object' && authData !== null && 'access_token' in authData
+}

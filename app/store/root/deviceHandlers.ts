@@ -1,0 +1,53 @@
+import type { AppServices } from '@/services'
+import { DatabaseOperation } from '@/shared/constants'
+import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useTasksStore } from '../tasks/useTasksStore'
+import { connectIntegration } from './connectIntegration'
+
+/** Follows the colours that the system prefers. */
+export function registerThemeHandler(): void {
+  const darkScheme = window.matchMedia?.('(prefers-color-scheme: dark)')
+  if (!darkScheme) return
+  const follow = () => useAppSettingsStore().updatePrefersColorScheme(darkScheme.matches ? 'DARK' : 'LIGHT')
+  follow()
+  darkScheme.addEventListener('change', follow)
+}
+
+export function registerActivityTracking({ tracking }: AppServices): void {
+  document.addEventListener('visibilitychange', () => tracking.activityPing(document.hidden ? 'blur' : 'focus'))
+}
+
+/** The database looks for itself whether the network is really gone. */
+export function registerNetworkHandlers({ workers }: AppServices): void {
+  const tell = (event: string) => () => workers.database.emit(DatabaseOperation.EMIT, { event })
+  window.addEventListener('online', tell('network:online'))
+  window.addEventListener('offline', tell('network:offline'))
+}
+
+/** Nothing that was typed or ticked waits for its moment when the window goes. */
+export function registerLeaving(): void {
+  const saveEverything = () => {
+    useTasksStore().flushStatus()
+    void useDocumentStore().flush()
+  }
+  window.addEventListener('pagehide', saveEverything)
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) saveEverything()
+  })
+}
+
+/** In a browser, a tracker's sign-in ends in a window of its own that reports here. */
+export function registerWebHandlers(services: AppServices): void {
+  const { baseUrl, feBaseUrl } = services.config
+  const ownOrigins = [baseUrl, feBaseUrl]
+    .filter(address => URL.canParse(address))
+    .map(address => new URL(address).origin)
+  window.addEventListener('message', ({ data, origin, source }: MessageEvent<unknown>) => {
+    if (typeof data !== 'string' || !ownOrigins.includes(origin)) return
+    const [kind, authString = ''] = data.split(':')
+    if (kind !== 'integration-add') return
+    void connectIntegration(services, authString)
+    ;(source as Window | null)?.close()
+  })
+}
