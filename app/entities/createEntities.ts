@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import type { TabData } from '@/shared/records'
+import { AutoUpdaterService } from '@/shell/updates/AutoUpdaterService'
 import { EventEntityService } from './event/EventEntityService'
 import { FolderEntityService } from './folder/FolderEntityService'
 import { LabelEntityService } from './label/LabelEntityService'
@@ -32,6 +33,7 @@ export function createEntities(context: AppServices) {
     myDay: new MyDayEntityService(context),
     project: new ProjectEntityService(context),
     folder: new FolderEntityService(context),
+    autoUpdater: new AutoUpdaterService(context),
   }
 }
 

@@ -20,4 +20,8 @@ export interface RuntimeConfig {
   githubProxyUrl: string
   trackingUrl: string
   trackingUrlV2: string
+  /** Of the phone builds: the application's page in the store that it came from. */
+  appStoreUrl?: string
+  /** Shown where something went wrong. */
+  supportEmail?: string
 }

@@ -1,17 +1,12 @@
-import type { Component } from 'vue'
-import type { Router } from 'vue-router'
 import type { AppServices } from '@/services'
+import { namedModals } from '@/shell/namedModals'
+import MiscNotification from '@/shell/notifications/MiscNotification.vue'
+import type { ComponentLoader } from '@/ui/shownComponent'
 import type { Adapter } from '../ServiceRegistry'
-
-/** Modal components that workers may open by name; loaded when they are first needed. */
-export type NamedModals = Record<string, Component>
 
 /** Lets workers raise events in the window and lead it to another route. */
 export class AppEventAdapter implements Adapter {
-  constructor(
-    private readonly services: Pick<AppServices, 'events' | 'readiness'>,
-    private readonly router: Pick<Router, 'push'>,
-  ) {}
+  constructor(private readonly services: Pick<AppServices, 'events' | 'readiness' | 'router'>) {}
 
   execute(operation: string, payload?: unknown): void {
     this.services.readiness.onAppReady(() => {
@@ -19,7 +14,7 @@ export class AppEventAdapter implements Adapter {
         const { event, data } = payload as { event: string; data?: unknown }
         this.services.events.emit(event, data)
       }
-      if (operation === 'redirect') void this.router.push((payload as { route: string }).route)
+      if (operation === 'redirect') void this.services.router.push((payload as { route: string }).route)
     })
   }
 }
@@ -27,40 +22,40 @@ export class AppEventAdapter implements Adapter {
 const NEW_SIDEBAR = 'NewSidebarModal'
 
 export class ToastAdapter implements Adapter {
-  constructor(
-    private readonly services: Pick<AppServices, 'readiness' | 'notification' | 'modalStack'>,
-    private readonly modals: NamedModals,
-    private readonly toast: Component,
-    private readonly isMobile: boolean,
-  ) {}
+  constructor(private readonly services: Pick<AppServices, 'config' | 'readiness' | 'notification' | 'modalStack'>) {}
 
   execute(operation: string, payload?: unknown): void {
-    const { readiness, notification } = this.services
+    const { config, readiness, notification } = this.services
     if (operation === 'message' && readiness.isReady) {
       const { message } = payload as { message: string }
-      notification.show({ component: this.toast, bind: { displayText: message } })
+      notification.show({ component: MiscNotification, bind: { displayText: message } })
     }
-    if (operation === 'sidebar-update' && !this.isMobile) readiness.onAppReady(() => this.showNewSidebar())
+    if (operation === 'sidebar-update' && config.platform !== 'mobile') {
+      readiness.onAppReady(() => this.showNewSidebar())
+    }
   }
 
   private showNewSidebar(): void {
-    const component = this.modals[NEW_SIDEBAR]
-    const isOpen = this.services.modalStack.list().some(modal => modal.bind?.modalName === NEW_SIDEBAR)
-    if (component && !isOpen) this.services.modalStack.show({ component, bind: { modalName: NEW_SIDEBAR } })
+    const { modalStack } = this.services
+    if (modalStack.isOpen(NEW_SIDEBAR)) return
+    void modalStack.show({
+      name: NEW_SIDEBAR,
+      component: namedModals.NewSidebarModal,
+      bind: { modalName: NEW_SIDEBAR },
+    })
   }
 }
 
 export class ModalAdapter implements Adapter {
-  constructor(
-    private readonly services: Pick<AppServices, 'readiness' | 'modalStack'>,
-    private readonly modals: NamedModals,
-  ) {}
+  constructor(private readonly services: Pick<AppServices, 'readiness' | 'modalStack'>) {}
 
   execute(operation: string, payload?: unknown): void {
     if (operation !== 'show') return
     const { component: name, bind = {} } = payload as { component: string; bind?: Record<string, unknown> }
-    const component = Object.hasOwn(this.modals, name) ? this.modals[name] : undefined
+    const component = Object.hasOwn(namedModals, name)
+      ? (namedModals as Record<string, ComponentLoader>)[name]
+      : undefined
     if (!component) throw new Error(`There is no modal named ${name}`)
-    this.services.readiness.onAppReady(() => this.services.modalStack.show({ component, bind }))
+    this.services.readiness.onAppReady(() => void this.services.modalStack.show({ component, bind }))
   }
 }

@@ -104,10 +104,9 @@ export abstract class PageContentService extends EntityController<Document> {
   private postprocessing(page: ReadPage): void {
     const change = this.readChange(page)
     this.store.updatePostprocessingMap({ pageId: page.id, data: change.data })
-    const { entities, utils } = this.context
+    const { entities } = this.context
     entities.label.updateEntity(page.id, change.oldData.labels ?? [], change.data.labels ?? [], 'pages')
     entities.task.postprocessTasks(change, page)
-    utils.event.postprocessEvents(change, page)
   }
 
   private async postprocessingBatch(pages: readonly ReadPage[]): Promise<void> {
@@ -122,7 +121,7 @@ export abstract class PageContentService extends EntityController<Document> {
     if (!changes.length) return
 
     this.store.updatePostprocessingMapBatch(changes.map(({ change: { pageId, data } }) => ({ pageId, data })))
-    const { entities, utils } = this.context
+    const { entities } = this.context
     const labels = changes.map(({ change: { pageId, oldData, data } }) => ({
       id: pageId,
       oldLabels: oldData.labels ?? [],
@@ -130,7 +129,6 @@ export abstract class PageContentService extends EntityController<Document> {
     }))
     entities.label.updateEntityBatch(labels, 'pages')
     entities.task.postprocessTasksBatch(changes)
-    for (const { page, change } of changes) utils.event.postprocessEvents(change, page)
   }
 
   private readChange(page: ReadPage): PageContentChange {

@@ -4,6 +4,7 @@ import { findLabels } from '@/shared/pageHtml'
 import type { Document, Task } from '@/shared/records'
 import { capitalizeWords } from '@/shared/titles'
 import { useDocumentStore, useIntegrationDataStore, useVaultStore } from '@/store'
+import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
 import { isWebAddress } from './pageAddresses'
 import { exceptionsWith, exceptionsWithout, occurrencesFromExceptions } from './recurringExceptions'
@@ -239,7 +240,7 @@ export class PageEntityService extends PageContentService {
     this.context.tracking.trackEvent('document', { action: 'change-status', pageStatus, entity_id: pageId })
   }
 
-  private trackDrag(listKey: string, entityId: string, action: string): void {
+  private trackDrag(listKey: string, entityId: string, action: TrackingAction): void {
     const source = this.context.tracking.resolveSourceFromViewOrProject(listKey)
     this.context.tracking.trackEventV2('Page', { action, source, sourceMeta: 'Drag', entityId })
   }

@@ -1,0 +1,47 @@
+import type { App } from 'vue'
+import { AppEventBus } from '@/bus/AppEventBus'
+import { AppReadiness } from '@/bus/AppReadiness'
+import { createWorkers } from '@/bus/createWorkers'
+import { registerAdapters } from '@/bus/registerAdapters'
+import { ServiceRegistry } from '@/bus/ServiceRegistry'
+import { createEntities } from '@/entities/createEntities'
+import { installServices, type AppServices } from '@/services'
+import type { RuntimeConfig } from '@/shared/config'
+import { NotificationService } from '@/shell/notifications/NotificationService'
+import { createAppRouter } from '@/shell/router'
+import { ShortcutsManager } from '@/shell/shortcuts/ShortcutsManager'
+import { componentsRepository } from '@/shell/tabs/ComponentsRepository'
+import { TabsService } from '@/shell/tabs/TabsService'
+import { createAppStorage } from '@/storage/AppStorage'
+import { TrackingService } from '@/tracking'
+import { ContextMenuService } from '@/ui/contextMenu/ContextMenuService'
+import { DropdownService } from '@/ui/dropdown/DropdownService'
+import { ModalStack } from '@/ui/modal/ModalStack'
+import { createUtils } from '@/utilities'
+
+/** Makes everything that screens ask for by name. The workers start first: they need the longest. */
+export function createServices(app: App, config: RuntimeConfig): AppServices {
+  const services = { config } as AppServices
+  installServices(app, services)
+
+  services.serviceRegistry = new ServiceRegistry()
+  services.events = new AppEventBus()
+  services.readiness = new AppReadiness()
+  registerAdapters(services)
+  services.workers = createWorkers(services, config)
+
+  services.appStorage = createAppStorage()
+  services.dropdown = new DropdownService()
+  services.contextMenu = new ContextMenuService()
+  services.modalStack = new ModalStack()
+  services.notification = new NotificationService()
+  services.shortcutsManager = new ShortcutsManager(services)
+  services.tracking = new TrackingService(services)
+  services.componentsRepository = componentsRepository
+  componentsRepository.initialize(services)
+  services.tabs = new TabsService(services)
+  services.entities = createEntities(services)
+  services.utils = createUtils(services, {})
+  services.router = createAppRouter(services)
+  return services
+}
