@@ -1,4 +1,4 @@
-import type { Request } from '@/shared/bus'
+import type { Request } from '@/shared/bus/requests'
 import type { CalendarEvent, ChangeRecord, Integration, LocalConfig, Task } from '@/shared/records'
 import type { VaultFolderRequests } from '@/shared/vaultFolder'
 

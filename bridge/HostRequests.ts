@@ -1,4 +1,4 @@
-import type { Request } from '@/shared/bus'
+import type { Request } from '@/shared/bus/requests'
 import type { DeviceRequests } from './DeviceRequests'
 import type { DirectoryOptions } from './HostBridge'
 import type { ReleaseInfo } from './HostEvents'

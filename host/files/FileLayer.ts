@@ -1,5 +1,5 @@
 import { readdir, rm } from 'node:fs/promises'
-import type { Handlers } from '@/shared/bus'
+import type { Handlers } from '@/shared/bus/requests'
 import type { VaultFileAnswer, VaultFileRequest, VaultFolderRequests, WatchEvent } from '@/shared/vaultFolder'
 import { AttachmentWriter } from './AttachmentWriter'
 import { FileRemover } from './FileRemover'

@@ -1,5 +1,5 @@
 import type { HostChannel, HostRequests } from '../../bridge/HostRequests'
-import type { Request } from '@/shared/bus'
+import type { Request } from '@/shared/bus/requests'
 import type { ShellWindow } from '../shell/DesktopShell'
 
 export type RequestHandler<Channel extends HostChannel> =

@@ -1,4 +1,4 @@
-import type { Request } from '../bus'
+import type { Request } from '../bus/requests'
 import type { Folder } from '../records'
 import type { FileOutcome } from './FileOutcome'
 import type { FolderEntry, KnownFile } from './FolderEntry'

@@ -1,3 +1,4 @@
+import type { VaultFolderRequests } from '../../vaultFolder'
 import type { Request } from '../requests'
 
 /** "getters:" or "dispatch:" and a store path, such as "dispatch:vault/setSyncStatus". */
@@ -7,7 +8,7 @@ export interface StoreRequests {
 }
 
 /** A device driver, ":" and its method, such as "entity:create". */
-export interface DeviceRequests {
+export interface DeviceRequests extends VaultFolderRequests {
   [driverMethod: `${string}:${string}`]: Request
   'generic transfer port': Request<unknown, null>
 }
