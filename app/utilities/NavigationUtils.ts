@@ -2,10 +2,9 @@ import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates'
 import type { Document, Tab } from '@/shared/records'
-import { namedModals } from '@/shell/namedModals'
+import { modalNamed } from '@/shell/namedModals'
 import { useDocumentStore, useTabsStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
-import type { ComponentLoader } from '@/ui/shownComponent'
 
 export const SETTINGS_MODAL = 'settings-modal'
 
@@ -41,7 +40,7 @@ export class NavigationUtils {
 
   openSettings(tab = 'overview', source?: TrackingActionSource): void {
     const { modalStack, tracking } = this.services
-    const { SettingsModal } = namedModals as Record<string, ComponentLoader>
+    const SettingsModal = modalNamed('SettingsModal')
     if (!SettingsModal || modalStack.isOpen(SETTINGS_MODAL)) return
 
     void modalStack.show({ name: SETTINGS_MODAL, component: SettingsModal, bind: { openTab: tab } })

@@ -1,7 +1,6 @@
 import type { AppServices } from '@/services'
-import { namedModals } from '@/shell/namedModals'
+import { modalNamed, namedModals } from '@/shell/namedModals'
 import MiscNotification from '@/shell/notifications/MiscNotification.vue'
-import type { ComponentLoader } from '@/ui/shownComponent'
 import type { Adapter } from '../ServiceRegistry'
 
 /** Lets workers raise events in the window and lead it to another route. */
@@ -52,9 +51,7 @@ export class ModalAdapter implements Adapter {
   execute(operation: string, payload?: unknown): void {
     if (operation !== 'show') return
     const { component: name, bind = {} } = payload as { component: string; bind?: Record<string, unknown> }
-    const component = Object.hasOwn(namedModals, name)
-      ? (namedModals as Record<string, ComponentLoader>)[name]
-      : undefined
+    const component = modalNamed(name)
     if (!component) throw new Error(`There is no modal named ${name}`)
     this.services.readiness.onAppReady(() => void this.services.modalStack.show({ component, bind }))
   }

@@ -19,7 +19,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
   private async remove(id: string): Promise<void> {
     const vaultId = this.byId(id)?.vaultId ?? this.activeVaultId
     if (!vaultId) return
-    useEventStore().mutations.delete({ id })
+    useEventStore().mutations.delete(id)
     await this.context.workers.database.delete(vaultId, id, this.dbTable, { writeToDevice: true })
   }
 }
