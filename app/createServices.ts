@@ -5,6 +5,7 @@ import { createWorkers } from '@/bus/createWorkers'
 import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import { createEntities } from '@/entities/createEntities'
+import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
 import type { RuntimeConfig } from '@/shared/config'
 import { NotificationService } from '@/shell/notifications/NotificationService'
@@ -41,7 +42,7 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   componentsRepository.initialize(services)
   services.tabs = new TabsService(services)
   services.entities = createEntities(services)
-  services.utils = createUtils(services, {})
+  services.utils = createUtils(services, { page: new PageOperations(services) })
   services.router = createAppRouter(services)
   return services
 }

@@ -2,6 +2,7 @@ import type { ComponentLoader } from '@/ui/shownComponent'
 
 /** Dialogs that are opened by name: by workers, and by services that know no screens. */
 export const namedModals = {
+  DeleteDocumentModal: () => import('@/pages/dialogs/DeleteDocumentModal.vue'),
   FolderArchiveModal: () => import('@/pages/folders/FolderArchiveModal.vue'),
   FolderDeleteModal: () => import('@/pages/folders/FolderDeleteModal.vue'),
   NewSidebarModal: () => import('@/shell/layout/NewSidebarModal.vue'),

@@ -1,0 +1,245 @@
+import { isSameDay } from 'date-fns'
+import type { AppServices } from '@/services'
+import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType } from '@/shared/constants'
+import { createTaskDateObject, extractDate } from '@/shared/dates'
+import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
+import { modalNamed, namedModals } from '@/shell/namedModals'
+import { useDocumentStore, useVaultStore } from '@/store'
+import { definitionToFilter, parseRule, type FilteredPage } from './viewRules'
+
+declare module '@/utilities/Utils' {
+  interface Utils {
+    page: PageOperations
+  }
+}
+
+type PageWithId = Partial<Document> & { id: string }
+
+const workflowIcons: Record<string, { icon: string; color: string }> = {
+  [PageStatus.DONE]: { icon: 'InterfaceValidationCheckCircle', color: StatusCategoryColor.DONE },
+  [PageStatus.IN_PROGRESS]: { icon: 'InProgressIcon', color: StatusCategoryColor.IN_PROGRESS },
+  [PageStatus.TODO]: { icon: 'InterfaceGeometricCircle', color: StatusCategoryColor.TODO },
+}
+const NO_STATUS_COLOR = '#949DAD'
+
+/** What is done with pages from outside their editor, with a word to the user about it. */
+export class PageOperations {
+  parseRule = parseRule
+  definitionToFilter = definitionToFilter
+
+  constructor(private readonly services: AppServices) {}
+
+  async newPage(given: Partial<Document> = {}, options: { showNotification?: boolean } = {}): Promise<string> {
+    const { entities, tabs } = this.services
+    const folder = entities.folder.getActiveFolder()
+    const sharesFolder = !given.sharingUuid && folder?.sharingUuid
+    const page: Document = {
+      ...entities.page.newPage(crypto.randomUUID()),
+      ...given,
+      projectId: given.projectId ?? folder?.id ?? null,
+      sharingUuid: sharesFolder ? crypto.randomUUID() : (given.sharingUuid ?? null),
+      ...this.freshPage('<p></p>'),
+    }
+    if (tabs.activeTab()?.entityId === ViewType.TEMPLATES) page.template = true
+
+    await this.store(page)
+    if (options.showNotification) this.showAdded(page.id)
+    return page.id
+  }
+
+  async clearDate(page: PageWithId | null | undefined): Promise<void> {
+    if (!page) return
+    await this.update({ id: page.id, start: null })
+    this.track(page.id, 'clear date')
+  }
+
+  async schedulePage(page: Document, date?: Date | null): Promise<void> {
+    const previous = extractDate(page.start)
+    const start = createTaskDateObject(date)
+    await this.update({ id: page.id, start, end: null })
+    this.track(page.id, date ? 'add date' : 'remove date')
+    this.services.utils.refreshCalendarData()
+
+    if (!date || (previous && isSameDay(previous, date)) || this.services.utils.isMobile) return
+    this.services.utils.showMiscNotification('Page Scheduled', {
+      actionText: 'Show',
+      action: 'redirect',
+      callback: () => {
+        this.openPage(page.id)
+        this.services.tracking.trackEventV2('Page', { action: 'Open', source: 'Notification' })
+      },
+    })
+  }
+
+  async archivePage(page: PageWithId): Promise<void> {
+    await this.services.tabs.closeTabsByEntityId(page.id)
+    await this.update({ id: page.id, archived: true })
+    this.track(page.id, 'archive')
+    this.services.utils.showMiscNotification('Page Archived')
+  }
+
+  async restorePage(page: PageWithId): Promise<void> {
+    await this.update({ id: page.id, archived: false })
+    this.track(page.id, 'unarchive')
+    if (!this.services.utils.isMobile) this.showWithLink('Page Restored', page.id)
+  }
+
+  /** Asks first when other pages link to it. */
+  async deletePage(page: Document): Promise<void> {
+    const { entities, modalStack, tabs, utils } = this.services
+    const backlinks = useDocumentStore().backlinks(page.id)
+    if (backlinks.length) {
+      await modalStack.show({ component: namedModals.DeleteDocumentModal, bind: { document: page, backlinks } })
+      return
+    }
+    entities.page.deletePage(page.id)
+    if (utils.isMobile) return
+    await tabs.closeTabsByEntityId(page.id)
+    utils.showMiscNotification('Page Deleted')
+  }
+
+  async deleteTemplate(template: PageWithId): Promise<void> {
+    await this.services.tabs.closeTabsByEntityId(template.id)
+    this.services.entities.page.deletePage(template.id)
+  }
+
+  async pinPage(page: PageWithId): Promise<void> {
+    await this.update({ id: page.id, pinned: true, pinOrder: useDocumentStore().pinned.length * 500 })
+    this.track(page.id, 'pin')
+  }
+
+  async unpinPage(page: PageWithId): Promise<void> {
+    await this.update({ id: page.id, pinned: false, pinOrder: null })
+    this.track(page.id, 'unpin')
+  }
+
+  async createPageFromTemplate(template: Document): Promise<void> {
+    const { entities } = this.services
+    const id = crypto.randomUUID()
+    const content = entities.page.prepareTemplate(template.content)
+    await this.store({ ...entities.page.newPage(id), ...this.freshPage(content), title: template.title })
+    this.openPage(id)
+  }
+
+  async duplicatePage(page: PageWithId): Promise<string | undefined> {
+    const copy = await useDocumentStore().duplicate(page.id)
+    if (copy) this.openPage(copy.id)
+    return copy?.id
+  }
+
+  async templateFromPage(page: Document): Promise<void> {
+    const { entities, tracking, utils } = this.services
+    const content = entities.page.prepareTemplate(withoutReferences(page.content))
+    await this.store({
+      ...entities.page.newPage(crypto.randomUUID()),
+      ...this.freshPage(content),
+      title: page.title,
+      projectId: page.projectId,
+      template: true,
+    })
+    utils.showMiscNotification('Template saved', {
+      actionText: 'Go to templates',
+      action: 'redirect',
+      callback: () => {
+        void entities.view.openTemplates()
+        tracking.trackEventV2('Template', { action: 'Open', source: 'Notification' })
+      },
+    })
+  }
+
+  sharePage(page: Document): void {
+    const component = modalNamed('SharePageModal')
+    if (component) void this.services.modalStack.show({ component, bind: { document: page } })
+  }
+
+  async exportMarkdown(page: Document | null | undefined): Promise<void> {
+    if (!page) return
+    await useDocumentStore().flush(page.id)
+    const contents = [useDocumentStore().byId(page.id)?.content ?? page.content]
+    const markdown = await this.services.serviceRegistry.invoke('database', DatabaseOperation.CONVERT_TO_MD, {
+      contents,
+      vaultId: useVaultStore().activeVaultId ?? '',
+      callerContext: 'utils/page.ts exportMarkdown',
+    })
+    if (!Array.isArray(markdown)) throw new Error(`Page ${page.id} could not be turned into markdown`)
+    const file = new Blob(markdown, { type: 'text/plain;charset=utf-8' })
+    await this.services.utils.fileSystem.saveAs(file, `${page.title || 'Untitled'}.md`)
+    this.services.tracking.trackEventV2('Page', { action: 'Export Markdown' })
+  }
+
+  getWorkflowIcon(status: PageStatus | null | undefined): { icon: string; color: string } {
+    if (status === null) return { icon: 'InterfaceDeleteCircle', color: NO_STATUS_COLOR }
+    return workflowIcons[status ?? ''] ?? { icon: 'InterfaceEditSelectAreaCircleDash', color: NO_STATUS_COLOR }
+  }
+
+  constructEntityGetter(definition: ViewDefinition | null | undefined) {
+    const filters = definitionToFilter(definition)
+    return <Page extends FilteredPage>(pages: readonly Page[]) =>
+      pages.filter(page => filters.every(filter => filter(page)))
+  }
+
+  getPagesByDefinition(definition: ViewDefinition | null | undefined): (Document & FilteredPage)[] {
+    const { page } = this.services.entities
+    const withContent = page.list().map(record => ({ ...record, ...page.getPostprocessingMap(record.id) }))
+    return this.constructEntityGetter(definition)(withContent)
+  }
+
+  private freshPage(content: string) {
+    const now = new Date().toISOString()
+    return { id: crypto.randomUUID(), content, status: 'new' as const, createdAt: now, updatedAt: now }
+  }
+
+  /** The page is there at once; its first change saves it. */
+  private async store(page: Document): Promise<void> {
+    const documents = useDocumentStore()
+    await documents.new(page)
+    void documents.update(page)
+  }
+
+  private update(change: PageWithId): Promise<void> {
+    return useDocumentStore().update(change)
+  }
+
+  private openPage(id: string): void {
+    const { tabs } = this.services
+    void tabs.openTab(tabs.createNewTabObject(id, TabType.DOCUMENT))
+  }
+
+  private showAdded(pageId: string): void {
+    const isHidden = this.activeViewFiltersBeyondNewPages()
+    this.showWithLink(isHidden ? 'Page added, but not visible' : 'Page added', pageId, {
+      description: isHidden ? 'For a page to be visible, it must match your view filters.' : undefined,
+    })
+  }
+
+  private showWithLink(text: string, pageId: string, bind: Record<string, unknown> = {}): void {
+    this.services.utils.showMiscNotification(text, {
+      ...bind,
+      actionText: 'Show page',
+      action: 'redirect',
+      callback: () => this.openPage(pageId),
+    })
+  }
+
+  /** A new page has neither labels nor tasks. */
+  private activeViewFiltersBeyondNewPages(): boolean {
+    const { entities, tabs } = this.services
+    const tab = tabs.activeTab()
+    const view = tab?.type === TabType.VIEW ? entities.view.getViewById(tab.entityId) : null
+    const rules = ((view?.definition[0] as ViewRuleGroup | undefined)?.definition ?? []) as ViewRule[]
+    const labels = rules.find(({ property }) => property === 'labels')?.value
+    const tasks = rules.find(({ property }) => property === 'tasks')
+    return tasks?.operation === 'has' || (Array.isArray(labels) && labels.length > 0)
+  }
+
+  private track(pageId: string, action: string): void {
+    this.services.tracking.trackEvent('document', { action, entity_id: pageId })
+  }
+}
+
+/** A template mentions no events and none of the tasks that older versions kept outside the page. */
+function withoutReferences(content: string): string {
+  return content
+    .replace(/<vue-todo(?=[^>]*\suuid=["'])[^>]*><\/vue-todo>/g, '')
+    .replace(/<inline-event\s+id=(?:"[^"]*"|'[^']*')\s*><\/inline-event>/g, '')
+}

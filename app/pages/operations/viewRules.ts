@@ -1,0 +1,65 @@
+import type { Document, PostprocessingMap, ViewDefinition, ViewRule } from '@/shared/records'
+
+/** A page with what its content holds, so that lists can be filtered by labels and tasks. */
+export type FilteredPage = Partial<Document> & Partial<PostprocessingMap>
+export type PageFilter = (page: FilteredPage) => boolean
+
+type Test = (field: unknown, value: unknown) => boolean
+
+const tests: Record<string, Test | undefined> = {
+  eq: (field, value) => field === value,
+  neq: (field, value) => field !== value,
+  gt: (field, value) => isPresent(field) && field > (value as typeof field),
+  gte: (field, value) => isPresent(field) && field >= (value as typeof field),
+  lt: (field, value) => isPresent(field) && field < (value as typeof field),
+  lte: (field, value) => isPresent(field) && field <= (value as typeof field),
+  in: (field, value) => toList(value).includes(field),
+  notin: (field, value) => !toList(value).includes(field),
+  isSet,
+  has: isSet,
+  isNotSet: field => !isPresent(field),
+  overlap: (field, value) => isPresent(field) && toList(value).some(item => toList(field).includes(item)),
+  nooverlap: (field, value) => !toList(value).some(item => toList(field).includes(item)),
+  lengt: (field, value) => lengthOf(field) > Number(value),
+  lenlt: (field, value) => lengthOf(field) < Number(value),
+  leneq: (field, value) => lengthOf(field) === Number(value),
+  isundefined: field => field === undefined,
+  isnull: field => field === null,
+}
+
+/** An operation of a later version of the application lets every page through. */
+export function parseRule({ property, operation, value }: ViewRule): PageFilter {
+  const fieldName = (property === 'project' ? 'projectId' : property) as keyof FilteredPage
+  if (property === 'archived' && operation === 'isNotSet') return page => page.archived === false
+  const test = Object.hasOwn(tests, operation) ? tests[operation] : undefined
+  return test ? page => test(page[fieldName], value) : () => true
+}
+
+export function definitionToFilter(definition: ViewDefinition | null | undefined): PageFilter[] {
+  return (definition ?? []).map(entry => {
+    if (!('combine' in entry)) return parseRule(entry)
+    const filters = definitionToFilter(entry.definition)
+    if (entry.combine === 'and') return page => filters.every(filter => filter(page))
+    return page => entry.combine === 'or' && filters.some(filter => filter(page))
+  })
+}
+
+function isPresent(field: unknown): field is NonNullable<unknown> {
+  return field !== undefined && field !== null
+}
+
+function isSet(field: unknown): boolean {
+  if (!field) return false
+  if (field instanceof Date || typeof field !== 'object') return true
+  return Object.keys(field).length > 0
+}
+
+function toList(value: unknown): unknown[] {
+  if (!isPresent(value)) return []
+  return Array.isArray(value) ? value : [value]
+}
+
+/** Not a number, and so never equal to one, for what has no length. */
+function lengthOf(field: unknown): number {
+  return typeof field === 'string' || Array.isArray(field) ? field.length : NaN
+}
