@@ -60,6 +60,12 @@ export class ImportProgress implements ProgressEmitter {
     this.unsupported += count
   }
 
+  /** Counts a file that is left out and enters it in the import log. */
+  skip(file: SkippedFile): void {
+    this.increaseUnsupported()
+    this.addData(file)
+  }
+
   /** Files for the import log. */
   addData(files: SkippedFile | SkippedFile[]): void {
     this.data = this.data.concat(files)

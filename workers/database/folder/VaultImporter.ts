@@ -1,7 +1,17 @@
 import type { Vault } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import { copyFiles } from './copyFiles'
+import { deleteMissing, deleteRecords } from './deleteMissing'
+import { DeviceLoader } from './DeviceLoader'
+import { findChanges } from './findChanges'
+import { findMoves } from './findMoves'
+import { importFolders, indexAttachments } from './importFolders'
+import { importPages } from './importPages'
 import type { ImportProgress } from './ImportProgress'
+import type { ImportTools } from './ImportTools'
+import { moveRecords } from './moveRecords'
+import { findStoredFiles, readStoredFiles, type StoredFiles } from './StoredFiles'
 
 export interface ImportOptions {
   /** The records are new and their files are copied into the vault; else they mirror files that lie in it. */
@@ -10,15 +20,97 @@ export interface ImportOptions {
   batchSize: number
 }
 
+/** What others did in a vault folder. */
+export interface WatchedChanges {
+  /** From their old paths. */
+  moves: Map<string, FolderEntry>
+  /** New or changed. */
+  entries: FolderEntry[]
+  removed: string[]
+}
+
 /** Brings files into one vault's database. Its runs follow one another. */
-export declare class VaultImporter {
-  constructor(context: WorkerContext, vault: Vault, reporter: ImportProgress, options?: Partial<ImportOptions>)
+export class VaultImporter {
+  private readonly tools: ImportTools
+  private readonly copy: boolean
+  private lastRun: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly context: WorkerContext,
+    readonly vault: Vault,
+    private readonly reporter: ImportProgress,
+    { copy = false, batchSize = 50 }: Partial<ImportOptions> = {},
+  ) {
+    this.copy = copy
+    this.tools = { context, vault, reporter, batchSize, loader: new DeviceLoader(context) }
+  }
 
   /** One file or a whole tree: the vault's own folder on its first load. */
-  importUsingFilepath(path: string, options?: Partial<ImportOptions>): Promise<void>
-  /** What the user chose or dropped. */
-  importUsingMultipleFilepaths(paths: string[], options?: Partial<ImportOptions>): Promise<void>
+  importUsingFilepath(path: string, { copy = this.copy }: Partial<ImportOptions> = {}): Promise<void> {
+    if (copy) return this.importUsingMultipleFilepaths([path])
+    return this.run(async () => {
+      const { loader } = this.tools
+      const entries = (await loader.isDir(path)) ? await loader.listDir(path) : [await loader.parseFilepath(path)]
+      const found = entries?.filter(entry => entry !== null) ?? []
+      await this.importEntries(found, await readStoredFiles(this.context, this.vault.id))
+    })
+  }
+
+  /** What the user chose or dropped. It is copied into the vault. */
+  importUsingMultipleFilepaths(paths: string[]): Promise<void> {
+    return this.run(() => copyFiles(this.tools, paths))
+  }
+
   /** What was changed in the vault's folder while nobody watched. An absent folder changes nothing. */
-  importChanges(): Promise<void>
-  importFilepaths(entries: FolderEntry[], options?: Partial<ImportOptions>): Promise<void>
+  importChanges(): Promise<void> {
+    return this.run(async () => {
+      const { filepath, id } = this.vault
+      const entries = filepath ? await this.tools.loader.listDir(filepath) : null
+      if (!entries) return
+
+      let stored = await readStoredFiles(this.context, id)
+      const moves = findMoves(entries, stored, this.context.$config.sep)
+      if (moves.size) {
+        await moveRecords(this.context, id, moves)
+        stored = await readStoredFiles(this.context, id)
+      }
+      await this.importEntries(entries, stored)
+      await deleteMissing(this.tools, stored, entries)
+    })
+  }
+
+  /** Moves first, so that the rest finds its folders; deletions last, since a file may only have moved. */
+  importWatched({ moves, entries, removed }: WatchedChanges): Promise<void> {
+    return this.run(async () => {
+      const { context, vault } = this
+      await moveRecords(context, vault.id, moves)
+      const found = [...moves.values(), ...entries]
+      const paths = found.flatMap(entry => [entry.filepath, entry.dir])
+      await this.importEntries(found, await findStoredFiles(context, vault.id, paths))
+      if (removed.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, removed))
+    })
+  }
+
+  private async importEntries(entries: FolderEntry[], stored: StoredFiles): Promise<void> {
+    const { folders, pages, attachments } = findChanges(entries, stored)
+    this.reporter.progress(0, pages.length)
+    await importFolders(this.tools, folders)
+    await indexAttachments(this.tools, attachments)
+    await importPages(this.tools, pages)
+  }
+
+  private run(work: () => Promise<void>): Promise<void> {
+    const run = this.lastRun.then(async () => {
+      const { reporter } = this
+      reporter.start()
+      try {
+        await work()
+      } finally {
+        this.tools.loader.done()
+        reporter.done()
+      }
+    })
+    this.lastRun = run.catch(() => undefined)
+    return run
+  }
 }

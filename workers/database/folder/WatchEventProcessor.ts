@@ -1,9 +1,67 @@
-import type { WatchEvent } from '@/shared/vaultFolder'
+import { CloudVaultState } from '@/shared/constants'
+import type { PathEvent, RenameEvent, WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import { applyFolderSettings } from './applyFolderSettings'
+import { ImportProgress } from './ImportProgress'
+import { refreshImages } from './refreshImages'
+import { VaultImporter } from './VaultImporter'
 
 /** Applies what others did in the vault folders to the records, batch by batch. */
-export declare class WatchEventProcessor {
-  constructor(context: WorkerContext)
+export class WatchEventProcessor {
+  private readonly lastBatches = new Map<string, Promise<void>>()
 
-  processWatchEvents(batch: { events: WatchEvent[] }): Promise<void>
+  constructor(private readonly context: WorkerContext) {}
+
+  /** All events of a batch belong to one vault. Batches of a vault follow one another. */
+  processWatchEvents({ events }: { events: WatchEvent[] }): Promise<void> {
+    const vaultId = events[0]?.data.vaultId
+    if (!vaultId) return Promise.resolve()
+    const batch = (this.lastBatches.get(vaultId) ?? Promise.resolve()).then(() => this.apply(vaultId, events))
+    this.lastBatches.set(
+      vaultId,
+      batch.catch(() => undefined),
+    )
+    return batch
+  }
+
+  private async apply(vaultId: string, events: WatchEvent[]): Promise<void> {
+    const vault = await this.context.$deviceService.Vaults.retrieve('', vaultId)
+    if (!vault) return
+
+    const reporter = new ImportProgress(vaultId)
+    this.context.$deviceService.registerProgressListeners(reporter, CloudVaultState.IMPORTING_NEW_CHANGES)
+    const importer = new VaultImporter(this.context, vault, reporter)
+
+    const moves = events.filter(event => event.event === 'rename')
+    const changes = events.filter(isPathEvent)
+    if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
+
+    const vaultEvent = events.find(event => event.entity === 'vault')?.event
+    if (vaultEvent === 'delete') this.tell(`The folder of "${vault.name}" is away. Your changes are kept for it.`)
+    if (vaultEvent === 'add') await importer.importChanges()
+  }
+
+  private async applyFiles(
+    vaultId: string,
+    importer: VaultImporter,
+    moves: RenameEvent[],
+    changes: PathEvent[],
+  ): Promise<void> {
+    const files = changes.filter(({ entity }) => entity !== 'config')
+    await importer.importWatched({
+      moves: new Map(moves.map(({ data }) => [data.from.filepath, data.to])),
+      entries: files.filter(({ event }) => event !== 'delete').map(({ data }) => data),
+      removed: files.filter(({ event }) => event === 'delete').map(({ path }) => path),
+    })
+    await applyFolderSettings(this.context, vaultId, changes)
+    await refreshImages(this.context, vaultId, changes)
+  }
+
+  private tell(message: string): void {
+    this.context.emit('toast', 'message', { message })
+  }
+}
+
+function isPathEvent(event: WatchEvent): event is PathEvent {
+  return event.event !== 'rename' && event.entity !== 'vault'
 }

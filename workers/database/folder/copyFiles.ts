@@ -1,0 +1,106 @@
+import type { Image, StoredDocument } from '@/shared/records'
+import type { FolderEntry } from '@/shared/vaultFolder'
+import type { Fields } from '../base/BaseIndexedDB'
+import { copyAttachments } from './copyAttachments'
+import { isIgnoredFolder } from './DeviceLoader'
+import { findChanges, type FolderFile } from './findChanges'
+import { indexAttachments, toFolderRecord } from './importFolders'
+import { indexPages } from './importPages'
+import type { ImportTools } from './ImportTools'
+import { makeChunks } from './inLanes'
+import { convertTexts, readPages, toRecord } from './readPages'
+import { fromDevice, fromImporter } from './saveOptions'
+import { StoredFiles } from './StoredFiles'
+
+/** Copies files and folders that the user chose into the vault and makes records of them. Nothing there is replaced. */
+export async function copyFiles(tools: ImportTools, paths: string[]): Promise<void> {
+  const entries = (await Promise.all(paths.map(path => listChosen(tools, path)))).flat()
+  const { folders, pages, attachments, unsupported } = findChanges(entries, new StoredFiles())
+  for (const { id, filepath } of unsupported) tools.reporter.skip({ id, filepath })
+  tools.reporter.increaseTotal(pages.length + attachments.length)
+
+  const newFolders = await copyFolders(tools, folders)
+  // Links and images are found where the files lay, and then follow to where they lie now.
+  await indexAttachments(tools, attachments)
+  await indexPages(tools, pages)
+  const copies = await copyAttachments(tools, attachments, newFolders)
+  tools.reporter.progress(attachments.length)
+
+  const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
+  for (const chunk of makeChunks(pages, tools.batchSize)) {
+    const read = await readPages(tools, chunk)
+    const { html, images } = await convertTexts(tools, read)
+    await saveImages(tools, images, copies)
+    const records = read.map((page, index) => toRecord(tools, page, html[index] ?? ''))
+    await savePages(tools, records, isAsItWas)
+    tools.reporter.progress(chunk.length)
+  }
+}
+
+async function listChosen({ loader }: ImportTools, path: string): Promise<FolderEntry[]> {
+  const entry = await loader.parseFilepath(path)
+  if (!entry) return []
+  const contents = entry.isDirectory ? ((await loader.listDir(path)) ?? []) : []
+  return isIgnoredFolder(entry) ? contents : [entry, ...contents]
+}
+
+/** Parents first, since a folder's path is made from that of its parent. Answers where each folder lies now. */
+async function copyFolders({ context, vault }: ImportTools, folders: FolderFile[]): Promise<Map<string, string>> {
+  const newPaths = new Map<string, string>()
+  const oldPaths = new Map(folders.map(({ id, entry }) => [id, entry.filepath]))
+  for (let level = childrenOf([null], folders); level.length;) {
+    const saved = await context.$deviceService.Projects.saveBulk(vault.id, level.map(toFolderRecord), fromImporter)
+    for (const { id, filepath } of saved) if (filepath) newPaths.set(oldPaths.get(id) ?? '', filepath)
+    level = childrenOf(
+      level.map(({ id }) => id),
+      folders,
+    )
+  }
+  return newPaths
+}
+
+function childrenOf(parentIds: (string | null)[], folders: FolderFile[]): FolderFile[] {
+  const parents = new Set(parentIds)
+  return folders.filter(({ parentId }) => parents.has(parentId))
+}
+
+async function saveImages(tools: ImportTools, images: Image[], copies: Map<string, string>): Promise<void> {
+  if (!images.length) return
+  const { context, vault, loader } = tools
+  const placed = await Promise.all(
+    images.map(async image => {
+      const filepath = copies.get(image.filepath ?? '')
+      if (filepath) return { ...image, filepath }
+      // A vault without a folder keeps the bytes itself.
+      return { ...image, filepath: null, isOnDisk: false, data: await loader.readAttachment(image.filepath ?? '') }
+    }),
+  )
+  await context.$deviceService.Images.saveBulk(vault.id, placed, fromDevice)
+}
+
+/**
+ * The repository gives each page a free path. Where a name had to change, the markdown is written anew, so that it
+ * names the files as they are called now.
+ */
+async function savePages(
+  { context, vault }: ImportTools,
+  records: Fields<StoredDocument>[],
+  isAsItWas: boolean,
+): Promise<void> {
+  const { Documents } = context.$deviceService
+  const days = records.flatMap(({ dailyDoc }) => dailyDoc ?? [])
+  const taken = days.length ? await Documents.listByQuery(vault.id, { dailyDoc: { eq: days } }) : []
+  const takenDays = new Set(taken.map(page => page.dailyDoc))
+
+  const pages = records.map(({ filepath: _filepath, mdContent, ...page }) => ({
+    ...page,
+    ...(isAsItWas && { mdContent }),
+    // A day has one page, and the vault's own stays it.
+    dailyDoc: takenDays.has(page.dailyDoc) ? null : page.dailyDoc,
+  }))
+  await Documents.saveBulk(vault.id, pages, fromImporter)
+}
+
+function nameOf(path: string): string {
+  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+}

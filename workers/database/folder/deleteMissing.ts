@@ -1,0 +1,31 @@
+import type { FolderEntry } from '@/shared/vaultFolder'
+import type { ImportTools } from './ImportTools'
+import { inLanes } from './inLanes'
+import { StoredFiles } from './StoredFiles'
+
+/** Deletes the records whose files are gone from a listed folder. */
+export async function deleteMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
+  const listed = new Set(entries.map(entry => entry.filepath))
+  const missing = new StoredFiles()
+  for (const [path, page] of stored.pages) if (!listed.has(path)) missing.pages.set(path, page)
+  for (const [path, folder] of stored.folders) if (!listed.has(path)) missing.folders.set(path, folder)
+  await deleteRecords(tools, missing)
+}
+
+/** A last look before: a file may be back, may never have been written, or its disk may just have gone. */
+export async function deleteRecords(tools: ImportTools, { pages, folders }: StoredFiles): Promise<void> {
+  const { context, vault, loader, reporter } = tools
+  const { Documents, Projects } = context.$deviceService
+  const gone = new Set<string>()
+  await inLanes([...pages.keys(), ...folders.keys()], 8, async path => {
+    if (!(await loader.exists(path))) gone.add(path)
+  })
+  if (!gone.size || !(await loader.vaultExists(vault))) return
+
+  reporter.increaseTotal(gone.size)
+  const gonePages = [...pages.values()].filter(({ filepath }) => gone.has(filepath)).map(({ id }) => ({ id }))
+  const goneFolders = [...folders.values()].filter(({ filepath }) => gone.has(filepath)).map(({ id }) => ({ id }))
+  if (gonePages.length) await Documents.deleteBulk(vault.id, gonePages, { writeToDevice: false })
+  if (goneFolders.length) await Projects.deleteBulk(vault.id, goneFolders, { writeToDevice: false })
+  reporter.progress(gone.size)
+}

@@ -1,0 +1,79 @@
+import { FileType } from '@/shared/constants'
+import type { FolderEntry } from '@/shared/vaultFolder'
+import type { StoredFiles, StoredFolder, StoredPage } from './StoredFiles'
+
+/** A page file with what is known of its page. */
+export interface PageFile {
+  entry: FolderEntry
+  id: string
+  title: string
+  /** The folder that holds the page. */
+  parentId: string | null
+  stored?: StoredPage
+}
+
+export interface FolderFile {
+  entry: FolderEntry
+  id: string
+  parentId: string | null
+  stored?: StoredFolder
+}
+
+export interface FolderChanges {
+  pages: PageFile[]
+  folders: FolderFile[]
+  attachments: FolderEntry[]
+  /** Files that the application has no use for. */
+  unsupported: FolderEntry[]
+}
+
+/** A file system may round times, and a record is stored a moment before its file. */
+const TIME_TOLERANCE = 1000
+
+/** What an import has to do about these entries. Files that are as they were stored are left alone. */
+export function findChanges(entries: FolderEntry[], stored: StoredFiles): FolderChanges {
+  const folderIds = findFolderIds(entries, stored)
+  const parentOf = (entry: FolderEntry) => folderIds.get(entry.dir) ?? null
+  const files = entries.filter(entry => !entry.isDirectory)
+
+  return {
+    folders: entries.flatMap(entry => {
+      const known = stored.folders.get(entry.filepath)
+      if (!entry.isDirectory || (known && !bringsSettings(entry, known))) return []
+      return { entry, id: known?.id ?? entry.id, parentId: parentOf(entry), stored: known }
+    }),
+    pages: files.flatMap(entry => {
+      const known = stored.pages.get(entry.filepath)
+      if (entry.filetype !== FileType.MARKDOWN || !isUpdatedOnDisk(known, entry)) return []
+      return {
+        entry,
+        id: known?.id ?? entry.id,
+        title: known?.title ?? entry.name,
+        parentId: parentOf(entry),
+        stored: known,
+      }
+    }),
+    attachments: files.filter(entry => entry.filetype === FileType.ATTACHMENT),
+    unsupported: files.filter(entry => entry.filetype === FileType.UNSUPPORTED && !entry.name.startsWith('.')),
+  }
+}
+
+export function isUpdatedOnDisk(stored: StoredPage | undefined, { updatedAt }: FolderEntry): boolean {
+  if (!stored?.hasText || !updatedAt) return true
+  return Date.parse(updatedAt) - TIME_TOLERANCE > Date.parse(stored.updatedAt)
+}
+
+function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string, string> {
+  const ids = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry.id]))
+  for (const [path, folder] of stored.folders) ids.set(path, folder.id)
+  return ids
+}
+
+/** The settings of a stored folder count more than its file, unless it has none. */
+function bringsSettings({ properties }: FolderEntry, stored: StoredFolder): boolean {
+  return hasKeys(properties) && !hasKeys(stored.properties)
+}
+
+function hasKeys(mapping: object | null | undefined): boolean {
+  return Boolean(mapping && Object.keys(mapping).length)
+}

@@ -1,0 +1,46 @@
+import { EntityType, FolderType } from '@/shared/constants'
+import type { Folder } from '@/shared/records'
+import type { FolderEntry } from '@/shared/vaultFolder'
+import type { Fields } from '../base/BaseIndexedDB'
+import type { FolderFile } from './findChanges'
+import type { ImportTools } from './ImportTools'
+import { fromDevice } from './saveOptions'
+
+/** Brings folders of the vault into its database, all at once: their paths are given. */
+export async function importFolders({ context, vault }: ImportTools, folders: FolderFile[]): Promise<void> {
+  if (!folders.length) return
+  const records = folders.map(folder => ({ ...toFolderRecord(folder), filepath: folder.entry.filepath }))
+  await context.$deviceService.Projects.saveBulk(vault.id, records, fromDevice)
+}
+
+export function toFolderRecord({ entry, id, parentId, stored }: FolderFile): Fields<Folder> {
+  const { name, order, createdAt, updatedAt } = entry
+  return {
+    id,
+    parentId,
+    name: stored?.name ?? name,
+    order: stored?.order ?? order,
+    createdAt: stored?.createdAt ?? createdAt,
+    updatedAt,
+    type: stored?.type ?? FolderType.FOLDER,
+    ...readFolderSettings(entry.properties),
+  }
+}
+
+/** What a folder's ".velnor.yaml" says of it; nothing when there is none. */
+export function readFolderSettings(properties: FolderEntry['properties']): Partial<Folder> {
+  if (!properties) return {}
+  const { type, icon } = properties
+  return {
+    properties,
+    ...(type === FolderType.PROJECT && { type }),
+    ...(typeof icon === 'string' && icon && { icon }),
+  }
+}
+
+/** Pages that show a media file find it by its path. */
+export async function indexAttachments({ context, vault }: ImportTools, attachments: FolderEntry[]): Promise<void> {
+  if (!attachments.length) return
+  const entity = attachments.map(({ id, filepath, name }) => ({ id, vaultId: vault.id, filepath, name }))
+  await context.invoke('utils', 'utils index entity', { vaultId: vault.id, type: EntityType.DEVICE_MEDIA, entity })
+}

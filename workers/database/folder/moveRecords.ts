@@ -1,0 +1,82 @@
+import type { Folder, Image, StoredDocument } from '@/shared/records'
+import { dayOfFile, folderOf, lastSegment, TRASH_FOLDER, type FolderEntry, type Separator } from '@/shared/vaultFolder'
+import type { WorkerContext } from '../context'
+import { fromDevice } from './saveOptions'
+import { readStoredFiles, type StoredFiles } from './StoredFiles'
+
+/** Lets the records follow their files. They keep their ids, so links to them hold; what lay in a folder goes with it. */
+export async function moveRecords(
+  context: WorkerContext,
+  vaultId: string,
+  moves: Map<string, FolderEntry>,
+): Promise<void> {
+  if (!moves.size) return
+  const { Documents, Projects, Images } = context.$deviceService
+  const { sep } = context.$config
+  const stored = await readStoredFiles(context, vaultId)
+  const newPath = (path: string) => findNewPath(path, moves, sep)
+  const folderIds = new Map([...stored.folders].map(([path, { id }]) => [newPath(path), id]))
+
+  const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
+  const pages = [...stored.pages.keys()].flatMap(path => movedPage(path, newPath(path), stored, folderIds, sep))
+  const images = (await Images.list(vaultId)).flatMap(image => movedImage(image, newPath))
+
+  if (folders.length) await Projects.saveBulk(vaultId, folders, fromDevice)
+  if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
+  if (pages.length) await Documents.saveBulk(vaultId, pages, fromDevice)
+}
+
+/** By its own move, else by that of the nearest folder around it. */
+function findNewPath(path: string, moves: Map<string, FolderEntry>, sep: Separator): string {
+  for (let folder = path; folder; folder = folderOf(folder, sep)) {
+    const move = moves.get(folder)
+    if (move) return move.filepath + path.slice(folder.length)
+  }
+  return path
+}
+
+type Changes<Row> = (Partial<Row> & { id: string })[]
+
+function movedFolder(
+  path: string,
+  filepath: string,
+  { folders }: StoredFiles,
+  folderIds: Map<string, string>,
+  sep: Separator,
+): Changes<Folder> {
+  const folder = folders.get(path)
+  if (!folder || path === filepath) return []
+  const parentId = folderIds.get(folderOf(filepath, sep)) ?? null
+  const name = lastSegment(filepath, sep)
+  return [{ id: folder.id, filepath, parentId, ...(name !== lastSegment(path, sep) && { name }) }]
+}
+
+function movedPage(
+  path: string,
+  filepath: string,
+  { pages }: StoredFiles,
+  folderIds: Map<string, string>,
+  sep: Separator,
+): Changes<StoredDocument> {
+  const page = pages.get(path)
+  if (!page || path === filepath) return []
+  const folder = folderOf(filepath, sep)
+  const fileName = lastSegment(filepath, sep)
+  const title = fileName.replace(/\.md$/, '')
+  return [
+    {
+      id: page.id,
+      filepath,
+      projectId: folderIds.get(folder) ?? null,
+      archived: lastSegment(folder, sep) === TRASH_FOLDER,
+      dailyDoc: dayOfFile(title, lastSegment(folder, sep)),
+      // A title can hold what a file's name cannot, so it changes only with the name.
+      ...(fileName !== lastSegment(path, sep) && { title }),
+    },
+  ]
+}
+
+function movedImage({ id, filepath }: Image, newPath: (path: string) => string): Changes<Image> {
+  const path = filepath && newPath(filepath)
+  return path && path !== filepath ? [{ id, filepath: path }] : []
+}

@@ -1,0 +1,69 @@
+import type { Image } from '@/shared/records'
+import { FileFailureCode, type VaultFileRead } from '@/shared/vaultFolder'
+import type { Fields, ReadFile } from '../base/BaseIndexedDB'
+import type { StoredDocument } from '@/shared/records'
+import type { PageFile } from './findChanges'
+import type { ImportTools } from './ImportTools'
+
+export interface ReadPage {
+  page: PageFile
+  file: VaultFileRead
+}
+
+/** What could not be read is left out, and shows up in the import's report. */
+export async function readPages({ loader, reporter }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
+  const answers = await loader.readBatch(pages.map(toRequest))
+  return pages.flatMap((page, index) => {
+    const file = answers[index]
+    if (file && !file.failure) return [{ page, file }]
+    // A file that has gone in the meantime is told by the watcher.
+    if (file?.failure?.code !== FileFailureCode.MISSING) reporter.skip({ id: page.id, filepath: page.entry.filepath })
+    return []
+  })
+}
+
+/** The front matter is enough to list a page; a failure is left to whoever reads the text. */
+export async function readHeaders({ loader }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
+  const answers = await loader.readBatch(pages.map(page => ({ ...toRequest(page), headerOnly: true })))
+  return pages.flatMap((page, index) => {
+    const file = answers[index]
+    return file && !file.failure ? [{ page, file }] : []
+  })
+}
+
+function toRequest({ entry, id, stored }: PageFile) {
+  return { filepath: entry.filepath, id, order: stored?.order ?? entry.order }
+}
+
+/** The HTML of the texts in their order, and the records of the images that they show for the first time. */
+export async function convertTexts(
+  { context, vault }: ImportTools,
+  pages: ReadPage[],
+): Promise<{ html: string[]; images: Image[] }> {
+  if (!pages.length) return { html: [], images: [] }
+  const entity = pages.map(({ page, file }) => ({
+    id: page.id,
+    vaultId: vault.id,
+    filepath: file.filepath,
+    parentId: page.parentId,
+    content: file.content,
+  }))
+  return context.invoke('utils', 'utils import md', { vaultId: vault.id, entity })
+}
+
+/** The record of a page as its file has it. */
+export function toRecord({ context }: ImportTools, { page, file }: ReadPage, content: string): Fields<StoredDocument> {
+  const { id, title, parentId, stored } = page
+  const read: ReadFile = {
+    id,
+    name: title,
+    parentId,
+    content,
+    mdContent: file.content,
+    filepath: file.filepath,
+    kind: file.kind,
+    // Not every system can set a file's birth time, so the record knows better when its page was made.
+    metadata: { ...file.metadata, createdAt: stored?.createdAt ?? file.metadata.createdAt },
+  }
+  return context.$deviceService.Documents.deserializeWriterEntity(read)
+}

@@ -1,0 +1,21 @@
+import type { PathEvent } from '@/shared/vaultFolder'
+import type { WorkerContext } from '../context'
+import { DeviceLoader } from './DeviceLoader'
+import { fromDevice } from './saveOptions'
+
+/** The database keeps the bytes of the images that pages show; another program may have changed them. */
+export async function refreshImages(context: WorkerContext, vaultId: string, events: PathEvent[]): Promise<void> {
+  const changed = events.filter(({ event, entity }) => event === 'change' && entity === 'attachment')
+  if (!changed.length) return
+  const { Images } = context.$deviceService
+  const loader = new DeviceLoader(context)
+  const images = await Images.listByFilepath(
+    vaultId,
+    changed.map(({ path }) => path),
+  )
+  const read = await Promise.all(
+    images.map(async ({ id, filepath }) => ({ id, data: await loader.readAttachment(filepath ?? '') })),
+  )
+  const withBytes = read.filter(({ data }) => data !== '')
+  if (withBytes.length) await Images.saveBulk(vaultId, withBytes, fromDevice)
+}
