@@ -1,45 +1,171 @@
-import type { ChangeRecord, ChangeSource } from '@/shared/records'
-import type { TableReader, TableWriter } from './Table'
-
-export interface WriteOptions {
-  /** Who writes. Recorded with every change; a nested transaction has the tag of the one it runs in. */
-  source?: ChangeSource
-  /** The transaction to run in; it must cover the tables. */
-  parent?: WriteTransaction
-}
-
-export interface ReadTransaction {
-  table<Row>(name: string): TableReader<Row>
-}
-
-export interface WriteTransaction {
-  readonly source: ChangeSource
-  readonly parent: WriteTransaction | null
-  /** The revision of the last change written so far, 0 before the first. */
-  readonly lastRevision: number
-  table<Row>(name: string): TableWriter<Row>
-}
+import { deleteDB, openDB, unwrap } from 'idb'
+import type { Platform } from '@/shared/config'
+import type { ChangeRecord } from '@/shared/records'
+import { ChangeLog } from './changeLog/ChangeLog'
+import { contextHub } from './changeLog/ContextHub'
+import type { IncomingMessage } from './changeLog/NodeMessages'
+import { Connection } from './Connection'
+import { DatabaseClosedError } from './errors'
+import { applySchema, toEngineVersion, type DatabaseSchema } from './schema'
+import type { Page, TableReader } from './Table'
+import type { ReadTransaction, WriteOptions, WriteTransaction } from './Transaction'
 
 export interface DatabaseEvents {
-  /** Committed changes in the order of their revisions, 1000 at most; `partial` when more may follow. */
+  /** Committed changes in their order, 1000 at most; `partial` when more may follow. Whoever wrote them. */
   changes: (changes: ChangeRecord[], partial: boolean) => void
-  close: (reason?: string) => void
+  /** Dead instances were cleared away; true when this one took the place of the master. */
+  cleanup: (tookOver: boolean) => void
+  /** From another open instance of the database. */
+  message: (message: IncomingMessage) => void
+  /** The database was closed by someone else than its user. */
+  close: (reason: string) => void
 }
 
-/** One named database. Waits inside a transaction's work may only be for the transaction itself. */
-export declare class Database {
-  readonly name: string
-  readonly isOpen: boolean
-  open(): Promise<void>
-  close(): void
-  table<Row>(name: string): TableReader<Row>
-  read<Result>(tables: string[], work: (transaction: ReadTransaction) => Promise<Result>): Promise<Result>
+/** One named database with its change log. It stays closed until it is opened; what arrives while it opens waits. */
+export class Database {
+  readonly changeLog: ChangeLog
+  private opened: Promise<Connection> | null = null
+  private closing: Promise<void> = Promise.resolve()
+  private hasOpened = false
+  private readonly listeners: { [Name in keyof DatabaseEvents]: Set<DatabaseEvents[Name]> } = {
+    changes: new Set(),
+    cleanup: new Set(),
+    message: new Set(),
+    close: new Set(),
+  }
+
+  constructor(
+    readonly name: string,
+    readonly schema: DatabaseSchema,
+    platform: Platform,
+  ) {
+    this.changeLog = new ChangeLog(name, platform, {
+      changes: (...changes) => this.raise('changes', ...changes),
+      cleanup: tookOver => this.raise('cleanup', tookOver),
+      message: message => this.raise('message', message),
+      outOfSync: reason => this.closeUnasked(reason),
+    })
+  }
+
+  get isOpen(): boolean {
+    return this.hasOpened
+  }
+
+  async open(): Promise<void> {
+    if (!this.opened) {
+      const opening = this.connect()
+      this.opened = opening
+      opening.then(
+        () => (this.hasOpened = this.opened === opening),
+        () => (this.opened = this.opened === opening ? null : this.opened),
+      )
+    }
+    await this.opened
+  }
+
+  close(): Promise<void> {
+    const { opened } = this
+    this.opened = null
+    this.hasOpened = false
+    if (opened) this.closing = this.closing.then(() => this.disconnect(opened))
+    return this.closing
+  }
+
+  async delete(): Promise<void> {
+    await this.close()
+    await deleteDB(this.name)
+    contextHub.forget(this.name)
+  }
+
+  async read<Result>(
+    tables: readonly string[],
+    work: (transaction: ReadTransaction) => Promise<Result>,
+  ): Promise<Result> {
+    return (await this.connection()).read(tables, work)
+  }
+
   /** Commits when the work resolves, undoes everything when it rejects. */
-  write<Result>(
-    tables: string[],
+  async write<Result>(
+    tables: readonly string[],
     options: WriteOptions,
     work: (transaction: WriteTransaction) => Promise<Result>,
-  ): Promise<Result>
+  ): Promise<Result> {
+    const { parent } = options
+    if (parent) {
+      if (!parent.covers(tables)) throw new Error(`The transaction on ${this.name} does not cover ${tables.join(', ')}`)
+      return parent.nested(work)
+    }
+    const { result, changes } = await (await this.connection()).write(tables, options, work)
+    if (changes.length > 0) this.changeLog.announce(changes)
+    return result
+  }
+
+  /** Reads, each in a transaction of its own. */
+  table<Row>(name: string): TableReader<Row> {
+    const read = <Result>(work: (table: TableReader<Row>) => Promise<Result>) =>
+      this.read([name], transaction => work(transaction.table<Row>(name)))
+    return {
+      get: key => read(table => table.get(key)),
+      getMany: keys => read(table => table.getMany(keys)),
+      list: (page?: Page) => read(table => table.list(page)),
+      listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
+      listIndexed: index => read(table => table.listIndexed(index)),
+      count: () => read(table => table.count()),
+      highestKey: () => read(table => table.highestKey()),
+    }
+  }
+
+  hasIndex(table: string, index: string): boolean {
+    return this.schema.tables[table]?.indexes?.[index] !== undefined
+  }
+
   /** Answers how to stop listening. */
-  on<Name extends keyof DatabaseEvents>(event: Name, listener: DatabaseEvents[Name]): () => void
+  on<Name extends keyof DatabaseEvents>(event: Name, listener: DatabaseEvents[Name]): () => void {
+    this.listeners[event].add(listener)
+    return () => this.listeners[event].delete(listener)
+  }
+
+  private connection(): Promise<Connection> {
+    return this.opened ?? Promise.reject(new DatabaseClosedError(this.name))
+  }
+
+  private async connect(): Promise<Connection> {
+    await this.closing
+    try {
+      const database = await openDB(this.name, toEngineVersion(this.schema.version), {
+        upgrade: (opened, oldVersion, _newVersion, transaction) =>
+          applySchema(this.schema, opened, oldVersion, transaction),
+        blocking: () => this.closeUnasked('another version of the application needs it'),
+        terminated: () => this.closeUnasked('the connection was lost'),
+      })
+      const connection = new Connection(unwrap(database))
+      await this.changeLog.start(connection)
+      return connection
+    } catch (cause) {
+      throw new Error(`Database ${this.name} could not be opened`, { cause })
+    }
+  }
+
+  private async disconnect(opened: Promise<Connection>): Promise<void> {
+    const connection = await opened.catch(() => null)
+    await this.changeLog.stop().catch((error: unknown) => {
+      console.warn(`Database ${this.name} could not say that it closes`, error)
+    })
+    connection?.close()
+  }
+
+  private closeUnasked(reason: string): void {
+    void this.close()
+    this.raise('close', reason)
+  }
+
+  private raise<Name extends keyof DatabaseEvents>(event: Name, ...values: Parameters<DatabaseEvents[Name]>): void {
+    for (const listener of [...this.listeners[event]]) {
+      try {
+        ;(listener as (...values: unknown[]) => void)(...values)
+      } catch (error) {
+        console.error(`A listener to "${event}" of database ${this.name} failed`, error)
+      }
+    }
+  }
 }

@@ -1,28 +1,200 @@
+import { wrap } from 'idb'
+import { UniqueValueTaken } from './errors'
+import { modificationBetween, type Fields } from './changeLog/recordedChanges'
+import type { TransactionLog } from './changeLog/TransactionLog'
+
+export interface Page {
+  /** Only rows with a key above this one. */
+  after?: IDBValidKey | null
+  limit?: number
+}
+
 /** Reads of one table, inside a transaction or each in one of its own. */
 export interface TableReader<Row> {
   get(key: IDBValidKey): Promise<Row | null>
   /** One result a key, in the order given; null where nothing is stored. */
   getMany(keys: readonly IDBValidKey[]): Promise<(Row | null)[]>
-  /** In key order, from the first key or from the one above `after`. */
-  list(page?: { after?: IDBValidKey | null; limit?: number }): Promise<Row[]>
+  /** In key order. */
+  list(page?: Page): Promise<Row[]>
   /** The rows whose indexed field has one of the values. */
   listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]>
+  /** The values of an index, without the rows. */
+  listIndexed(index: string): Promise<IDBValidKey[]>
   count(): Promise<number>
-  hasIndex(index: string): boolean
+  highestKey(): Promise<IDBValidKey | null>
+}
+
+export class ReadableTable<Row> implements TableReader<Row> {
+  constructor(protected readonly store: IDBObjectStore) {}
+
+  async get(key: IDBValidKey): Promise<Row | null> {
+    return ((await wrap(this.store.get(key))) as Row | undefined) ?? null
+  }
+
+  getMany(keys: readonly IDBValidKey[]): Promise<(Row | null)[]> {
+    return Promise.all(keys.map(key => this.get(key)))
+  }
+
+  list({ after, limit }: Page = {}): Promise<Row[]> {
+    const range = after === undefined || after === null ? null : IDBKeyRange.lowerBound(after, true)
+    return wrap(this.store.getAll(range, limit)) as Promise<Row[]>
+  }
+
+  async listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]> {
+    const source = this.store.index(index)
+    const rows = await Promise.all(values.map(value => wrap(source.getAll(value)) as Promise<Row[]>))
+    return rows.flat()
+  }
+
+  async listIndexed(index: string): Promise<IDBValidKey[]> {
+    const values: IDBValidKey[] = []
+    let cursor = await wrap(this.store.index(index)).openKeyCursor()
+    while (cursor) {
+      values.push(cursor.key)
+      cursor = await cursor.continue()
+    }
+    return values
+  }
+
+  count(): Promise<number> {
+    return wrap(this.store.count())
+  }
+
+  async highestKey(): Promise<IDBValidKey | null> {
+    return (await wrap(this.store).openKeyCursor(null, 'prev'))?.key ?? null
+  }
 }
 
 /**
- * Writes of one table inside a write transaction. Each write of an observed table also writes its change record.
- * A refused write (another row holds a unique value) rejects with `UniqueValueTaken` and leaves the transaction alive.
+ * Writes of one table inside a write transaction; those of an observed table are recorded with it. A write that is
+ * refused because another row holds a unique value rejects with `UniqueValueTaken` and leaves the transaction alive.
  */
-export interface TableWriter<Row> extends TableReader<Row> {
-  /** Stores the whole row, in place of one with the same key. */
-  put(row: Row): Promise<void>
-  /** Answers the rows that were refused because another row holds one of their unique values. */
-  putMany(rows: readonly Row[]): Promise<Row[]>
-  /** Sets the given fields by their paths; undefined removes a field. False when there is no such row. */
-  update(key: IDBValidKey, fields: object): Promise<boolean>
-  delete(key: IDBValidKey): Promise<void>
-  deleteMany(keys: readonly IDBValidKey[]): Promise<void>
-  clear(): Promise<void>
+export class WritableTable<Row extends object> extends ReadableTable<Row> {
+  constructor(
+    store: IDBObjectStore,
+    /** Null for tables that are not observed. */
+    private readonly log: TransactionLog | null,
+  ) {
+    super(store)
+  }
+
+  /** Stores the whole row, in place of one with the same key. Answers the key. */
+  async put(row: Row): Promise<IDBValidKey> {
+    if (!this.log) return this.settle(this.store.put(row), row)
+
+    const stored = await this.get(this.keyOf(row))
+    if (stored) return this.replace(stored, row)
+    const key = await this.settle(this.store.add(row), row)
+    await this.log.recordCreated(this.store.name, [row as Fields])
+    return key
+  }
+
+  /**
+   * Stores many whole rows and answers those that were refused. `current` spares a second look at rows that were read
+   * in this transaction.
+   */
+  async putMany(rows: readonly Row[], current: ReadonlyMap<IDBValidKey, Row> = new Map()): Promise<Row[]> {
+    const known = rows.filter(row => current.has(this.keyOf(row)))
+    const notAdded = await this.addMany(known.length === 0 ? rows : rows.filter(row => !current.has(this.keyOf(row))))
+
+    const refused: Row[] = []
+    const replace = async (row: Row, stored: Row | null) => {
+      try {
+        if (stored) await this.replace(stored, row)
+        else refused.push(row)
+      } catch (error) {
+        if (!(error instanceof UniqueValueTaken)) throw error
+        refused.push(row)
+      }
+    }
+    await Promise.all(known.map(row => replace(row, current.get(this.keyOf(row))!)))
+    await Promise.all(notAdded.map(async row => replace(row, await this.get(this.keyOf(row)))))
+    return refused
+  }
+
+  /** Sets the given fields; undefined removes one. False when there is no such row. */
+  async update(key: IDBValidKey, fields: Partial<Row>): Promise<boolean> {
+    const stored = await this.get(key)
+    if (!stored) return false
+    await this.replace(stored, { ...stored, ...fields })
+    return true
+  }
+
+  /** Answers what was stored. */
+  async delete(key: IDBValidKey): Promise<Row | null> {
+    const stored = await this.get(key)
+    if (!stored) return null
+    await wrap(this.store.delete(key))
+    await this.log?.recordDeleted(this.store.name, key as string, stored as Fields)
+    return stored
+  }
+
+  async deleteMany(keys: readonly IDBValidKey[]): Promise<Row[]> {
+    const deleted = await Promise.all(keys.map(key => this.delete(key)))
+    return deleted.filter(row => row !== null)
+  }
+
+  /** The first rows with a key below the given one, unseen and unrecorded: for bookkeeping only. Answers how many. */
+  async deleteBelow(key: IDBValidKey, limit: number): Promise<number> {
+    const keys = await wrap(this.store.getAllKeys(IDBKeyRange.upperBound(key, true), limit))
+    if (keys.length > 0) await wrap(this.store.delete(IDBKeyRange.bound(keys[0], keys.at(-1))))
+    return keys.length
+  }
+
+  private async replace(stored: Row, row: Row): Promise<IDBValidKey> {
+    const key = this.keyOf(row)
+    if (!this.log) return this.settle(this.store.put(row), row)
+
+    const modification = modificationBetween(stored as Fields, row as Fields)
+    if (!modification) return key
+    await this.settle(this.store.put(row), row)
+    await this.log.recordUpdated(this.store.name, key as string, stored as Fields, modification)
+    return key
+  }
+
+  /**
+   * Answers the rows that could not be added: their key is in use, or a unique value. Requests are served in their
+   * order, so one listener on the last of them is enough.
+   */
+  private async addMany(rows: readonly Row[]): Promise<Row[]> {
+    if (rows.length === 0) return []
+    const refused = new Set<Row>()
+    await new Promise<void>((resolve, reject) => {
+      let request: IDBRequest<IDBValidKey> | undefined
+      for (const row of rows) {
+        request = this.store.add(row)
+        request.onerror = event => {
+          if (!isRefusal(event)) reject((event.target as IDBRequest).error ?? new Error('The request failed'))
+          refused.add(row)
+          if (event.target === request) resolve()
+        }
+      }
+      request!.onsuccess = () => resolve()
+    })
+    const added = refused.size === 0 ? rows : rows.filter(row => !refused.has(row))
+    await this.log?.recordCreated(this.store.name, added as Fields[])
+    return [...refused]
+  }
+
+  private keyOf(row: Row): IDBValidKey {
+    return (row as Fields)[this.store.keyPath as string] as IDBValidKey
+  }
+
+  private settle(request: IDBRequest<IDBValidKey>, row: Row): Promise<IDBValidKey> {
+    return new Promise((resolve, reject) => {
+      request.onsuccess = () => resolve(request.result)
+      request.onerror = event => {
+        const refusal = isRefusal(event) && new UniqueValueTaken(this.store.name, this.keyOf(row), request.error)
+        reject(refusal || (request.error ?? new Error('The request failed')))
+      }
+    })
+  }
+}
+
+/** A refused row is the caller's to handle; an unhandled event would undo the whole transaction. */
+function isRefusal(event: Event): boolean {
+  if ((event.target as IDBRequest).error?.name !== 'ConstraintError') return false
+  event.preventDefault()
+  event.stopPropagation()
+  return true
 }

@@ -1,0 +1,249 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Platform } from '@/shared/config'
+import { ChangeType, type ChangeRecord } from '@/shared/records'
+import { Database } from './Database'
+import { UniqueValueTaken } from './errors'
+import { CHANGES, SYNC_NODES } from './schema'
+
+interface Row {
+  id: string
+  title?: string
+  filepath?: string
+}
+
+const schema = { version: 6.4, tables: { pages: { indexes: { filepath: { unique: true } } }, _config: {} } }
+let name = ''
+const opened: Database[] = []
+
+async function openDatabase(platform: Platform = 'desktop'): Promise<Database> {
+  const database = new Database(name, schema, platform)
+  opened.push(database)
+  await database.open()
+  return database
+}
+
+function put(database: Database, ...rows: Row[]): Promise<Row[]> {
+  return database.write(['pages'], { source: 'me' }, transaction => transaction.table<Row>('pages').putMany(rows))
+}
+
+function numbered(from: number, count: number): Row[] {
+  return Array.from({ length: count }, (_, index) => ({ id: String(from + index).padStart(6, '0') }))
+}
+
+/** What the database delivers on its feed from here on. */
+function listen(database: Database): { batches: { changes: ChangeRecord[]; partial: boolean }[] } {
+  const heard: { batches: { changes: ChangeRecord[]; partial: boolean }[] } = { batches: [] }
+  database.on('changes', (changes, partial) => heard.batches.push({ changes, partial }))
+  return heard
+}
+
+beforeEach(() => {
+  name = crypto.randomUUID()
+})
+
+afterEach(async () => {
+  vi.useRealTimers()
+  await Promise.all(opened.splice(0).map(database => database.close()))
+})
+
+describe('recording', () => {
+  test('every effective write of an observed table, in order, with its writer', async () => {
+    const database = await openDatabase()
+    const other = await openDatabase()
+    const heard = listen(database)
+    const heardElsewhere = listen(other)
+
+    await database.write(['pages', '_config'], { source: 'me' }, async transaction => {
+      const pages = transaction.table<Row>('pages')
+      await transaction.table('_config').put({ id: 'unseen' })
+      await pages.put({ id: 'a', title: 'Plan', filepath: 'x' })
+      await transaction.nested(inner => inner.table<Row>('pages').update('a', { filepath: undefined }))
+      await pages.put({ id: 'a', title: 'Plan' })
+      await pages.delete('a')
+      expect(transaction.lastRevision).toBe(3)
+    })
+    await database.changeLog.read()
+    await other.changeLog.read()
+
+    const base = { table: 'pages', key: 'a', source: 'me' }
+    expect(heard.batches.flatMap(batch => batch.changes)).toEqual([
+      { ...base, rev: 1, type: ChangeType.CREATE, obj: { id: 'a', title: 'Plan', filepath: 'x' } },
+      {
+        ...base,
+        rev: 2,
+        type: ChangeType.UPDATE,
+        obj: { id: 'a', title: 'Plan' },
+        mods: { filepath: null },
+        oldObj: { id: 'a', title: 'Plan', filepath: 'x' },
+      },
+      { ...base, rev: 3, type: ChangeType.DELETE, obj: null, oldObj: { id: 'a', title: 'Plan' } },
+    ])
+    expect(heardElsewhere).toEqual(heard)
+  })
+
+  test('nothing of a transaction that fails, also when the failure is in a nested one', async () => {
+    const database = await openDatabase()
+    const failing = database.write(['pages'], { source: 'me' }, async parent => {
+      await parent.table<Row>('pages').put({ id: 'a' })
+      await database
+        .write(['pages'], { parent }, async inner => {
+          await inner.table<Row>('pages').put({ id: 'b' })
+          throw new Error('No')
+        })
+        .catch(() => {})
+    })
+
+    await expect(failing).rejects.toThrow()
+    expect(await database.table('pages').count()).toBe(0)
+    expect(await database.table(CHANGES).count()).toBe(0)
+  })
+
+  test('a refused row does not throw out the others', async () => {
+    const database = await openDatabase()
+    await put(database, { id: 'a', filepath: 'Ideas.md' })
+
+    const refused = await put(
+      database,
+      { id: 'b', filepath: 'Ideas.md' },
+      { id: 'a', title: 'New', filepath: 'Ideas.md' },
+      { id: 'c', filepath: 'Other.md' },
+    )
+    expect(refused.map(row => row.id)).toEqual(['b'])
+    expect(await database.table('pages').list()).toEqual([
+      { id: 'a', title: 'New', filepath: 'Ideas.md' },
+      { id: 'c', filepath: 'Other.md' },
+    ])
+    const alone = database.write(['pages'], {}, transaction =>
+      transaction.table<Row>('pages').put({ id: 'd', filepath: 'Other.md' }),
+    )
+    await expect(alone).rejects.toThrow(UniqueValueTaken)
+  })
+})
+
+describe('the feed', () => {
+  test.each([
+    { count: 2500, batches: [1000, 1000, 500] },
+    { count: 2000, batches: [1000, 1000, 0] },
+  ])('delivers $count new records in batches of $batches', async ({ count, batches }) => {
+    const database = await openDatabase()
+    await put(database, ...numbered(0, 3))
+    const other = await openDatabase()
+    const heard = listen(database)
+    const heardElsewhere = listen(other)
+    await put(database, ...numbered(3, count))
+    await database.changeLog.read()
+    await other.changeLog.read()
+
+    expect(heardElsewhere).toEqual(heard)
+    expect(heard.batches.map(({ changes }) => changes.length)).toEqual(batches)
+    expect(heard.batches.map(({ partial }) => partial)).toEqual([true, true, false])
+    expect(heard.batches.flatMap(({ changes }) => changes.map(change => change.obj))).toEqual(numbered(3, count))
+  })
+
+  test('tells of new records that were changed or deleted before anyone read of them', async () => {
+    const writer = await openDatabase()
+    const reader = await openDatabase()
+    const heard = listen(reader)
+    await writer.write(['pages'], {}, async transaction => {
+      const pages = transaction.table<Row>('pages')
+      await pages.putMany([{ id: 'changed', title: 'First' }, ...numbered(0, 1200), { id: 'deleted', title: 'Gone' }])
+      await pages.put({ id: 'changed', title: 'Second' })
+      await pages.delete('deleted')
+      await pages.delete('000000')
+    })
+    await reader.changeLog.read()
+
+    const created = heard.batches.flatMap(({ changes }) => changes).filter(({ type }) => type === ChangeType.CREATE)
+    expect(created).toHaveLength(1202)
+    expect(created.every(({ key, obj }) => obj?.id === key)).toBe(true)
+    expect(created.find(({ key }) => key === 'deleted')?.obj).toEqual({ id: 'deleted', title: 'Gone' })
+  })
+
+  test('reaches every instance, but never with what was there before it', async () => {
+    const first = await openDatabase('web')
+    await put(first, { id: 'old' })
+    const second = await openDatabase('web')
+    const heard = listen(second)
+
+    await put(first, { id: 'new' })
+    await vi.waitFor(() =>
+      expect(heard.batches.flatMap(({ changes }) => changes.map(({ key }) => key))).toEqual(['new']),
+    )
+  })
+})
+
+describe('the master', () => {
+  const masters = async (database: Database) =>
+    (await database.table<{ id: number; isMaster: number }>(SYNC_NODES).list())
+      .filter(node => node.isMaster === 1)
+      .map(node => node.id)
+
+  test('is the newest instance on the desktop, elsewhere the first while it lives', async () => {
+    const first = await openDatabase('desktop')
+    const second = await openDatabase('desktop')
+    expect(await masters(first)).toEqual([second.changeLog.localNode?.id])
+
+    name = crypto.randomUUID()
+    const third = await openDatabase('web')
+    const fourth = await openDatabase('web')
+    expect(await masters(fourth)).toEqual([third.changeLog.localNode?.id])
+  })
+
+  test('is replaced when it falls silent, together with the questions put to it', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const master = await openDatabase('web')
+    const other = await openDatabase('web')
+    const tookOver: boolean[] = []
+    other.on('cleanup', took => tookOver.push(took))
+    other.on('message', message => message.resolve(`${message.type} answered`))
+    master.changeLog.messages.consume = () => Promise.resolve()
+
+    const answer = other.changeLog.messages.send('connect', {}, master.changeLog.localNode!.id, { wantReply: true })
+    const pass = async (milliseconds: number) => {
+      vi.setSystemTime(Date.now() + milliseconds)
+      await other.changeLog.beat()
+      await other.changeLog.cleanUp()
+    }
+    await pass(20_000)
+    await pass(6_000)
+    expect(await masters(other)).toEqual([master.changeLog.localNode?.id])
+    await pass(24_000)
+
+    expect(tookOver.filter(Boolean)).toHaveLength(1)
+    expect(await masters(other)).toEqual([other.changeLog.localNode?.id])
+    await other.changeLog.messages.consume()
+    await expect(answer).resolves.toBe('connect answered')
+  })
+})
+
+test('changes stay in the log until every reader has passed them', async () => {
+  const database = await openDatabase()
+  await database.write([SYNC_NODES], {}, transaction =>
+    transaction.table(SYNC_NODES).put({ type: 'remote', url: 'x', myRevision: 1, isMaster: 0 }),
+  )
+  for (const row of numbered(0, 3)) await put(database, row)
+  await database.changeLog.read()
+  await database.changeLog.cleanUp()
+
+  await vi.waitFor(async () => expect(await database.table(CHANGES).count()).toBe(3))
+  await database.write([SYNC_NODES], {}, async transaction => {
+    const nodes = transaction.table<{ id: number; myRevision: number; type: string }>(SYNC_NODES)
+    const remote = (await nodes.list()).find(node => node.type === 'remote')!
+    await nodes.update(remote.id, { myRevision: 3 })
+  })
+  await database.changeLog.cleanUp()
+  await vi.waitFor(async () => expect(await database.table(CHANGES).count()).toBe(1))
+})
+
+test('a database that is asked while it opens answers then; a closed one refuses until it is opened', async () => {
+  const database = new Database(name, schema, 'desktop')
+  opened.push(database)
+  await expect(database.table('pages').count()).rejects.toThrow('is closed')
+  void database.open()
+  expect(await database.table('pages').count()).toBe(0)
+  void database.close()
+  await expect(database.table('pages').count()).rejects.toThrow('is closed')
+  await database.open()
+  expect(await database.table('pages').count()).toBe(0)
+})

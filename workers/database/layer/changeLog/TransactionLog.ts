@@ -1,0 +1,59 @@
+import { wrap } from 'idb'
+import { ChangeType, type ChangeRecord, type ChangeSource } from '@/shared/records'
+import { changesOfRow, LARGEST_ROW, type Fields, type Modification, type NewChange } from './recordedChanges'
+
+/** Notes the changes of one transaction in the change log, in the same transaction. */
+export class TransactionLog {
+  /** In the order of their revisions. */
+  readonly changes: ChangeRecord[] = []
+  private lastEntry: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly store: IDBObjectStore,
+    private readonly source: ChangeSource,
+  ) {}
+
+  /** The revision of the last change noted, 0 before the first. */
+  get lastRevision(): number {
+    return this.changes.at(-1)?.rev ?? 0
+  }
+
+  async recordCreated(table: string, rows: Fields[]): Promise<void> {
+    const { source } = this
+    const keyPath = this.store.transaction.objectStore(table).keyPath as string
+    for (let start = 0; start < rows.length; start += LARGEST_ROW) {
+      const created = rows.slice(start, start + LARGEST_ROW)
+      const keys = created.map(row => row[keyPath] as string)
+      await this.add({ source, table, type: ChangeType.CREATE, keys }, created)
+    }
+  }
+
+  recordUpdated(table: string, key: string, oldObj: Fields, modification: Modification): Promise<void> {
+    return this.add({ source: this.source, table, type: ChangeType.UPDATE, key, oldObj, ...modification })
+  }
+
+  recordDeleted(table: string, key: string, oldObj: Fields): Promise<void> {
+    return this.add({ source: this.source, table, type: ChangeType.DELETE, key, oldObj })
+  }
+
+  /** One after another: a row of many changes takes the revisions that follow the last one. */
+  private add(change: NewChange, created: Fields[] = []): Promise<void> {
+    const entry = this.lastEntry.then(async () => {
+      const count = change.type === ChangeType.CREATE ? change.keys.length : 1
+      const row = count === 1 ? change : { ...change, rev: (await this.highestRevision()) + count }
+      const rev = (await wrap(this.store.add(row))) as number
+
+      const changes = changesOfRow({ ...change, rev }, 0)
+      created.forEach((record, index) => (changes[index]!.obj = { ...record }))
+      for (const recorded of changes) this.changes.push(recorded)
+    })
+    this.lastEntry = entry.catch(() => {})
+    return entry
+  }
+
+  private async highestRevision(): Promise<number> {
+    if (this.lastRevision > 0) return this.lastRevision
+    const last = await wrap(this.store).openKeyCursor(null, 'prev')
+    return last ? (last.key as number) : 0
+  }
+}
