@@ -22,7 +22,7 @@ export async function saveImageFile(services: AppServices, image: VaultImage, fi
   const filepath = await freePath(services, image)
   const content = new Uint8Array(await file.arrayBuffer())
   const { failure } = await window.devicedriver!.Attachment.create({ vaultId, filepath, content })
-  if (failure) throw new Error(`The file of image ${image.id} could not be written: ${failure}`)
+  if (failure) throw new Error(`The file of image ${image.id} could not be written: ${failure.code}`)
 
   const record = { ...image, filepath, isOnDisk: true }
   await services.workers.database.Images.save(vaultId, record)

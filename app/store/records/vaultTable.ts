@@ -13,8 +13,8 @@ interface VaultRecord {
 
 /** How records change on their way from and to the database, such as texts into dates. */
 interface Conversion<Row> {
-  read?(stored: Row): Row
-  write?(change: Change<Row & VaultRecord>): Change<Row & VaultRecord>
+  read?: (stored: Row) => Row
+  write?: (change: Change<Row & VaultRecord>) => Change<Row & VaultRecord>
 }
 
 /** The records of one table of the active vault: how a module gets them, keeps them current and saves them. */

@@ -26,7 +26,7 @@ export type VaultTarget = string | { id: string; redirect?: boolean }
 interface VaultState {
   vaults: RecordTable<WindowVault>
   activeId: ShallowRef<string | null>
-  syncStatus(id: string): SyncStatusCode | null
+  syncStatus: (id: string) => SyncStatusCode | null
 }
 
 /** Joins the window with accounts; until then nothing is encrypted. */
@@ -35,20 +35,18 @@ interface Encryption {
   isEncryptionEnabled(): boolean
 }
 
-/** The main screens, on which My Day is at hand. */
-const mainRoutes: unknown[] = ['index', 'mobile']
-
 /** Opening a vault: the one before leaves the window completely, then the new one's data comes in stages. */
 export function createVaultOpening(
   services: AppServices & { encryption?: Encryption },
   { vaults, activeId, syncStatus }: VaultState,
 ) {
   let latestReload = 0
+  let markListed = () => {}
+  const listed = new Promise<void>(resolve => (markListed = resolve))
 
   /** The vaults that are stored, and the one that was open last. */
   async function initialize(redirect = true): Promise<void> {
-    const stored = await services.workers.database.list<Vault>('', 'vaults')
-    vaults.replaceAll(stored)
+    await listVaults()
     if (vaults.list.length === 0) {
       if (redirect) await services.router.push(routeWithoutVault())
     } else {
@@ -57,6 +55,14 @@ export function createVaultOpening(
       await reloadData(active.id).catch(reportFailedReload)
     }
     services.serviceRegistry.emit(ServiceKey.APP_EVENTS, 'emit', { event: 'vaults-initialized' })
+  }
+
+  async function listVaults(): Promise<void> {
+    try {
+      vaults.replaceAll(await services.workers.database.list<Vault>('', 'vaults'))
+    } finally {
+      markListed()
+    }
   }
 
   function routeWithoutVault(): string {
@@ -140,7 +146,6 @@ export function createVaultOpening(
 
   /** Each stage needs what the one before it brought. A reload that another has overtaken stops. */
   async function reloadData(id: string): Promise<void> {
-    const route = services.router.currentRoute.value.name
     if (!vaults.get(id)) return clearStoreVaultData()
     activeId.value = id
     const reload = ++latestReload
@@ -165,7 +170,7 @@ export function createVaultOpening(
     await services.tabs.recalculateAllTabs()
     if (isOvertaken()) return
     useDailyDocStore().emitCalendarDateChange()
-    if (mainRoutes.includes(route)) ensureDailyPage()
+    ensureDailyPage()
   }
 
   /** Everything can be read and written before these are there. */
@@ -190,5 +195,14 @@ export function createVaultOpening(
     useDocumentStore().dailyDoc({ dailyDoc: day.get, title: day.title })
   }
 
-  return { initialize, activate, open, close, reloadData, clearStoreVaultData, storedActiveVault }
+  return {
+    whenListed: () => listed,
+    initialize,
+    activate,
+    open,
+    close,
+    reloadData,
+    clearStoreVaultData,
+    storedActiveVault,
+  }
 }

@@ -169,6 +169,8 @@ export const useVaultStore = defineStore('vault', () => {
     vaultStatus: lookup(vaultStatus),
     syncStatus: lookup(syncStatus),
 
+    /** Until then nobody knows whether there is a vault. */
+    whenListed: opening.whenListed,
     initialize: opening.initialize,
     activate: opening.activate,
     reloadData: opening.reloadData,

@@ -52,11 +52,13 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
   }
 
   /** The database keeps the fields that were not given. */
-  async function save(change: LocalConfig): Promise<void> {
+  function save(change: LocalConfig): void {
     const vaultId = useVaultStore().activeVaultId
     if (!vaultId) return
     records.set(change.id, { ...records.get(change.id), ...change })
-    await services.workers.database.LocalConfig.save(vaultId, change)
+    services.workers.database.LocalConfig.save(vaultId, change).catch((error: unknown) => {
+      console.error(`The configuration ${change.id} could not be saved`, error)
+    })
   }
 
   return {
@@ -69,9 +71,8 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
     initialize,
     refresh: initialize,
     clear,
-    updateTaskViewSettings: (settings: Partial<TaskViewSettings>): Promise<void> =>
+    updateTaskViewSettings: (settings: Partial<TaskViewSettings>): void =>
       save({ id: LocalConfigKey.TASK_VIEW_SETTINGS, ...settings }),
-    updateTabGroups: (groups: TabGroup[]): Promise<void> =>
-      save({ id: LocalConfigKey.TAB_SETTINGS, tabGroups: groups }),
+    updateTabGroups: (groups: TabGroup[]): void => save({ id: LocalConfigKey.TAB_SETTINGS, tabGroups: groups }),
   }
 })

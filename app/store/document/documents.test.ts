@@ -1,0 +1,129 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { FLUSH_EDITORS, useDocumentStore, useTasksStore, useVaultStore } from '@/store'
+import { openTestWindow } from '../testing/openTestWindow'
+
+const storedPage = (id: string, fields: object = {}) => ({
+  id,
+  vaultId: 'home',
+  title: id,
+  content: `<p>${id}</p>`,
+  createdAt: '2024-01-01T00:00:00.000Z',
+  updatedAt: '2024-01-01T00:00:00.000Z',
+  ...fields,
+})
+const taskItem = (id: string, text = id, completed = false) =>
+  `<li><div data-type="taskItemContent" id="${id}" completed="${completed}">${text}</div></li>`
+
+async function openHome(...pages: ReturnType<typeof storedPage>[]) {
+  const testWindow = openTestWindow()
+  const { database } = testWindow
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' }, { id: 'work', name: 'Work', type: 'local' })
+  database.put('home', 'documents', ...pages)
+  await useVaultStore().initialize()
+  const contentOf = (id: string) => database.rows('home', 'documents').get(id)?.content
+  return { ...testWindow, documents: useDocumentStore(), contentOf }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('quick changes of one page are stored together, half a second after the last', async () => {
+  const { database, documents } = await openHome(storedPage('plan'))
+  for (let count = 0; count < 20; count++) {
+    void documents.update({ id: 'plan', [`field${count}`]: count })
+    await vi.advanceTimersByTimeAsync(50)
+  }
+  void documents.update({ id: 'plan', content: '<p>typed</p>' })
+  expect(database.savesOf('documents')).toEqual([])
+
+  await vi.advanceTimersByTimeAsync(500)
+  expect(database.savesOf('documents')).toHaveLength(1)
+  expect(database.rows('home', 'documents').get('plan')).toMatchObject({
+    field0: 0,
+    field19: 19,
+    content: '<p>typed</p>',
+    title: 'plan',
+  })
+})
+
+test('whoever never stops typing is saved every two seconds', async () => {
+  const { database, documents } = await openHome(storedPage('plan'))
+  for (let count = 0; count < 45; count++) {
+    void documents.update({ id: 'plan', content: `<p>${count}</p>` })
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(database.savesOf('documents')).toHaveLength(2)
+})
+
+test('a page whose first save fails keeps everything that was written since', async () => {
+  const { database, documents } = await openHome()
+  let isBroken = true
+  database.interfere = operation => {
+    if (isBroken && operation === 'database save') throw new Error('The disk is full')
+  }
+  await documents.new({ ...storedPage('new'), status: 'new', content: '' })
+  void documents.update({ id: 'new', content: '<p>first</p>' })
+  void documents.update({ id: 'new', title: 'Named meanwhile' })
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(database.rows('home', 'documents').size).toBe(0)
+
+  isBroken = false
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(database.rows('home', 'documents').get('new')).toMatchObject({
+    title: 'Named meanwhile',
+    content: '<p>first</p>',
+  })
+  expect(documents.byId('new')?.status).toBe('created')
+})
+
+test('typing and a change from elsewhere are joined, in the window and in the database', async () => {
+  const { services, database, documents, contentOf } = await openHome(
+    storedPage('plan', { content: '<p>a</p><p>b</p>' }),
+  )
+  const typed = '<p>a typed</p><p>b</p>'
+  services.events.on(FLUSH_EDITORS, () => void documents.update({ id: 'plan', content: typed }))
+
+  const fromDisk = storedPage('plan', { content: '<p>a</p><p>b</p><p>c</p>', updatedAt: '2024-01-02T00:00:00.000Z' })
+  database.put('home', 'documents', fromDisk)
+  await documents.indexedDBUpdate([fromDisk])
+  expect(documents.byId('plan')?.content).toBe('<p>a typed</p><p>b</p><p>c</p>')
+
+  await vi.advanceTimersByTimeAsync(500)
+  expect(contentOf('plan')).toBe('<p>a typed</p><p>b</p><p>c</p>')
+})
+
+test('a tick is written into the page with what was typed there, and comes to rest', async () => {
+  const { database, documents, contentOf } = await openHome(
+    storedPage('list', { content: `<ul>${taskItem('t1', 'milk')}</ul>` }),
+  )
+  const tasks = useTasksStore()
+  expect(tasks.byId('t1')).toMatchObject({ text: 'milk', completed: false })
+
+  void documents.update({ id: 'list', content: `<ul>${taskItem('t1', 'milk and eggs')}</ul>` })
+  void tasks.update({ id: 't1', completed: true })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(contentOf('list')).toBe(`<ul>${taskItem('t1', 'milk and eggs', true)}</ul>`)
+  expect(tasks.byId('t1')).toMatchObject({ text: 'milk and eggs', completed: true })
+  expect(database.savesOf('documents').length).toBeLessThanOrEqual(2)
+})
+
+test('another vault gets neither late pages nor late changes of the former one', async () => {
+  const { database, documents, contentOf } = await openHome(...['a', 'b', 'c'].map(id => storedPage(id)))
+  database.put('work', 'documents', storedPage('w', { vaultId: 'work' }))
+  void documents.update({ id: 'a', content: '<p>typed last</p>' })
+
+  let release = () => {}
+  const late = new Promise<void>(resolve => (release = resolve))
+  database.interfere = (operation, asked) =>
+    operation === 'database list' && asked.payload?.vaultId === 'home' ? late : undefined
+  void useVaultStore().reloadData('home')
+  await vi.advanceTimersByTimeAsync(0)
+  await useVaultStore().activate('work')
+  release()
+  await documents.indexedDBUpdate([storedPage('b', { title: 'changed' })])
+  await vi.advanceTimersByTimeAsync(5000)
+
+  expect(documents.list.filter(page => !page.dailyDoc).map(page => page.id)).toEqual(['w'])
+  expect(contentOf('a')).toBe('<p>typed last</p>')
+})
