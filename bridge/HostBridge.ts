@@ -8,6 +8,12 @@ export interface DirectoryOptions {
   buttonLabel?: string
 }
 
+/** A file that came without a path of its own; `path` tells where it lay in a dropped folder. */
+export interface DroppedFile {
+  path: string
+  data: Uint8Array
+}
+
 /** The settings of this device. A dotted key reaches into nested values. */
 export interface SettingsAccess {
   /** Answers at once. */
@@ -50,6 +56,9 @@ export interface HostBridge {
   createFolder(parent: string, name: string): Promise<string | undefined>
   /** False when the person cancelled or the file could not be written. */
   saveAs(base64: string, fileName: string, type?: string): Promise<boolean>
+
+  /** Puts dropped files into a folder that the import can read; answers the paths of what lay at the top. */
+  keepDroppedFiles(files: DroppedFile[]): Promise<string[]>
 
   openExternalLogin(address: string): Promise<boolean>
   closeExternalLogin(): void

@@ -1,6 +1,6 @@
 import type { Request } from '@/shared/bus/requests'
 import type { DeviceRequests } from './DeviceRequests'
-import type { DirectoryOptions } from './HostBridge'
+import type { DirectoryOptions, DroppedFile } from './HostBridge'
 import type { ReleaseInfo } from './HostEvents'
 
 /** Everything that a page can ask of the host: the device drivers' requests, and those behind `hostBridge`. */
@@ -24,6 +24,7 @@ export interface HostRequests extends DeviceRequests {
   'system:selectDirectory': Request<DirectoryOptions, string | null>
   'system:createFolder': Request<{ path: string; folderName: string }, string | undefined>
   'system:saveAs': Request<{ data: string; filename: string }, boolean>
+  'system:keepDroppedFiles': Request<DroppedFile[], string[]>
 
   'application:restart': Request<void, void>
   'application:setTray': Request<boolean, void>

@@ -48,6 +48,7 @@ export function createHostBridge(
     selectDirectory: (options = {}) => host.request('system:selectDirectory', options),
     createFolder: (path, folderName) => host.request('system:createFolder', { path, folderName }),
     saveAs: (data, filename) => host.request('system:saveAs', { data, filename }),
+    keepDroppedFiles: files => host.request('system:keepDroppedFiles', files),
 
     openExternalLogin: address => host.request('login:open', address),
     closeExternalLogin: () => host.send('login:close', undefined),

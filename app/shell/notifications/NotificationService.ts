@@ -1,4 +1,6 @@
 import { shallowReactive, type Component } from 'vue'
+import type { TaskActions } from '@/shared/constants'
+import type { Task } from '@/shared/records'
 import { resolveComponent, type ShownContent } from '@/ui/shownComponent'
 
 declare module '@/services' {
@@ -26,6 +28,10 @@ export class NotificationService {
   show({ component, bind = {} }: ToastRequest): void {
     this.toasts.push({ id: ++this.lastId, component: resolveComponent(component), bind })
     if (this.toasts.length > MAX_TOASTS) this.toasts.shift()
+  }
+
+  showTask(task: Task, action: TaskActions): void {
+    this.show({ component: () => import('./TaskNotification.vue'), bind: { task, action } })
   }
 
   close(id: number): void {

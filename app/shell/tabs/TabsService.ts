@@ -61,8 +61,10 @@ export class TabsService extends TabOperations {
   ): Promise<void> {
     this.activity.ping('openTabWithEvent')
     if (event?.altKey) {
+      this.activity.clicked(tab, 'Split')
       await this.splitRight({ ...tab, order: 0 })
     } else if (event && this.asksForNewTab(event)) {
+      this.activity.clicked(tab, 'Open In New Tab')
       await this.openTab(tab, groupId, { openInNewTab: true })
     } else {
       await this.openTab(tab, groupId, { openInNewTab: false })

@@ -19,6 +19,11 @@ export function createTabActivity(services: AppServices) {
       })
     },
 
+    clicked(tab: UnplacedTab, action: 'Split' | 'Open In New Tab'): void {
+      const sourceMeta = services.tracking.resolveSourceFromTab({ ...tab, order: tab.order ?? 0 })
+      services.tracking.trackEventV2('Tabs', { action, source: 'Click', sourceMeta })
+    },
+
     /** Search ranks pages higher that were in use lately. */
     shown({ type, entityId }: UnplacedTab): void {
       const vaultId = useVaultStore().activeVaultId

@@ -1,0 +1,36 @@
+import type { DroppedFile } from '../../../bridge/HostBridge'
+
+/** Everything that was dropped, with what lies in dropped folders. */
+export async function readDroppedFiles(items: DataTransferItemList): Promise<DroppedFile[]> {
+  // The list is empty as soon as the event is over.
+  const entries = [...items].flatMap(item => item.webkitGetAsEntry() ?? [])
+  return (await Promise.all(entries.map(readEntry))).flat()
+}
+
+async function readEntry(entry: FileSystemEntry): Promise<DroppedFile[]> {
+  if (isFile(entry)) {
+    const file = await new Promise<File>((resolve, reject) => entry.file(resolve, reject))
+    return [{ path: entry.fullPath.replace(/^\//, ''), data: new Uint8Array(await file.arrayBuffer()) }]
+  }
+  const children = isFolder(entry) ? await listFolder(entry) : []
+  return (await Promise.all(children.map(readEntry))).flat()
+}
+
+/** The browser hands a folder out in pieces. */
+async function listFolder(folder: FileSystemDirectoryEntry): Promise<FileSystemEntry[]> {
+  const reader = folder.createReader()
+  const entries: FileSystemEntry[] = []
+  for (;;) {
+    const piece = await new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject))
+    if (piece.length === 0) return entries
+    entries.push(...piece)
+  }
+}
+
+function isFile(entry: FileSystemEntry): entry is FileSystemFileEntry {
+  return entry.isFile
+}
+
+function isFolder(entry: FileSystemEntry): entry is FileSystemDirectoryEntry {
+  return entry.isDirectory
+}

@@ -1,0 +1,47 @@
+import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
+import type { Document } from '@/shared/records'
+import { useDocumentStore, useVaultStore } from '@/store'
+import type { CapturedPage } from '../../../bridge/HostEvents'
+
+const EMPTY_PAGE = '<p></p>'
+
+let lastCapture: Promise<void> = Promise.resolve()
+
+/** Adds a line to today's page. A second one waits, or it would be written over the first. */
+export function appendToToday(text: string): Promise<void> {
+  const capture = lastCapture.then(() => append(text))
+  lastCapture = capture.catch(() => undefined)
+  return capture
+}
+
+async function append(text: string): Promise<void> {
+  const documents = useDocumentStore()
+  const now = new Date()
+  const dailyDoc = toDayKey(now)
+  await documents.dailyDoc({ dailyDoc, title: dailyDocTitleFromDate(now) })
+  // What is being typed there belongs before the captured line.
+  void documents.flush(documents.byDailyDoc(dailyDoc)?.id)
+  const page = documents.byDailyDoc(dailyDoc)
+  if (!page) throw new Error(`The page of ${dailyDoc} could not be made for a captured line`)
+
+  const content = page.content === EMPTY_PAGE ? text : page.content + text
+  await documents.update({ ...page, content, updateId: crypto.randomUUID() })
+}
+
+export function createCapturedPage({ title, content }: CapturedPage): void {
+  const documents = useDocumentStore()
+  const now = new Date().toISOString()
+  const page: Document = {
+    id: crypto.randomUUID(),
+    vaultId: useVaultStore().activeVaultId ?? '',
+    title: title ?? '',
+    content,
+    projectId: null,
+    sharingUuid: null,
+    status: 'new',
+    updatedAt: now,
+    createdAt: now,
+  }
+  void documents.new(page)
+  void documents.update(page)
+}

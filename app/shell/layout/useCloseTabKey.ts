@@ -1,0 +1,26 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { useServices } from '@/services'
+import { useTabsStore } from '@/store'
+import { usePlatform } from './usePlatform'
+
+/**
+ * Cmd+W, or Ctrl+W, closes the tab. It is no shortcut that could be changed, because browsers give it a meaning of
+ * their own: left alone, it would close the whole window, whatever is open in it.
+ */
+export function useCloseTabKey(): void {
+  const { tabs, modalStack } = useServices()
+  const store = useTabsStore()
+  const { isMac } = usePlatform()
+
+  function handleKeyDown(event: KeyboardEvent): void {
+    const hasModifier = isMac ? event.metaKey : event.ctrlKey
+    if (!hasModifier || event.altKey || event.shiftKey || event.key.toLowerCase() !== 'w') return
+    event.preventDefault()
+    const { activeTab, activeTabGroupId } = store
+    if (activeTab && activeTabGroupId && !event.repeat && !modalStack.isOpen())
+      void tabs.closeTab(activeTab, activeTabGroupId)
+  }
+
+  onMounted(() => window.addEventListener('keydown', handleKeyDown, { capture: true }))
+  onBeforeUnmount(() => window.removeEventListener('keydown', handleKeyDown, { capture: true }))
+}

@@ -1,0 +1,61 @@
+import { startOfDay, subHours } from 'date-fns'
+import { onBeforeUnmount, onMounted } from 'vue'
+import { useServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { useDailyDocStore, useTabsStore } from '@/store'
+import { useHostEvent } from './useHostEvent'
+
+/** Whoever works past midnight stays on the day that they are finishing. */
+const ROLL_OVER_HOUR = 3
+const TICK = 5 * 60_000
+
+/** Moves My Day to the new day: at three in the morning, or when the window is back on a later one. */
+export function useDayRollOver(): void {
+  const { events, tabs } = useServices()
+  const dailyDoc = useDailyDocStore()
+  const store = useTabsStore()
+
+  let previousTime = new Date()
+  let shownDay = dayOf(previousTime)
+  let globalInterval: ReturnType<typeof setInterval> | undefined
+
+  function handleGlobalInterval(): void {
+    const now = new Date()
+    // When clocks change, the hour before may be missing.
+    const shouldRollOver = now.getHours() === ROLL_OVER_HOUR && previousTime.getHours() !== ROLL_OVER_HOUR
+    if (shouldRollOver) showToday(now)
+    previousTime = now
+  }
+
+  function showToday(now: Date): void {
+    for (const { activeTab } of store.groups) {
+      const tab = store.byId(activeTab ?? '')
+      if (tab?.type === TabType.MY_DAY) tabs.updateTabData(tab.id, { date: now })
+    }
+    dailyDoc.set(now)
+    shownDay = dayOf(now)
+  }
+
+  function startNewDay(): void {
+    const now = new Date()
+    if (dayOf(now) !== shownDay) showToday(now)
+    dailyDoc.today()
+    dailyDoc.calendarSetDate(dailyDoc.date)
+    events.emit('new-day')
+  }
+
+  /** The timer rests while the computer sleeps, so it can miss the hour. */
+  function wakeUp(): void {
+    if (dayOf(new Date()) !== shownDay) startNewDay()
+  }
+
+  useHostEvent('new-day', startNewDay)
+  useHostEvent('system:resume', wakeUp)
+  onMounted(() => (globalInterval = setInterval(handleGlobalInterval, TICK)))
+  onBeforeUnmount(() => clearInterval(globalInterval))
+}
+
+/** The day of My Day to which a moment belongs. */
+function dayOf(time: Date): number {
+  return startOfDay(subHours(time, ROLL_OVER_HOUR)).getTime()
+}

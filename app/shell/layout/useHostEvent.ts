@@ -1,0 +1,28 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import type { HostEvents } from '../../../bridge/HostEvents'
+
+type Handler = (...data: never[]) => unknown
+
+/** The bridge can only drop all callbacks of an event, so each event is subscribed once and handed on from here. */
+const handlers = new Map<keyof HostEvents, Set<Handler>>()
+
+function handlersOf(event: keyof HostEvents): Set<Handler> {
+  const known = handlers.get(event)
+  if (known) return known
+
+  const added = new Set<Handler>()
+  handlers.set(event, added)
+  window.hostBridge?.on(event, (...data) => {
+    for (const handler of added) handler(...(data as never[]))
+  })
+  return added
+}
+
+/** Hears the host for as long as the component is on screen. */
+export function useHostEvent<Event extends keyof HostEvents>(
+  event: Event,
+  handler: (...data: HostEvents[Event]) => unknown,
+): void {
+  onMounted(() => handlersOf(event).add(handler as Handler))
+  onBeforeUnmount(() => handlersOf(event).delete(handler as Handler))
+}

@@ -1,0 +1,42 @@
+import { useServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { useEventStore, useVaultStore } from '@/store'
+import type { CapturedPage, ReminderTarget } from '../../../bridge/HostEvents'
+import { appendToToday, createCapturedPage } from './quickCapture'
+import { openEventModal } from '../openEventModal'
+import { useHostEvent } from './useHostEvent'
+
+/** What the tray, the application menu, reminders and the Quick Capture window ask of the main window. */
+export function useHostMessages(): void {
+  const services = useServices()
+  const { tabs, utils, modalStack, tracking } = services
+  const vaults = useVaultStore()
+  const events = useEventStore()
+
+  function openNewPage(): void {
+    void tabs.openTab(tabs.createNewTabObject(crypto.randomUUID(), TabType.DOCUMENT))
+  }
+
+  async function openEvent({ id, vaultId }: ReminderTarget): Promise<void> {
+    if (vaults.activeVaultId !== vaultId) await vaults.activate(vaultId)
+    await modalStack.hideAll()
+    const event = events.byId(id)
+    if (event) openEventModal(event, modalStack)
+  }
+
+  async function captureLine(text: string): Promise<void> {
+    await appendToToday(text)
+    tracking.trackEvent('quick-capture', { action: 'submit' })
+  }
+
+  function capturePage(page: CapturedPage): void {
+    createCapturedPage(page)
+    tracking.trackEvent('quick-capture-add-page')
+  }
+
+  useHostEvent('new-document', openNewPage)
+  useHostEvent('open-event', openEvent)
+  useHostEvent('open-preferences', settingsTab => utils.navigation.openSettings(settingsTab, 'Tray'))
+  useHostEvent('quick-capture', captureLine)
+  useHostEvent('quick-capture-page', capturePage)
+}

@@ -1,0 +1,27 @@
+import { shallowReactive, type Component } from 'vue'
+import { resolveComponent, type ComponentLoader } from '@/ui/shownComponent'
+
+type PlaceName =
+  /** The column at the left. */
+  | 'sidebar'
+  /** What follows the pointer while an entry of the sidebar is dragged. */
+  | 'sidebarGhost'
+  /** The same for a page of a list. */
+  | 'pageListGhost'
+  /** The search field of the header. */
+  | 'quickSearch'
+  /** The list of vaults behind the square in the header. */
+  | 'vaultSwitcher'
+  /** The menu of a right-click on a page. */
+  | 'pageMenu'
+
+/** What other folders bring to the window's frame; a place without an entry stays empty. */
+export const windowPlaces = shallowReactive<Partial<Record<PlaceName, ComponentLoader>>>({})
+
+export function contentOf(name: PlaceName): Component | undefined {
+  const loader = windowPlaces[name]
+  return loader && resolveComponent(loader)
+}
+
+/** Floating hints of the editor are drawn inside the element with this id. */
+export const POPUP_HOST_ID = 'popup-host'
