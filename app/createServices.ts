@@ -44,5 +44,6 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   services.entities = createEntities(services)
   services.utils = createUtils(services, { page: new PageOperations(services) })
   services.router = createAppRouter(services)
+  services.tracking.trackPageVisits(services.router)
   return services
 }

@@ -1,3 +1,4 @@
+import type { Router } from 'vue-router'
 import type { AppServices } from '@/services'
 import { TabType, type GroupingOptions } from '@/shared/constants'
 import { localTimeZone } from '@/shared/dates'
@@ -66,7 +67,10 @@ export class TrackingService {
     this.sessionId = this.readText('session_id') ?? crypto.randomUUID()
     this.sessionStart = this.readNumber('session_start')
     this.lastPingTimestamp = this.readNumber('last_ping_timestamp') ?? Date.now()
-    services.router.afterEach((to, from) => this.trackEvent('page_visit', { to: to.name, from: from.name }))
+  }
+
+  trackPageVisits(router: Router): void {
+    router.afterEach((to, from) => this.trackEvent('page_visit', { to: to.name, from: from.name }))
   }
 
   trackEvent(eventType: string, properties: Record<string, unknown> = {}): void {
