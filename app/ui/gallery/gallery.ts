@@ -6,6 +6,7 @@ import { ContextMenuService } from '../contextMenu/ContextMenuService'
 import { DropdownService } from '../dropdown/DropdownService'
 import { ModalStack } from '../modal/ModalStack'
 import '../theme.css'
+import '../base.css'
 import Gallery from './Gallery.vue'
 
 const os = new URLSearchParams(location.search).has('mac') ? 'mac' : 'linux'
