@@ -11,17 +11,19 @@ export function watchWindow(host: HostConnection): void {
   void watchScreenLock(host)
 }
 
-/** A page hears of a new size but not of a new place, so it has to look. */
+/** A page hears of a new size but not of a new place, so it has to look. It tells once the window has come to rest. */
 function watchBounds(host: HostConnection): void {
   const read = () => [screenX, screenY, outerWidth, outerHeight].join()
-  let last = read()
-  const compare = () => {
+  let told = read()
+  let seen = told
+  setInterval(() => {
     const now = read()
-    if (now !== last) host.report('bounds', null)
-    last = now
-  }
-  window.addEventListener('resize', compare)
-  setInterval(compare, 1000)
+    if (now === seen && now !== told) {
+      told = now
+      host.report('bounds', null)
+    }
+    seen = now
+  }, 250)
 }
 
 function watchTheme(host: HostConnection): void {

@@ -1,3 +1,4 @@
+import type { PendingConnection } from './outside/PendingConnection'
 import type { RequestTable } from './requests/RequestTable'
 import type { DesktopShell, ShellWindow } from './shell/DesktopShell'
 
@@ -32,6 +33,12 @@ export interface Host {
   readonly store: SettingsStore
   readonly appWindows: AppWindows
   readonly requests: RequestTable
+  /** The origins of this deployment's services. */
+  readonly services: string[]
+  readonly connection: PendingConnection
+  /** Whether a hidden window can be brought back from a tray, as it was when the host started. */
+  readonly hasTray: boolean
   /** Work that has to be done before the process ends. */
   beforeQuit(work: () => void | Promise<void>): void
+  quit(then?: 'restart'): void
 }

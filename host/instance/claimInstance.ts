@@ -74,10 +74,14 @@ async function tellFirst(address: string, start: SecondStart): Promise<boolean> 
   )
 }
 
-async function readAll(socket: Socket): Promise<string> {
-  let text = ''
-  for await (const chunk of socket) text += String(chunk)
-  return text
+/** Not with `for await`, which would close the socket before the answer. */
+function readAll(socket: Socket): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let text = ''
+    socket.on('data', chunk => (text += String(chunk)))
+    socket.once('end', () => resolve(text))
+    socket.once('error', reject)
+  })
 }
 
 /**

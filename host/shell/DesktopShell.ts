@@ -45,10 +45,9 @@ export interface Bounds {
 export interface WindowOptions {
   /** The path of a page that the host serves, such as "/", or an outside address. */
   page: string
-  title: string
   bounds: Bounds
   minimum?: { width: number; height: number }
-  backgroundColor?: string
+  maximized?: boolean
 }
 
 export interface WindowEvents {

@@ -1,8 +1,9 @@
-import type { Bounds } from '../DesktopShell'
+import type { WindowOptions } from '../DesktopShell'
 import { BrowserPage } from './BrowserPage'
 import type { BrowserPipe } from './BrowserPipe'
 import type { ChromiumWindow } from './ChromiumWindow'
 import { launchBrowser, type LaunchOptions, openAnotherWindow, windowArguments } from './launchBrowser'
+import { pageOrigin } from './PageServer'
 import { WindowPlacement } from './WindowPlacement'
 
 interface TargetInfo {
@@ -11,6 +12,15 @@ interface TargetInfo {
   url: string
   openerId?: string
 }
+
+/** What an application on the desktop may do unasked. Everything else the browser refuses to it. */
+const pagePermissions = [
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'durableStorage',
+  'idleDetection',
+  'notifications',
+]
 
 /** The browser process and its windows. It starts with the first window. */
 export class ChromiumBrowser {
@@ -28,12 +38,15 @@ export class ChromiumBrowser {
 
   openWindow<Window extends ChromiumWindow>(
     address: string,
-    bounds: Bounds,
+    wanted: WindowOptions,
     create: (page: BrowserPage, placement: WindowPlacement) => Window,
   ): Promise<Window> {
     return this.inTurn(async () => {
-      const { pipe, targetId } = await this.openPage(address, bounds)
-      const window = create(await BrowserPage.attach(pipe, targetId), new WindowPlacement(pipe, targetId))
+      const { pipe, targetId } = await this.openPage(address, wanted)
+      const window = create(
+        await BrowserPage.attach(pipe, targetId),
+        new WindowPlacement(pipe, targetId, wanted.minimum),
+      )
       window.address = address
       await window.prepare()
       this.windows.set(targetId, window)
@@ -57,16 +70,16 @@ export class ChromiumBrowser {
     return result
   }
 
-  private async openPage(address: string, bounds: Bounds): Promise<{ pipe: BrowserPipe; targetId: string }> {
+  private async openPage(address: string, wanted: WindowOptions): Promise<{ pipe: BrowserPipe; targetId: string }> {
     const newPage = new Promise<string>(resolve => (this.onNewPage = resolve))
-    if (this.pipe) await openAnotherWindow(this.pipe, this.options, address, bounds)
-    const pipe = this.pipe ?? (await this.start(address, bounds))
+    if (this.pipe) await openAnotherWindow(this.pipe, this.options, address, wanted)
+    const pipe = this.pipe ?? (await this.start(address, wanted))
     const failed = this.ended.then(() => Promise.reject(new Error('The browser ended before its window was there')))
     return { pipe, targetId: await Promise.race([newPage, failed]) }
   }
 
-  private async start(address: string, bounds: Bounds): Promise<BrowserPipe> {
-    const { pipe, ended } = launchBrowser(this.options, windowArguments(address, bounds))
+  private async start(address: string, wanted: WindowOptions): Promise<BrowserPipe> {
+    const { pipe, ended } = launchBrowser(this.options, windowArguments(address, wanted))
     this.pipe = pipe
     this.ended = ended.finally(() => {
       this.pipe = null
@@ -84,7 +97,10 @@ export class ChromiumBrowser {
       this.windows.get(targetId as string)?.onDestroyed()
       this.windows.delete(targetId as string)
     })
-    await pipe.send('Target.setDiscoverTargets', { discover: true })
+    await Promise.all([
+      pipe.send('Target.setDiscoverTargets', { discover: true }),
+      pipe.send('Browser.grantPermissions', { origin: pageOrigin, permissions: pagePermissions }),
+    ])
     return pipe
   }
 

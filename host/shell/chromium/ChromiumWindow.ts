@@ -87,7 +87,9 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     this.state = state
     if (state === 'maximized' && previous !== 'maximized') this.emit('maximize')
     if (state !== 'maximized' && previous === 'maximized') this.emit('unmaximize')
-    if (state === 'normal') this.emit('bounds', bounds)
+    if (state !== 'normal') return
+    this.emit('bounds', bounds)
+    await this.placement.keepMinimum(bounds)
   }
 
   private async setState(state: WindowState): Promise<void> {

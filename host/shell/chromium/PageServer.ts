@@ -44,11 +44,7 @@ function isOurs({ headers }: IncomingMessage): boolean {
   return headers.host === pageHost && (headers.origin === undefined || headers.origin === pageOrigin)
 }
 
-async function answer(
-  request: IncomingMessage,
-  response: ServerResponse,
-  options: PageServerOptions,
-): Promise<void> {
+async function answer(request: IncomingMessage, response: ServerResponse, options: PageServerOptions): Promise<void> {
   const { source, services } = options
   if (!isOurs(request)) return void response.writeHead(403).end()
 

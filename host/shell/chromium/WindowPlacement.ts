@@ -13,6 +13,7 @@ export class WindowPlacement {
   constructor(
     private readonly pipe: BrowserPipe,
     private readonly targetId: string,
+    private readonly minimum = { width: 0, height: 0 },
   ) {}
 
   async read(): Promise<Placement> {
@@ -29,8 +30,10 @@ export class WindowPlacement {
     if (state !== 'normal') await this.set({ windowState: state })
   }
 
-  async move({ x, y, width, height }: Bounds): Promise<void> {
-    await this.set({ width, height, ...(x === undefined ? {} : { left: x, top: y }) })
+  /** The browser itself lets a window become as small as the person likes. */
+  async keepMinimum({ width, height }: Bounds): Promise<void> {
+    const enough = { width: Math.max(width, this.minimum.width), height: Math.max(height, this.minimum.height) }
+    if (enough.width !== width || enough.height !== height) await this.set(enough)
   }
 
   private async set(bounds: Record<string, unknown>): Promise<void> {

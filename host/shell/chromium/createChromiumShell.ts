@@ -47,8 +47,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   return {
     ...options.system,
 
-    async createWindow({ page: path, bounds }) {
-      return browser.openWindow(pageOrigin + path, bounds, (page, placement) => {
+    async createWindow(wanted) {
+      return browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
         const window: ApplicationWindow = new ApplicationWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
           facts: () => options.facts(),
@@ -64,11 +64,11 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       })
     },
 
-    async createLoginWindow({ page: address, bounds, trustedOrigins }) {
-      return browser.openWindow(address, bounds, (page, placement) => {
+    async createLoginWindow(wanted) {
+      return browser.openWindow(wanted.page, wanted, (page, placement) => {
         const window: LoginWindow = new LoginWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'loginWindow.js'), 'utf8'),
-          trustedOrigins,
+          trustedOrigins: wanted.trustedOrigins,
           requests: requestsOf(() => window),
         })
         return window

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { BrowserPipe } from './BrowserPipe'
-import type { Bounds } from '../DesktopShell'
+import type { WindowOptions } from '../DesktopShell'
 import { pageHost } from './PageServer'
 
 export interface LaunchOptions {
@@ -27,9 +27,14 @@ export function launchBrowser(options: LaunchOptions, firstWindow: string[]): Ru
   return { pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
 }
 
-export function windowArguments(address: string, { width, height, x, y }: Bounds): string[] {
-  const position = x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`]
-  return [`--app=${address}`, `--window-size=${width},${height}`, ...position]
+export function windowArguments(address: string, { bounds, maximized }: WindowOptions): string[] {
+  const { width, height, x, y } = bounds
+  return [
+    `--app=${address}`,
+    `--window-size=${width},${height}`,
+    ...(x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`]),
+    ...(maximized ? ['--start-maximized'] : []),
+  ]
 }
 
 /** A command can only open a window with tabs; the program, called again, hands its wish to the one that runs. */
@@ -37,13 +42,14 @@ export async function openAnotherWindow(
   pipe: BrowserPipe,
   options: LaunchOptions,
   url: string,
-  { width, height }: Bounds,
+  wanted: WindowOptions,
 ): Promise<void> {
   if (options.headless) {
+    const { width, height } = wanted.bounds
     await pipe.send('Target.createTarget', { url, width, height, newWindow: true })
     return
   }
-  const call = [...profileArguments(options), ...windowArguments(url, { width, height })]
+  const call = [...profileArguments(options), ...windowArguments(url, wanted)]
   spawn(options.program, call, { stdio: 'ignore' }).on('error', error => {
     console.error('Another window could not be opened', error)
   })

@@ -1,0 +1,61 @@
+import { makeConfig } from './makeConfig'
+
+/**
+ * The script of the boot page. It stands in the page itself, so that the window has its colours and its frame before
+ * the application is there, and even should that never come.
+ */
+const defaultSidebarWidth = 250
+
+const steps = [
+  function makeRuntimeConfig() {
+    window.config = makeConfig()
+    document.documentElement.dataset.os = window.config.os
+  },
+
+  function showTheme() {
+    document.documentElement.classList.add(storedTheme().toLowerCase())
+  },
+
+  function setSidebarWidth() {
+    applySidebarWidth(defaultSidebarWidth)
+    // The key under which the application keeps the state of its window.
+    const saved = JSON.parse(localStorage.getItem('velnor-window') ?? '{}') as { misc?: { sidebarWidth?: number } }
+    if (saved.misc?.sidebarWidth) applySidebarWidth(saved.misc.sidebarWidth)
+  },
+
+  function showLoader() {
+    const hasSkeleton = JSON.parse(localStorage.getItem('skeleton-loader') ?? 'false') === true
+    document.getElementById(hasSkeleton ? 'main-loader' : 'loading-wrapper')!.classList.replace('hide', 'show')
+  },
+
+  function connectWindowButtons() {
+    for (const action of ['close', 'minimize', 'maximize'] as const) {
+      document.getElementById(`boot-${action}`)!.addEventListener('click', () => window.hostBridge?.[action]())
+    }
+  },
+]
+
+for (const step of steps) {
+  try {
+    step()
+  } catch (error) {
+    console.error(`The boot page: ${step.name}`, error)
+  }
+}
+
+function storedTheme(): string {
+  let theme: unknown
+  try {
+    theme = window.hostBridge?.store.get('theme')
+  } catch (error) {
+    console.error('The boot page: the stored theme', error)
+  }
+  theme ||= localStorage.getItem('theme')
+  return typeof theme === 'string' && theme ? theme : 'DARK'
+}
+
+function applySidebarWidth(pixels: number): void {
+  const sidebar = document.getElementById('sidebar')!
+  sidebar.setAttribute('width', String(pixels))
+  sidebar.style.setProperty('width', `${pixels}px`, 'important')
+}

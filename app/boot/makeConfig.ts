@@ -1,0 +1,24 @@
+import type { RuntimeConfig } from '@/shared/config'
+
+/** Put in place by the build, from `package.json`. */
+declare const __VERSION__: string
+
+/** What this build knows; on the desktop the host knows more, and better. */
+export function makeConfig(): RuntimeConfig {
+  const host = window.hostBridge
+  return {
+    platform: host ? 'desktop' : 'web',
+    os: 'web',
+    version: __VERSION__,
+    env: 'production',
+    clientId: crypto.randomUUID(),
+    sep: '/',
+    compatibility: { minimal: '1.14.0' },
+    baseUrl: '',
+    feBaseUrl: '',
+    githubProxyUrl: '',
+    trackingUrl: '',
+    trackingUrlV2: '',
+    ...host?.config,
+  }
+}

@@ -1,0 +1,48 @@
+import type { AppWindows } from '../Host'
+import type { ShellWindow } from '../shell/DesktopShell'
+
+export type HostEnd = 'quit' | 'restart'
+type Work = () => void | Promise<void>
+
+/** How the host ends: first the windows, which may still be saving, then everything behind them. */
+export class Lifecycle {
+  readonly ended: Promise<HostEnd>
+  private readonly work: Work[] = []
+  private onEnd!: (end: HostEnd) => void
+  private isQuitting = false
+
+  constructor(private readonly appWindows: AppWindows) {
+    this.ended = new Promise(resolve => (this.onEnd = resolve))
+  }
+
+  /** The last to be added is done first: it may still need what came before it. */
+  beforeQuit(work: Work): void {
+    this.work.unshift(work)
+  }
+
+  quit(end: HostEnd = 'quit'): void {
+    if (this.isQuitting) return
+    this.isQuitting = true
+    void this.end(end)
+  }
+
+  private async end(end: HostEnd): Promise<void> {
+    const { quickNote, loginWindow, main } = this.appWindows
+    await Promise.all([quickNote, loginWindow, main].map(closed))
+    for (const work of this.work) {
+      try {
+        await work()
+      } catch (error) {
+        console.error('Something could not be brought to its end', error)
+      }
+    }
+    this.onEnd(end)
+  }
+}
+
+async function closed(window: ShellWindow | null): Promise<void> {
+  if (!window) return
+  const isClosed = new Promise<void>(resolve => window.on('closed', resolve))
+  await window.close()
+  await isClosed
+}

@@ -1,0 +1,12 @@
+import type { RuntimeConfig } from '@/shared/config'
+
+/** The addresses of the services behind the application. Without them it works on this machine alone. */
+export function deploymentOf(environment: Record<string, string | undefined>): Partial<RuntimeConfig> {
+  const baseUrl = environment['VELNOR_BASE_URL'] ?? ''
+  return {
+    baseUrl,
+    githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
+    feBaseUrl: environment['VELNOR_WEB_URL'] ?? '',
+    trackingUrlV2: environment['VELNOR_TRACKING_URL'] ?? '',
+  }
+}

@@ -1,0 +1,103 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { HostConfig } from '../../bridge/PageFacts'
+import type { AppWindows, Host, PlatformFlags } from '../Host'
+import { claimInstance } from '../instance/claimInstance'
+import { PendingConnection } from '../outside/PendingConnection'
+import { linkScheme, receiveLink } from '../outside/receiveLink'
+import { RequestTable } from '../requests/RequestTable'
+import { FileSettingsStore } from '../settings/FileSettingsStore'
+import { createChromiumShell } from '../shell/chromium/createChromiumShell'
+import { builtPages } from '../shell/chromium/PageSource'
+import { createSystemServices } from '../shell/system/createSystemServices'
+import { createMainWindow } from '../windows/createMainWindow'
+import type { HostOptions } from './HostOptions'
+import { type HostEnd, Lifecycle } from './Lifecycle'
+import { runStartSteps } from './startSteps'
+
+export interface RunningHost {
+  quit(): void
+  ended: Promise<HostEnd>
+}
+
+/** Null when the application runs already: its window has been shown instead. */
+export async function startHost(options: HostOptions): Promise<RunningHost | null> {
+  const { profile, links = [], startCommand } = options
+  mkdirSync(profile, { recursive: true, mode: 0o700 })
+
+  let onReady!: (host: Host) => void
+  const ready = new Promise<Host>(resolve => (onReady = resolve))
+  const openLinks = ({ appWindows, connection }: Host, links: string[]) => {
+    for (const link of links) receiveLink(link, appWindows, connection)
+  }
+
+  const instance = await claimInstance(profile, { links }, async second => {
+    const host = await ready
+    await createMainWindow(host)
+    openLinks(host, second.links)
+  })
+  if (!instance) return null
+
+  const appWindows: AppWindows = { main: null, quickNote: null, loginWindow: null }
+  const lifecycle = new Lifecycle(appWindows)
+  lifecycle.beforeQuit(() => instance.release())
+  const host = await createHost(options, appWindows, lifecycle)
+  await runStartSteps(host)
+  onReady(host)
+  openLinks(host, links)
+  if (startCommand) await host.shell.registerLinkScheme(linkScheme, startCommand)
+  return { quit: () => lifecycle.quit(), ended: lifecycle.ended }
+}
+
+async function createHost(options: HostOptions, appWindows: AppWindows, lifecycle: Lifecycle): Promise<Host> {
+  const { profile, platform = systemPlatform(), config = {} } = options
+  const store = new FileSettingsStore(join(profile, 'settings.json'))
+  lifecycle.beforeQuit(() => store.written())
+
+  const requests = new RequestTable()
+  const services = originsOf([config.baseUrl, config.feBaseUrl])
+  const shell = await createChromiumShell({
+    program: options.browser,
+    folder: join(profile, 'browser'),
+    headless: options.headless,
+    browserArguments: options.browserArguments,
+    // The build puts the pages beside the host's script, and the bridges into a folder beside the host's.
+    bridges: fileURLToPath(new URL('../bridge', import.meta.url)),
+    pages: options.pages ?? builtPages(fileURLToPath(new URL('velnor', import.meta.url))),
+    services: originsOf([config.baseUrl, config.githubProxyUrl, config.trackingUrl, config.trackingUrlV2]),
+    requests,
+    system: { ...createSystemServices(platform, profile), ...options.system },
+    facts: () => ({ settings: store.values, architecture: process.arch, config: configOf(platform, options) }),
+  })
+  lifecycle.beforeQuit(() => shell.quit())
+
+  return {
+    platform,
+    profile,
+    shell,
+    store,
+    appWindows,
+    requests,
+    services,
+    connection: new PendingConnection(services),
+    dev: options.pages !== undefined,
+    hasTray: false,
+    beforeQuit: work => lifecycle.beforeQuit(work),
+    quit: end => lifecycle.quit(end),
+  }
+}
+
+function configOf(platform: PlatformFlags, { pages, config }: HostOptions): HostConfig {
+  const os = platform.isMac ? 'mac' : platform.isWindows ? 'windows' : 'linux'
+  return { os, sep: platform.isWindows ? '\\' : '/', env: pages ? 'development' : 'production', ...config }
+}
+
+function systemPlatform(): PlatformFlags {
+  const { platform } = process
+  return { isMac: platform === 'darwin', isWindows: platform === 'win32', isLinux: platform === 'linux' }
+}
+
+function originsOf(addresses: (string | undefined)[]): string[] {
+  return [...new Set(addresses.filter(address => address).map(address => new URL(address!).origin))]
+}

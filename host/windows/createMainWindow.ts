@@ -1,0 +1,45 @@
+import { isSameDay } from 'date-fns'
+import type { Host } from '../Host'
+import { openOutside } from '../outside/openOutside'
+import type { ShellWindow } from '../shell/DesktopShell'
+import { KeptWindowState } from './KeptWindowState'
+
+/** Opens the window with the whole application, or shows it when it is there. */
+export async function createMainWindow(host: Host): Promise<void> {
+  const { appWindows, shell } = host
+  if (appWindows.main) return appWindows.main.show()
+
+  const kept = new KeptWindowState(host, { width: 1200, height: 750 })
+  const window = await shell.createWindow({
+    page: '/',
+    bounds: kept.state.bounds,
+    minimum: { width: 600, height: 600 },
+    maximized: kept.state.maximized,
+  })
+  appWindows.main = window
+  kept.follow(window)
+
+  for (const event of ['focus', 'blur', 'maximize', 'unmaximize'] as const) {
+    window.on(event, () => window.send(event))
+  }
+  tellOfNewDays(window)
+  window.on('outside', address => {
+    openOutside(shell, address).catch((error: unknown) => console.error('An address was not opened', error))
+  })
+  window.on('closed', () => {
+    appWindows.main = null
+    // On a Mac an application stays when its last window goes, until it is told to quit.
+    if (host.platform.isMac) void appWindows.quickNote?.close()
+    else host.quit()
+  })
+}
+
+/** A window that was hidden over night still shows yesterday. */
+function tellOfNewDays(window: ShellWindow): void {
+  let lastShown = new Date()
+  window.on('show', () => {
+    const now = new Date()
+    if (!isSameDay(lastShown, now)) window.send('new-day')
+    lastShown = now
+  })
+}

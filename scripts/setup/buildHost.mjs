@@ -1,0 +1,34 @@
+import { build } from 'esbuild'
+import { root } from './root.mjs'
+
+const alias = { '@': `${root}/app` }
+
+/** The host and the scripts that it puts into its pages, each as one file: that starts fastest. */
+export async function buildHost() {
+  await Promise.all([
+    build({
+      entryPoints: { main: `${root}/host/main.ts` },
+      outdir: `${root}/dist/host`,
+      outExtension: { '.js': '.mjs' },
+      alias,
+      bundle: true,
+      platform: 'node',
+      target: 'node20',
+      format: 'esm',
+      sourcemap: true,
+      // It brings programs of its own, which it looks for beside itself.
+      external: ['trash'],
+      // Some packages are still written for `require`.
+      banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
+      logLevel: 'warning',
+    }),
+    build({
+      entryPoints: [`${root}/bridge/mainWindow.ts`, `${root}/bridge/loginWindow.ts`],
+      outdir: `${root}/dist/bridge`,
+      alias,
+      bundle: true,
+      minify: true,
+      logLevel: 'warning',
+    }),
+  ])
+}

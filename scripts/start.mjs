@@ -1,0 +1,35 @@
+/** Opens the application. `--profile FOLDER` keeps it apart from your own data, `--headless` keeps it out of sight. */
+import { resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+import { prepare } from './setup/prepare.mjs'
+import { run } from './setup/run.mjs'
+import { runCommand } from './setup/runCommand.mjs'
+
+const { values, positionals } = parseArgs({
+  options: { profile: { type: 'string' }, headless: { type: 'boolean', default: false } },
+  allowPositionals: true,
+})
+
+await runCommand(async () => {
+  const { host, browser } = await prepare()
+  const application = await host.startHost({
+    profile: values.profile ? resolve(values.profile) : host.profileFolder(process.env),
+    browser,
+    headless: values.headless || isWithoutDisplay(),
+    links: positionals,
+    // Links of the system lead to the person's own data, never into a profile for trials.
+    startCommand: values.profile ? undefined : [process.execPath, fileURLToPath(import.meta.url)],
+    config: host.deploymentOf(process.env),
+  })
+  if (!application) return console.log('velnor is open already; its window comes to the front.')
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => application.quit())
+  if ((await application.ended) === 'restart') await run([process.execPath, ...process.argv.slice(1)])
+})
+
+function isWithoutDisplay() {
+  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return false
+  console.log('velnor: there is no display here, so the window stays out of sight. Ctrl+C ends it.')
+  return true
+}
