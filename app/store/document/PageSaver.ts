@@ -16,12 +16,16 @@ export interface PageSaverSteps {
   /** Puts the uncommitted fields into the window's copy, before `store`. */
   commit(edit: PageEdit): void
   store(edit: PageEdit): Promise<void>
+  /** Told with every change what the database does not have yet, and with null when it has everything. */
+  remember(pageId: string, unstored: PageEdit | null): void
   /** Called when a page could not be stored, but not again for further attempts. */
   onFailure(pageId: string, error: unknown): void
 }
 
 interface PageState {
   waiting: PageEdit | null
+  /** On its way to the database. */
+  sent: PageEdit | null
   /** When the oldest waiting change came. */
   since: number
   timer?: ReturnType<typeof setTimeout>
@@ -49,6 +53,7 @@ export class PageSaver {
     const page = this.page(edit.fields.id)
     if (!page.waiting) page.since = Date.now()
     page.waiting = page.waiting ? combine(page.waiting, edit) : edit
+    this.steps.remember(edit.fields.id, page.sent ? combine(page.sent, page.waiting) : page.waiting)
     this.runAfter(Math.min(QUIET, page.since + LONGEST_WAIT - Date.now()), edit.fields.id, page)
   }
 
@@ -64,15 +69,17 @@ export class PageSaver {
 
   /** For pages that are gone: storing them would bring them back. */
   discard(isGone: (edit: PageEdit) => boolean): void {
-    for (const page of this.pages.values()) {
-      if (page.waiting && isGone(page.waiting)) page.waiting = null
+    for (const [id, page] of this.pages) {
+      if (!page.waiting || !isGone(page.waiting)) continue
+      page.waiting = null
+      this.steps.remember(id, null)
     }
   }
 
   private page(id: string): PageState {
     const known = this.pages.get(id)
     if (known) return known
-    const page: PageState = { waiting: null, since: 0, isDue: false, isSending: false, failures: 0 }
+    const page: PageState = { waiting: null, sent: null, since: 0, isDue: false, isSending: false, failures: 0 }
     this.pages.set(id, page)
     return page
   }
@@ -103,21 +110,26 @@ export class PageSaver {
     page.isSending = true
     while (page.isDue && page.waiting) {
       const edit = page.waiting
+      page.sent = edit
       page.waiting = null
       page.isDue = false
       try {
         await this.steps.store(edit)
+        page.sent = null
         page.failures = 0
       } catch (error) {
         this.keepForLater(edit, id, page, error)
       }
     }
     page.isSending = false
-    if (!page.waiting) this.pages.delete(id)
+    if (page.waiting) return
+    this.pages.delete(id)
+    this.steps.remember(id, null)
   }
 
   private keepForLater(edit: PageEdit, id: string, page: PageState, error: unknown): void {
     page.waiting = page.waiting ? combine(edit, page.waiting) : edit
+    page.sent = null
     page.isDue = false
     page.failures++
     this.runAfter(Math.min(LONGEST_RETRY, FIRST_RETRY * 2 ** (page.failures - 1)), id, page)

@@ -25,7 +25,7 @@ async function openHome(...pages: ReturnType<typeof storedPage>[]) {
   return { ...testWindow, documents: useDocumentStore(), contentOf }
 }
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
 afterEach(() => void vi.useRealTimers())
 
 test('quick changes of one page are stored together, half a second after the last', async () => {
@@ -75,6 +75,17 @@ test('a page whose first save fails keeps everything that was written since', as
     content: '<p>first</p>',
   })
   expect(documents.byId('new')?.status).toBe('created')
+})
+
+test('what was typed just before the window was killed is there at the next start', async () => {
+  const { database, documents } = await openHome(storedPage('plan', { content: '<p>a</p><p>b</p>' }))
+  void documents.update({ id: 'plan', content: '<p>a typed</p><p>b</p>' })
+  vi.clearAllTimers()
+  database.put('home', 'documents', storedPage('plan', { content: '<p>a</p><p>b changed on disk</p>' }))
+
+  openTestWindow(database)
+  await useVaultStore().initialize()
+  expect(useDocumentStore().byId('plan')?.content).toBe('<p>a typed</p><p>b changed on disk</p>')
 })
 
 test('typing and a change from elsewhere are joined, in the window and in the database', async () => {

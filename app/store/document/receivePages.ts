@@ -8,11 +8,14 @@ import { mergeContent } from './mergeContent'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
+import { yieldToScreen } from './yieldToScreen'
+
+const READ_AT_ONCE = 100
 
 /** How pages come from the database: all of them when a vault is opened, then what others changed. */
 export function createPageReceiving(
   services: AppServices,
-  { pages }: PageTables,
+  { pages, maps }: PageTables,
   saving: PageSaving,
   deletion: PageDeletion,
 ) {
@@ -25,28 +28,49 @@ export function createPageReceiving(
   /** Resolves with the first pages, so that a large vault can be read early; `onLoaded` tells when all are there. */
   async function load(vaultId: string, onLoaded: () => void): Promise<void> {
     const thisLoad = ++latestLoad
-    async function loadBatch(cursor: string | null): Promise<string | null> {
-      const { database } = services.workers
-      const batch = await database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor })
+    const isOutdated = () => thisLoad !== latestLoad
+    const { database } = services.workers
+    const request = (cursor: string | null) =>
+      database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor })
+
+    let upcoming = request(null)
+    /** The database reads the next pages while the window takes these in. */
+    async function takeNext(): Promise<boolean> {
+      const batch = await upcoming
       // A late batch belongs to a vault that is not open any more.
-      if (thisLoad !== latestLoad) return null
-      await addLoaded(batch)
+      if (isOutdated()) return false
       const last = batch.at(-1)
-      if (!last) onLoaded()
-      return last?.id ?? null
+      if (!last) {
+        onLoaded()
+        return false
+      }
+      upcoming = request(last.id)
+      upcoming.catch(() => {})
+      await takeIn(batch, isOutdated)
+      return !isOutdated()
     }
-    async function loadRest(cursor: string | null): Promise<void> {
-      while (cursor) cursor = await loadBatch(cursor)
+    async function takeRest(): Promise<void> {
+      while (await takeNext());
     }
 
-    const cursor = await loadBatch(null)
-    loadRest(cursor).catch((error: unknown) => console.error(`The pages of vault ${vaultId} could not be read`, error))
+    if (await takeNext()) takeRest().catch(reportFailedLoad)
   }
 
-  /** A page that changed while the list was under way is here already, and newer. */
-  async function addLoaded(batch: readonly StoredDocument[]): Promise<void> {
-    const added = batch.filter(page => !pages.get(page.id)).map(page => pages.set(readStoredPage(page)))
-    await services.entities.page.postprocessBatch(added)
+  function reportFailedLoad(error: unknown): void {
+    console.error('Some pages of the vault could not be read', error)
+  }
+
+  /** Lists show the pages at once; what they hold is read in pieces between which the screen can be drawn. */
+  async function takeIn(batch: readonly StoredDocument[], isOutdated: () => boolean): Promise<void> {
+    // A page that changed while the list was under way is here already, and newer.
+    const added = batch.filter(page => !pages.get(page.id))
+    for (const page of added) pages.set(readStoredPage(page))
+    for (let start = 0; start < added.length && !isOutdated(); start += READ_AT_ONCE) {
+      const unread = added.slice(start, start + READ_AT_ONCE).filter(page => !maps.get(page.id))
+      const asTheyAreNow = unread.map(page => pages.get(page.id)).filter(page => page !== null)
+      await services.entities.page.postprocessBatch(asTheyAreNow)
+      await yieldToScreen()
+    }
   }
 
   async function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): Promise<void> {

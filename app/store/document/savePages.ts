@@ -1,3 +1,4 @@
+import { isMatch } from 'lodash-es'
 import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import type { Document } from '@/shared/records'
@@ -5,9 +6,11 @@ import type { Change } from '../records/changes'
 import { useVaultStore } from '../vault/useVaultStore'
 import { AgreedContent } from './AgreedContent'
 import { FLUSH_EDITORS } from './editorEvents'
+import { mergeContent } from './mergeContent'
 import { PageSaver, type PageEdit } from './PageSaver'
 import type { PageTables } from './pageTables'
 import { toStoredFields } from './storedPage'
+import { UnsavedEdits, type UnsavedEdit } from './UnsavedEdits'
 
 export type PageChange = Change<Document> & {
   /** With `omitUpdate` the page keeps its `updatedAt`. */
@@ -18,7 +21,8 @@ export type PageChange = Change<Document> & {
 export function createPageSaving(services: AppServices, tables: PageTables) {
   const { pages } = tables
   const agreed = new AgreedContent()
-  const saver = new PageSaver({ commit: commitTyped, store, onFailure: reportFailure })
+  const unsaved = new UnsavedEdits()
+  const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
   async function update({ meta, ...change }: PageChange): Promise<void> {
     const page = pages.get(change.id)
@@ -74,6 +78,42 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     markStored(fields.id, filepath)
   }
 
+  function remember(pageId: string, edit: PageEdit | null): void {
+    const written = edit
+      ? unsaved.keep({
+          id: pageId,
+          vaultId: edit.vaultId,
+          fields: toStoredFields(edit.fields),
+          base: agreed.get(pageId),
+        })
+      : unsaved.forget(pageId)
+    written.catch((error: unknown) => console.error(`The changes of page ${pageId} are not kept`, error))
+  }
+
+  /** Stores what an earlier window could not, in whichever of the given vaults it belongs. */
+  async function recoverEdits(vaultIds: readonly string[]): Promise<void> {
+    for (const edit of await unsaved.list()) {
+      try {
+        if (vaultIds.includes(edit.vaultId)) await recover(edit)
+        await unsaved.forget(edit.id)
+      } catch (error) {
+        console.error(`The last changes of page ${edit.id} could not be recovered`, error)
+      }
+    }
+  }
+
+  async function recover({ id, vaultId, fields, base }: UnsavedEdit): Promise<void> {
+    const { Documents } = services.workers.database
+    const stored = await Documents.retrieve(vaultId, id)
+    const isWholePage = fields.createdAt !== undefined
+    if ((!stored && !isWholePage) || isMatch(stored ?? {}, fields)) return
+    const content =
+      base !== null && stored && fields.content !== undefined
+        ? mergeContent(base, fields.content, stored.content)
+        : fields.content
+    await Documents.save(vaultId, content === undefined ? fields : { ...fields, content })
+  }
+
   function markStored(pageId: string, filepath: string | null | undefined): void {
     const page = pages.get(pageId)
     if (!page) return
@@ -109,7 +149,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     return saver.flush(pageId)
   }
 
-  return { saver, agreed, update, flush, latestContent }
+  return { saver, agreed, update, flush, latestContent, recoverEdits }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 

@@ -99,6 +99,7 @@ export const useDocumentStore = defineStore('document', () => {
     new: addPage,
     update: saving.update,
     flush: saving.flush,
+    recoverEdits: saving.recoverEdits,
     refresh,
     clear,
     duplicate,

@@ -6,7 +6,10 @@ interface Group {
   change: ShallowRef<undefined>
 }
 
-/** The records of a table by keys that they have, such as their folder or their day. */
+/**
+ * The records of a table by keys that they have, such as their folder or their day. Who reads a group hears when a
+ * record joins it, leaves it or changes.
+ */
 export class RecordIndex<Row extends { id: string }, Key> {
   private readonly groups = new Map<Key, Group>()
   private readonly anyChange = shallowRef<undefined>()
@@ -24,9 +27,8 @@ export class RecordIndex<Row extends { id: string }, Key> {
     return ids
   }
 
-  /** In the order in which the records came into the table. */
   rows(key: Key): Row[] {
-    return this.read(this.ids(key))
+    return this.table.read(this.ids(key))
   }
 
   /** The records of all keys that the test accepts. */
@@ -34,21 +36,11 @@ export class RecordIndex<Row extends { id: string }, Key> {
     void this.anyChange.value
     const found = new Set<string>()
     for (const [key, { ids }] of this.groups) if (ids.size > 0 && accepts(key)) for (const id of ids) found.add(id)
-    return this.read(found)
+    return this.table.read(found)
   }
 
   first(key: Key): Row | null {
-    for (const id of this.ids(key)) return this.table.get(id)
-    return null
-  }
-
-  private read(ids: Iterable<string>): Row[] {
-    const rows: Row[] = []
-    for (const id of ids) {
-      const row = this.table.get(id)
-      if (row) rows.push(row)
-    }
-    return this.table.inOrderOfArrival(rows)
+    return this.rows(key)[0] ?? null
   }
 
   private update(previous: Row | undefined, next: Row | undefined): void {
@@ -56,7 +48,7 @@ export class RecordIndex<Row extends { id: string }, Key> {
     const after = next ? this.keysOf(next) : []
     const id = (next ?? previous)!.id
     for (const key of before) if (!after.includes(key)) this.change(key, ids => ids.delete(id))
-    for (const key of after) if (!before.includes(key)) this.change(key, ids => ids.add(id))
+    for (const key of after) this.change(key, ids => ids.add(id))
   }
 
   private clear(): void {

@@ -35,7 +35,16 @@ export class RecordTable<Row extends { id: string }> {
     return this.snapshot
   }
 
-  /** For records that were found through an index. */
+  /** For an index, which tells its readers of changes itself. The records come in the order of their arrival. */
+  read(ids: Iterable<string>): Row[] {
+    const rows: Row[] = []
+    for (const id of ids) {
+      const row = this.stored.get(id)
+      if (row) rows.push(row)
+    }
+    return this.inOrderOfArrival(rows)
+  }
+
   inOrderOfArrival(rows: Row[]): Row[] {
     return rows.sort((a, b) => this.arrivals.get(a.id)! - this.arrivals.get(b.id)!)
   }

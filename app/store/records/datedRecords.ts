@@ -8,9 +8,12 @@ import type { RecordTable } from './RecordTable'
 /** The records of a table by the day on which they are due: the last day of their time, or the only one. */
 export class DueDayIndex<Row extends Dated & { id: string }> {
   private readonly index: RecordIndex<Row, string>
+  /** Those that begin on an earlier day than they end. */
+  private readonly long: RecordIndex<Row, 'long'>
 
-  constructor(table: RecordTable<Row>, isDated: (row: Row) => boolean = () => true) {
-    this.index = new RecordIndex(table, row => (isDated(row) ? dueDays(row) : []))
+  constructor(table: RecordTable<Row>, isListed: (row: Row) => boolean = () => true) {
+    this.index = new RecordIndex(table, row => (isListed(row) ? daysOf(row).slice(-1) : []))
+    this.long = new RecordIndex(table, row => (isListed(row) && daysOf(row).length > 1 ? ['long'] : []))
   }
 
   on(dayKey: string): Row[] {
@@ -22,22 +25,24 @@ export class DueDayIndex<Row extends Dated & { id: string }> {
   }
 
   inRange(range: CalendarRange): Row[] {
-    const firstDay = toDayKey(range.start)
-    return this.index.rowsWhere(due => due >= firstDay).filter(row => isInRange(row, range))
+    const first = toDayKey(range.start)
+    const last = toDayKey(range.end)
+    const dueInRange = this.index.rowsWhere(due => due >= first && due <= last)
+    const dueLater = this.long.rows('long').filter(row => daysOf(row).at(-1)! > last)
+    return [...dueInRange, ...dueLater].filter(row => isInRange(row, range))
   }
 }
 
-export function dueDay(item: Dated): string | null {
-  return dueDays(item)[0] ?? null
-}
-
-function dueDays({ start, end }: Dated): string[] {
+/** The first day and, when it is another, the last. */
+function daysOf({ start, end }: Dated): string[] {
   const startDate = extractDate(start)
   if (!startDate) return []
+  const firstDay = toDayKey(startDate)
   const endDate = extractDate(end)
+  if (!endDate) return [firstDay]
   // An all-day end is stored as the day after the last day.
-  const lastMoment = endDate && isAllDay(start) ? subDays(endDate, 1) : endDate
-  return [toDayKey(lastMoment ?? startDate)]
+  const lastDay = toDayKey(isAllDay(start) ? subDays(endDate, 1) : endDate)
+  return lastDay > firstDay ? [firstDay, lastDay] : [firstDay]
 }
 
 export function latestStartFirst(a: Dated, b: Dated): number {

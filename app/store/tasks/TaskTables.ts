@@ -13,6 +13,7 @@ export class TaskTables {
   readonly byKind = new RecordIndex(this.tasks, task => [kindOf(task)])
   readonly exceptionsOf = new RecordIndex(this.tasks, task => (task.recurrentId ? [parentIdOf(task.recurrentId)] : []))
   readonly due = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain')
+  readonly openDue = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain' && !task.completed)
   /** By task id: the ids of the pages that hold it, the latest last. */
   readonly pages = shallowReactive(new Map<string, readonly string[]>())
 

@@ -19,7 +19,7 @@ import { lookup } from '../records/getters'
 import { parentIdOf, type TaskTables } from './TaskTables'
 
 /** What screens ask about tasks. */
-export function createTaskGetters({ tasks, byKind, exceptionsOf, due, pages }: TaskTables) {
+export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, pages }: TaskTables) {
   const recurringParents = computed((): readonly Task[] => byKind.rows('repeating'))
 
   /** A task, or one occurrence of a repeating task. A day without an occurrence gives the next one. */
@@ -89,9 +89,8 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, pages }: T
   }
 
   function review(day: Date | number): Task[] {
-    return [...recurringInstancesOverdue(day), ...due.before(toDayKey(startOfDay(day)))]
-      .filter(task => !task.completed)
-      .sort(latestStartFirst)
+    const occurrences = recurringInstancesOverdue(day).filter(occurrence => !occurrence.completed)
+    return [...occurrences, ...openDue.before(toDayKey(startOfDay(day)))].sort(latestStartFirst)
   }
 
   /** Without the tasks that stand on the day's own page. */

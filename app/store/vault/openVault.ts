@@ -51,6 +51,7 @@ export function createVaultOpening(
       if (redirect) await services.router.push(routeWithoutVault())
     } else {
       useSyncStatusStore().clear(false)
+      await useDocumentStore().recoverEdits(vaults.list.map(vault => vault.id))
       const active = (await storedActiveVault()) ?? vaults.list[0]!
       await reloadData(active.id).catch(reportFailedReload)
     }

@@ -1,0 +1,59 @@
+import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from 'idb'
+import type { PageHtml, StoredDocument } from '@/shared/records'
+import type { Change } from '../records/changes'
+
+/** What a page's last changes were when nobody knew yet whether the database had them. */
+export interface UnsavedEdit {
+  /** The page's. */
+  id: string
+  vaultId: string
+  fields: Change<StoredDocument>
+  /** The content before the changes. */
+  base: PageHtml | null
+}
+interface Schema extends DBSchema {
+  edits: { key: string; value: UnsavedEdit }
+}
+type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
+
+/**
+ * Keeps every change from the moment it is made until the database has stored it, so that a window that is killed in
+ * between loses nothing. The database itself waits for a pause in the typing: it converts, indexes and writes a file.
+ */
+export class UnsavedEdits {
+  private database: IDBPDatabase<Schema> | null = null
+  private readonly opening = this.open()
+
+  keep(edit: UnsavedEdit): Promise<void> {
+    return this.write(edits => edits.put(edit))
+  }
+
+  forget(pageId: string): Promise<void> {
+    return this.write(edits => edits.delete(pageId))
+  }
+
+  async list(): Promise<UnsavedEdit[]> {
+    await this.opening
+    return (await this.database?.getAll('edits')) ?? []
+  }
+
+  private async open(): Promise<void> {
+    try {
+      this.database = await openDB<Schema>('velnor-unsaved-edits', 1, {
+        upgrade: database => void database.createObjectStore('edits', { keyPath: 'id' }),
+      })
+    } catch (error) {
+      console.error('Unsaved edits cannot be kept on this device', error)
+    }
+  }
+
+  /** Once the database is open, everything is sent before this returns: the window may be closing. */
+  private async write(change: (edits: Edits) => Promise<unknown>): Promise<void> {
+    if (!this.database) await this.opening
+    const transaction = this.database?.transaction('edits', 'readwrite', { durability: 'relaxed' })
+    if (!transaction) return
+    const written = change(transaction.store)
+    transaction.commit()
+    await Promise.all([written, transaction.done])
+  }
+}
