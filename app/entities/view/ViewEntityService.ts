@@ -11,7 +11,14 @@ import type {
 } from '@/shared/records'
 import { useViewStore } from '@/store'
 import { EntityController } from '../EntityController'
-import { DEFAULT_VIEW_ICON, allOf, defaultViews, ordinaryPages, templatesView, viewOptions } from './builtInViews'
+import {
+  DEFAULT_VIEW_ICON,
+  allOf,
+  defaultViews,
+  ordinaryPages,
+  templatesView,
+  viewOptions,
+} from '@/shared/builtInViews'
 import {
   filterProperty,
   readableOperation,

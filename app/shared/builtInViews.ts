@@ -1,5 +1,5 @@
-import { GroupingOptions, SortingOptions, ViewType } from '@/shared/constants'
-import type { View, ViewDefinition, ViewOptions, ViewRule } from '@/shared/records'
+import { GroupingOptions, SortingOptions, ViewType } from './constants'
+import type { View, ViewDefinition, ViewOptions, ViewRule } from './records'
 
 export const DEFAULT_VIEW_ICON = 'InterfaceFileDouble'
 
