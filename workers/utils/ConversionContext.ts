@@ -1,6 +1,7 @@
 import type { ConvertedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import type { EntityStorage } from './entityIndex/EntityStorage'
+import type { LinkDefinitions } from './reader/inline/lexInline'
 
 /** What one conversion knows beside the text. Each has its own, so conversions can run in between each other. */
 export interface ConversionContext {
@@ -9,6 +10,8 @@ export interface ConversionContext {
   /** The vault's folder with "/" between and after its folders; empty for a vault without one. */
   vaultFolder: string
   entity: ConvertedRecord
+  /** Addresses that the text gives its links by name. */
+  definitions?: LinkDefinitions
   report: (error: Error) => void
 }
 

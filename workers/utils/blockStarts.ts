@@ -1,5 +1,10 @@
 /** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
 
+/** Other kinds of white space, such as a no-break space, are text. */
+export function isBlank(line: string): boolean {
+  return /^[ \t]*$/.test(line)
+}
+
 export const headingPattern = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/
 export const rulePattern = /^ {0,3}(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/
 export const quotePattern = /^ {0,3}> ?/
@@ -27,13 +32,21 @@ const untilClosed: [start: RegExp, end: RegExp][] = [
   [/^ {0,3}<![A-Za-z]/, />/],
 ]
 
+/** A single tag on its line; it opens such a block only where no text goes before it. */
+const loneTag =
+  /^ {0,3}<\/?[A-Za-z][A-Za-z0-9-]*(?:\s+[A-Za-z_:][\w.:-]*(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?)*\s*\/?>[ \t]*$/
+
+export function startsWithLoneTag(line: string): boolean {
+  return line.includes('<') && loneTag.test(line)
+}
+
 /** How many lines from here are HTML, in which markdown means nothing; 0 when the line opens no such block. */
 export function countHtmlLines(lines: readonly string[], start: number): number {
   const line = lines[start]!
   if (!line.includes('<')) return 0
   const closed = untilClosed.find(([opening]) => opening.test(line))
   if (closed) return countUntil(lines, start, candidate => closed[1].test(candidate), 1)
-  return untilEmptyLine.test(line) ? countUntil(lines, start, candidate => !candidate.trim(), 0) : 0
+  return untilEmptyLine.test(line) || loneTag.test(line) ? countUntil(lines, start, isBlank, 0) : 0
 }
 
 function countUntil(
@@ -44,6 +57,22 @@ function countUntil(
 ): number {
   for (let at = start; at < lines.length; at++) if (isEnd(lines[at]!)) return at + includesEnd - start
   return lines.length - start
+}
+
+/** Where the text of a line begins; a tab leads to the next fourth column. */
+export function columnsOf(space: string): number {
+  let columns = 0
+  for (const character of space) columns += character === '\t' ? 4 - (columns % 4) : 1
+  return columns
+}
+
+/** Takes that many columns of white space from a line, if it has them. */
+export function outdent(line: string, columns: number): string {
+  let at = 0
+  for (let column = 0; column < columns && (line[at] === ' ' || line[at] === '\t'); at++) {
+    column += line[at] === '\t' ? 4 - (column % 4) : 1
+  }
+  return line.slice(at)
 }
 
 /** Whether a line is taken for something else than the text of a paragraph. */
@@ -60,6 +89,7 @@ export function startsBlock(line: string): boolean {
     indentedPattern.test(line) ||
     delimiterRowPattern.test(line) ||
     definitionPattern.test(line) ||
-    countHtmlLines([line], 0) > 0
+    untilEmptyLine.test(line) ||
+    untilClosed.some(([opening]) => opening.test(line))
   )
 }

@@ -1,4 +1,4 @@
-import type { Fragment, Mark, Node } from '@tiptap/pm/model'
+import type { Fragment, Mark, MarkType, Node, NodeType } from '@tiptap/pm/model'
 import { escapeAttribute, escapeCode, escapeText } from './escapeHtml'
 
 const voidElements = new Set(['br', 'col', 'hr', 'img'])
@@ -19,7 +19,7 @@ function writeFragment(fragment: Fragment, isCode: boolean): string {
     const kept = countSharedMarks(open, node.marks)
     while (open.length > kept) html += open.pop()!.close
     for (const mark of node.marks.slice(kept)) {
-      const [before, after] = writeSpec(mark.type.spec.toDOM!(mark, true))
+      const [before, after] = writeMark(mark)
       html += before
       open.push({ mark, close: after })
     }
@@ -38,8 +38,26 @@ function countSharedMarks(open: { mark: Mark }[], marks: readonly Mark[]): numbe
 
 function writeNode(node: Node, isCode: boolean): string {
   if (node.isText) return isCode ? escapeCode(node.text!) : escapeText(node.text!)
-  const [before, after] = writeSpec(node.type.spec.toDOM!(node))
+  const [before, after] = writeElementOf(node)
   return node.isLeaf ? before + after : before + writeFragment(node.content, node.type.spec.code ?? false) + after
+}
+
+type Element = readonly [before: string, after: string]
+
+/** Of nodes and marks without attributes, which are nearly all: theirs never changes. */
+const fixedElements = new WeakMap<NodeType | MarkType, Element>()
+
+function writeElementOf(node: Node): Element {
+  return fixedElements.get(node.type) ?? remember(node.type, writeSpec(node.type.spec.toDOM!(node)))
+}
+
+function writeMark(mark: Mark): Element {
+  return fixedElements.get(mark.type) ?? remember(mark.type, writeSpec(mark.type.spec.toDOM!(mark, true)))
+}
+
+function remember(type: NodeType | MarkType, element: Element): Element {
+  if (!Object.keys(type.spec.attrs ?? {}).length) fixedElements.set(type, element)
+  return element
 }
 
 /** An element as the schema describes it: its name, perhaps its attributes, then what it holds; 0 is the content. */
@@ -51,7 +69,7 @@ type Attributes = Record<string, string | number | boolean | null | undefined> |
 const contentHole = '<>'
 
 /** What stands before the content of an element and what stands after it. */
-function writeSpec(spec: unknown): [before: string, after: string] {
+function writeSpec(spec: unknown): Element {
   const [before, after] = writeElement(spec as ElementSpec).split(contentHole)
   return [before!, after ?? '']
 }

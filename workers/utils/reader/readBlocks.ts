@@ -1,22 +1,26 @@
 import type { Node } from '@tiptap/pm/model'
 import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
 import {
+  columnsOf,
   countHtmlLines,
   definitionPattern,
   delimiterRowPattern,
   fencePattern,
   headingPattern,
+  isBlank,
   indentedPattern,
   listItemPattern,
   mathPattern,
+  outdent,
   quotePattern,
   rulePattern,
   startsBlock,
+  startsWithLoneTag,
 } from '../blockStarts'
 import { readFence } from './readFence'
 import { readHtmlTable } from './readHtmlTable'
 import { readInline, type InlineReading } from './inline/readInline'
-import { readList } from './readList'
+import { openColumnsOf, readList } from './readList'
 import { readMath } from './readMath'
 import { readTable } from './readTable'
 import { toParagraphs } from './toParagraphs'
@@ -34,22 +38,27 @@ const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'table', 'h
  * The blocks of a page or a quote. In a page every line is a paragraph and an empty line an empty one, so the text
  * goes through line by line; what a line opens takes as many as belong to it.
  */
-export function readBlocks(lines: readonly string[], reading: InlineReading, isBelowList = false): Node[] {
+export function readBlocks(
+  lines: readonly string[],
+  reading: InlineReading,
+  columnsAbove: readonly number[] = [],
+): Node[] {
   const blocks: Node[] = []
-  let afterList = isBelowList
+  let columns = columnsAbove
   for (let at = 0; at < lines.length;) {
-    const read = readBlockAt(lines, at, afterList, reading)
+    const read = readBlockAt(lines, at, columns, reading)
     for (const block of read.blocks) blocks.push(block)
-    at = read.end
 
     const last = read.blocks.at(-1)
-    afterList = isList(last) || (afterList && isBesideList(lines[at - 1]!))
+    if (isList(last)) columns = openColumnsOf(lines.slice(at, read.end), columns)
+    else if (columns.length && !isBesideList(lines[read.end - 1]!)) columns = []
+    at = read.end
     if (last && setApart.has(last.type.name) && isSeparator(lines, at)) at++
   }
   return blocks
 }
 
-/** A line below a list belongs to its last item as long as it is indented. */
+/** What stands below a list belongs to its last item as long as it is indented. */
 function isBesideList(line: string): boolean {
   return /^(?:\s|$)/.test(line)
 }
@@ -60,17 +69,25 @@ function isList(block: Node | undefined): boolean {
 
 /** Empty lines at the end are the page's own. */
 function isSeparator(lines: readonly string[], at: number): boolean {
-  return at < lines.length && !lines[at]!.trim() && lines.slice(at + 1).some(line => line.trim())
+  if (at >= lines.length || !isBlank(lines[at]!)) return false
+  let next = at
+  while (next < lines.length && isBlank(lines[next]!)) next++
+  return next < lines.length
 }
 
-function readBlockAt(lines: readonly string[], at: number, afterList: boolean, reading: InlineReading): ReadBlocks {
+function readBlockAt(
+  lines: readonly string[],
+  at: number,
+  columns: readonly number[],
+  reading: InlineReading,
+): ReadBlocks {
   const line = lines[at]!
-  if (!line.trim()) return { blocks: [emptyParagraph], end: at + 1 }
-  if (!startsBlock(line)) return readParagraphs(lines, at, reading)
+  if (isBlank(line)) return { blocks: [emptyParagraph], end: at + 1 }
+  if (startsWithLoneTag(line)) return readLiteralLines(lines, at)!
+  if (!startsBlock(line)) return readParagraphs(lines, at, columns, reading)
 
-  const isCode = indentedPattern.test(line) && !afterList
-  if (isCode) return readIndentedCode(lines, at)
   return (
+    readIndentedCode(lines, at, columns) ??
     readHeading(line, at, reading) ??
     (rulePattern.test(line) ? { blocks: [createNode('horizontalRule')], end: at + 1 } : null) ??
     (fencePattern.test(line) ? readFence(lines, at) : null) ??
@@ -79,7 +96,7 @@ function readBlockAt(lines: readonly string[], at: number, afterList: boolean, r
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
     readHtmlTable(line, at) ??
     readLiteralLines(lines, at) ??
-    readParagraphs(lines, at, reading)
+    readParagraphs(lines, at, columns, reading)
   )
 }
 
@@ -101,7 +118,7 @@ function readQuote(lines: readonly string[], start: number, reading: InlineReadi
     const line = lines[end]!
     const isQuoted = quotePattern.test(line)
     // The text of a quote goes on without its sign until a line is empty or begins something else.
-    const goesOn = !isQuoted && line.trim() && !startsBlock(line) && isText(quoted.at(-1))
+    const goesOn = !isQuoted && !isBlank(line) && !startsBlock(line) && isText(quoted.at(-1))
     if (!isQuoted && !goesOn) break
     quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
   }
@@ -112,13 +129,31 @@ function isText(line: string | undefined): boolean {
   return Boolean(line?.trim()) && !startsBlock(line!)
 }
 
-function readIndentedCode(lines: readonly string[], start: number): ReadBlocks {
+/** Code is indented by four columns more than the page or the list item that holds it. */
+function readIndentedCode(lines: readonly string[], start: number, columns: readonly number[]): ReadBlocks | null {
+  if (!isCodeIndent(lines[start]!, columns)) return null
+  const codeIndent = codeIndentFor(indentOf(lines[start]!), columns)
+
   let end = start + 1
-  for (let at = end; at < lines.length && (indentedPattern.test(lines[at]!) || !lines[at]!.trim()); at++) {
-    if (lines[at]!.trim()) end = at + 1
+  for (let at = end; at < lines.length && (isBlank(lines[at]!) || indentOf(lines[at]!) >= codeIndent); at++) {
+    if (!isBlank(lines[at]!)) end = at + 1
   }
-  const code = lines.slice(start, end).map(line => line.replace(indentedPattern, ''))
+  const code = lines.slice(start, end).map(line => outdent(line, codeIndent))
   return { blocks: [createNode('codeBlock', null, [createText(code.join('\n'))])], end }
+}
+
+function isCodeIndent(line: string, columns: readonly number[]): boolean {
+  if (!indentedPattern.test(line)) return false
+  const indent = indentOf(line)
+  return indent >= codeIndentFor(indent, columns)
+}
+
+function codeIndentFor(indent: number, columns: readonly number[]): number {
+  return Math.max(0, ...columns.filter(column => column <= indent)) + 4
+}
+
+function indentOf(line: string): number {
+  return columnsOf(/^[ \t]*/.exec(line)![0])
 }
 
 /** HTML and addresses of links are kept as they are written, line by line. */
@@ -129,21 +164,31 @@ function readLiteralLines(lines: readonly string[], start: number): ReadBlocks |
   return { blocks: lines.slice(start, end).map(line => createParagraph(line ? [createText(line)] : [])), end }
 }
 
+/** The time to read a text grows faster than its length, and no bold text is this long. */
+const longestRun = 60
+
 /** Lines of text are read together, since bold text or a link may go on from one to the next. */
-function readParagraphs(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+function readParagraphs(
+  lines: readonly string[],
+  start: number,
+  columns: readonly number[],
+  reading: InlineReading,
+): ReadBlocks {
   let end = start
   do {
     if (end + 1 < lines.length && isTableHeader(lines, end)) break
     end++
-  } while (end < lines.length && lines[end]!.trim() && isContinued(lines[end]!))
+  } while (end < lines.length && end < start + longestRun && !isBlank(lines[end]!) && isContinued(lines[end]!, columns))
 
   if (end === start) return readTable(lines, start, reading)
   return { blocks: toParagraphs(readInline(lines.slice(start, end).join('\n'), reading)), end }
 }
 
-/** An indented line goes on with the text before it; code needs an empty line before. */
-function isContinued(line: string): boolean {
-  return !startsBlock(line) || (indentedPattern.test(line) && !startsBlock(line.trimStart()))
+/** A far indented line goes on with the text before it, whatever it looks like. */
+function isContinued(line: string, columns: readonly number[]): boolean {
+  return (
+    !startsBlock(line) || isCodeIndent(line, columns) || (indentedPattern.test(line) && !startsBlock(line.trimStart()))
+  )
 }
 
 function isTableHeader(lines: readonly string[], at: number): boolean {

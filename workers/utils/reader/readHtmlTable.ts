@@ -10,5 +10,5 @@ import type { ReadBlocks } from './readBlocks'
 export function readHtmlTable(line: string, at: number): ReadBlocks | null {
   if (!line.startsWith('<table><tbody>') || !line.endsWith('</table>')) return null
   const page = readPageHtml(line, pageSchema(), parseMarkup)
-  return writePageHtml(page) === line ? { blocks: [page.child(0)], end: at + 1 } : null
+  return writePageHtml(page).replaceAll('\n', '&#10;') === line ? { blocks: [page.child(0)], end: at + 1 } : null
 }

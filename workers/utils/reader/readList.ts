@@ -1,5 +1,13 @@
 import type { Node } from '@tiptap/pm/model'
-import { delimiterRowPattern, fencePattern, listItemPattern, rulePattern, startsBlock } from '../blockStarts'
+import {
+  columnsOf,
+  delimiterRowPattern,
+  fencePattern,
+  isBlank,
+  listItemPattern,
+  rulePattern,
+  startsBlock,
+} from '../blockStarts'
 import { createNode, createParagraph } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
@@ -10,6 +18,7 @@ interface OpenList {
   /** "-", "*" or "+", or what follows the numbers: another one begins another list. */
   sign: string
   start: number
+  column: number
   items: OpenItem[]
 }
 
@@ -34,13 +43,13 @@ interface ItemLine {
  */
 export function readList(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
   const first = readItemLine(lines[start]!)!
-  const root: OpenList = { sign: first.sign, start: first.number, items: [] }
+  const root: OpenList = { sign: first.sign, start: first.number, column: first.column, items: [] }
   const path: OpenItem[] = []
 
   let at = start
   for (; at < lines.length; at++) {
     const line = lines[at]!
-    if (!line.trim()) {
+    if (isBlank(line)) {
       const next = findNestedItem(lines, at, path)
       if (next < 0) break
       at = next - 1
@@ -61,33 +70,43 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
   return { blocks: [toNode(root, reading)], end: at }
 }
 
-function readItemLine(line: string): ItemLine | null {
+export function readItemLine(line: string): ItemLine | null {
   const match = listItemPattern.exec(line)
   if (!match) return null
   const [, indent = '', marker = '', gap = ' ', text = ''] = match
   const column = columnsOf(indent)
+  const markerEnd = column + marker.length
   // More than four blanks after the marker belong to the text.
-  const gapWidth = text && columnsOf(gap) <= 4 ? columnsOf(gap) : 1
+  const gapWidth = columnsOf(' '.repeat(markerEnd) + gap) - markerEnd
   const number = parseInt(marker, 10)
   return {
     sign: marker.at(-1)!,
     number: Number.isNaN(number) ? 1 : number,
     column,
-    contentColumn: column + marker.length + gapWidth,
+    contentColumn: markerEnd + (text && gapWidth <= 4 ? gapWidth : 1),
     text,
   }
 }
 
-function columnsOf(space: string): number {
-  let columns = 0
-  for (const character of space) columns += character === '\t' ? 4 - (columns % 4) : 1
+/**
+ * How far a line below these must be indented to belong to their last item, or to one that holds it. `above` is the
+ * same for what stands before them.
+ */
+export function openColumnsOf(lines: readonly string[], above: readonly number[]): number[] {
+  const columns = [...above]
+  for (const line of lines) {
+    const item = readItemLine(line)
+    if (!item) continue
+    while (columns.length && item.column < columns.at(-1)!) columns.pop()
+    columns.push(item.contentColumn)
+  }
   return columns
 }
 
 /** Empty lines between an item and what is nested in it do not end the list. */
 function findNestedItem(lines: readonly string[], from: number, path: readonly OpenItem[]): number {
   let at = from
-  while (at < lines.length && !lines[at]!.trim()) at++
+  while (at < lines.length && isBlank(lines[at]!)) at++
   const item = at < lines.length ? readItemLine(lines[at]!) : null
   return item && path[0] && item.column >= path[0].contentColumn ? at : -1
 }
@@ -99,14 +118,22 @@ function addItem(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
   const parent = path.at(-1)
   let list = parent ? parent.lists.at(-1) : root
   if (list?.sign !== line.sign) {
-    if (!parent) return false
-    list = { sign: line.sign, start: line.number, items: [] }
+    if (!parent) return addBelowLast(line, root, path)
+    list = { sign: line.sign, start: line.number, column: line.column, items: [] }
     parent.lists.push(list)
   }
   const item: OpenItem = { text: line.text, contentColumn: line.contentColumn, lists: [] }
   list.items.push(item)
   path.push(item)
   return true
+}
+
+/** An item of another kind that is indented is meant to belong to the last one, even if that takes a blank more. */
+function addBelowLast(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
+  const last = root.items.at(-1)
+  if (!last || line.column <= root.column) return false
+  path.push(last)
+  return addItem({ ...line, column: last.contentColumn }, root, path)
 }
 
 function readCodeInItem(lines: readonly string[], at: number, item: ItemLine, list: Node): ReadBlocks {

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { startsBlock } from '../blockStarts'
+import { isBlank, startsBlock } from '../blockStarts'
 import { createNode } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
@@ -10,28 +10,29 @@ const noHeaderPattern = /^\|(?: \|)+$/
 
 /** The line of the header, the line below it, then the rows. */
 export function readTable(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
+  let end = start + 2
+  while (end < lines.length && !isBlank(lines[end]!) && !startsBlock(withoutPipe(lines[end]!))) end++
+
   const header = lines[start]!
   const alignments = splitCells(lines[start + 1]!).map(alignmentOf)
-  const rows = noHeaderPattern.test(header) ? [] : [readRow(header, 'tableHeader', alignments, reading)]
+  const body = lines.slice(start + 2, end).map(splitCells)
+  // A row may be longer than the header; nothing of it is dropped.
+  const width = Math.max(alignments.length, ...body.map(cells => cells.length))
+  while (alignments.length < width) alignments.push(null)
 
-  let end = start + 2
-  for (; end < lines.length && lines[end]!.trim() && !startsBlock(withoutPipe(lines[end]!)); end++) {
-    rows.push(readRow(lines[end]!, 'tableCell', alignments, reading))
-  }
-  return { blocks: [createNode('table', null, rows)], end }
+  const rows = body.map(cells => readRow(cells, 'tableCell', alignments, reading))
+  if (!noHeaderPattern.test(header)) rows.unshift(readRow(splitCells(header), 'tableHeader', alignments, reading))
+  return rows.length ? { blocks: [createNode('table', null, rows)], end } : { blocks: [], end }
 }
 
 function withoutPipe(line: string): string {
   return line.trimStart().startsWith('|') ? 'x' : line
 }
 
-function readRow(line: string, cell: string, alignments: (string | null)[], reading: InlineReading): Node {
-  const texts = splitCells(line)
-  // A row may be longer than its header; nothing of it is dropped.
-  const count = Math.max(texts.length, alignments.length)
-  const cells = Array.from({ length: count }, (_, at) => {
-    const content = toParagraphs(readInline(texts[at] ?? '', { ...reading, place: 'page' }))
-    return createNode(cell, { align: alignments[at] ?? null }, content)
+function readRow(texts: string[], cell: string, alignments: (string | null)[], reading: InlineReading): Node {
+  const cells = alignments.map((align, at) => {
+    const content = toParagraphs(readInline(texts[at] ?? '', { ...reading, place: 'cell' }))
+    return createNode(cell, { align }, content)
   })
   return createNode('tableRow', null, cells)
 }

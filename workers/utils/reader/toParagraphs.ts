@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { freeBlanks } from '../freeBlanks'
 import { createParagraph } from '../pageNodes'
 
 /** A paragraph for every line of the text. An image or an issue in it becomes a block between its two parts. */
@@ -8,7 +9,7 @@ export function toParagraphs(nodes: readonly Node[]): Node[] {
   let afterBlock = false
 
   const endLine = (beforeBlock: boolean) => {
-    const content = trimLine(line, afterBlock, beforeBlock)
+    const content = freeBlanks(trimLine(line, afterBlock, beforeBlock))
     if (content.length || !(afterBlock || beforeBlock)) blocks.push(createParagraph(content))
     line = []
     afterBlock = beforeBlock

@@ -3,6 +3,10 @@ import type { ConversionContext } from '../ConversionContext'
 import { readBlocks } from '../reader/readBlocks'
 
 /** What the reader will make of these lines. */
-export function readBack(lines: readonly string[], context: ConversionContext, afterList = false): Node[] {
-  return readBlocks(lines, { place: 'page', context, taskIds: new Set() }, afterList)
+export function readBack(
+  lines: readonly string[],
+  context: ConversionContext,
+  columnsAbove: readonly number[] = [],
+): Node[] {
+  return readBlocks(lines, { place: 'page', context, taskIds: new Set() }, columnsAbove)
 }

@@ -1,6 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
+import { countHtmlLines, definitionPattern } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { isEmptyParagraph } from '../pageNodes'
+import { openColumnsOf } from '../reader/readList'
 import { writeCodeBlock, writeDiagram, writeFormula } from './writeCodeBlock'
 import { writeHeading } from './writeHeading'
 import { writeImage, writeVideo } from './writeImage'
@@ -16,18 +18,17 @@ export const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'tab
 export function writeBlocks(parent: Node, context: ConversionContext): string[] {
   const lines: string[] = []
   const lastFilled = findLastFilled(parent)
-  let afterList = false
+  let columns: readonly number[] = []
 
   for (let at = 0; at < parent.childCount;) {
     const block = parent.child(at)
-    const isText = block.type.name === 'paragraph' && !isEmptyParagraph(block)
-    const run = isText ? collectParagraphs(parent, at) : [block]
-    const written: string[] = isText ? writeParagraphs(run, context, afterList) : writeBlock(block, context)
+    const { written, count } = writeFrom(parent, at, context, columns)
     for (const line of written) lines.push(line)
-    at += run.length
+    at += count
 
     if (setApart.has(block.type.name) && at <= lastFilled) lines.push('')
-    afterList = block.type.name.endsWith('List') || (afterList && /^(?:\s|$)/.test(written.at(-1) ?? ''))
+    if (block.type.name.endsWith('List')) columns = openColumnsOf(written, [])
+    else if (!/^(?:\s|$)/.test(written.at(-1) ?? '')) columns = []
   }
   return lines
 }
@@ -38,14 +39,54 @@ function findLastFilled(parent: Node): number {
   return last
 }
 
+/** One block, or as many paragraphs as are read together. */
+function writeFrom(
+  parent: Node,
+  at: number,
+  context: ConversionContext,
+  columnsAbove: readonly number[],
+): { written: string[]; count: number } {
+  const block = parent.child(at)
+  if (block.type.name !== 'paragraph' || isEmptyParagraph(block))
+    return { written: writeBlock(block, context), count: 1 }
+
+  const literal = collectLiteralLines(parent, at)
+  if (literal.length) return { written: literal, count: literal.length }
+  const run = collectParagraphs(parent, at)
+  return { written: writeParagraphs(run, context, columnsAbove), count: run.length }
+}
+
 function collectParagraphs(parent: Node, start: number): Node[] {
   const run: Node[] = []
   for (let at = start; at < parent.childCount; at++) {
     const block = parent.child(at)
     if (block.type.name !== 'paragraph' || isEmptyParagraph(block)) break
+    if (run.length && collectLiteralLines(parent, at).length) break
     run.push(block)
   }
   return run
+}
+
+/** HTML that the reader left as it was: nothing in it is escaped. */
+function collectLiteralLines(parent: Node, start: number): string[] {
+  const first = parent.child(start).textContent
+  if (isUnmarked(parent.child(start)) && definitionPattern.test(first)) return [first]
+  if (!first.trimStart().startsWith('<')) return []
+  const lines: string[] = []
+  let at = start
+  for (; at < parent.childCount && isUnmarked(parent.child(at)); at++) lines.push(parent.child(at).textContent)
+  const count = lines.length ? countHtmlLines(lines, 0) : 0
+  // What comes next would be taken for HTML as well.
+  const isOpen = count === lines.length && at < parent.childCount
+  return isOpen ? [] : lines.slice(0, count)
+}
+
+function isUnmarked(block: Node): boolean {
+  const { childCount, firstChild } = block
+  return (
+    block.type.name === 'paragraph' &&
+    (!childCount || (childCount === 1 && firstChild!.isText && !firstChild!.marks.length))
+  )
 }
 
 function writeBlock(block: Node, context: ConversionContext): string[] {

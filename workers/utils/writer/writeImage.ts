@@ -1,22 +1,22 @@
 import type { Node } from '@tiptap/pm/model'
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
-import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import { videoWatchAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
 import { escapeQuotes } from './writeLink'
+import { writeStoredElement } from './writeStoredElement'
 
 export function writeImage(image: Node, context: ConversionContext): string {
   const { id, src, alt, title, width } = image.attrs as Record<string, string | number | null>
   const record = id ? context.storage.getById(context.vaultId, EntityType.IMAGE, String(id)) : null
   const target = record && targetOf(record, context)
-  const text = String(alt ?? '')
-  if (!target) return writeAddress(String(src ?? ''), text, title, width, context)
-
-  const name = (text || record.name || '').replace(/[[\]\n]/g, ' ')
-  return `![${name}${width ? `|${width}` : ''}](${target}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
+  const address = target || normalizeFileAddress(String(src ?? ''), context.vaultFolder)
+  // An image that is not known here may be on its way; its element keeps it.
+  if (!address) return id ? writeStoredElement(image) : ''
+  const text = String(alt || (target && record?.name) || '').replace(/[[\]\n]/g, ' ')
+  return `![${text}${width ? `|${width}` : ''}](${address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
 }
 
 /** The shortest end of the file's path that finds it, or its address on the web. */
@@ -36,28 +36,8 @@ function escapePath(path: string): string {
   )
 }
 
-/** An image on the web keeps its width in HTML, which every program understands. */
-function writeAddress(
-  src: string,
-  alt: string,
-  title: string | number | null | undefined,
-  width: string | number | null | undefined,
-  { vaultFolder }: ConversionContext,
-): string {
-  if (!src) return ''
-  if (width && /^https?:\/\//.test(src)) {
-    const attributes = { src, alt, title, width }
-    const written = Object.entries(attributes).filter(
-      ([, value]) => value !== null && value !== undefined && value !== '',
-    )
-    return `<img ${written.map(([name, value]) => `${name}="${escapeAttribute(String(value))}"`).join(' ')}>`
-  }
-  const address = src.startsWith('file://') ? normalizeFileAddress(src, vaultFolder) : src
-  return `![${alt.replace(/[[\]\n]/g, ' ')}](${address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
-}
-
 function normalizeFileAddress(src: string, vaultFolder: string): string {
-  return normalizeDocumentLink(vaultFolder, src.replace('file://', '').replaceAll('\\', '/'))
+  return src.startsWith('file://') ? normalizeDocumentLink(vaultFolder, src.slice(7).replaceAll('\\', '/')) : src
 }
 
 /** The reader makes a video of an image whose address is one. */

@@ -1,5 +1,6 @@
 import type { Mark, Node } from '@tiptap/pm/model'
-import type { Writing } from './Writing'
+import { escapeAngles, escapeNames } from './htmlInText'
+import type { Caution, Writing } from './Writing'
 import { writeLink } from './writeLink'
 import { writeMention } from './writeMention'
 
@@ -43,18 +44,29 @@ function longestMark(
 ): { mark: Mark | null; end: number } {
   let longest: { mark: Mark | null; end: number } = { mark: null, end: start + 1 }
   for (const mark of nodes[start]!.marks) {
-    if (written.includes(mark) || (mark.type.name === 'code' && longest.mark)) continue
-    let end = start + 1
-    while (end < nodes.length && mark.isInSet(nodes[end]!.marks)) end++
+    if (written.includes(mark)) continue
+    const isCode = mark.type.name === 'code'
     // What stands between backticks is not read any further, so code comes innermost.
-    if (!longest.mark || longest.mark.type.name === 'code' || end > longest.end) longest = { mark, end }
+    if (isCode && nodes[start]!.marks.length > written.length + 1) continue
+    let end = start + 1
+    while (
+      end < nodes.length &&
+      mark.isInSet(nodes[end]!.marks) &&
+      (!isCode || hasSameMarks(nodes[end]!, nodes[start]!))
+    )
+      end++
+    if (!longest.mark || end > longest.end) longest = { mark, end }
   }
   return longest
 }
 
+function hasSameMarks(one: Node, other: Node): boolean {
+  return one.marks.length === other.marks.length
+}
+
 function wrap(mark: Mark, inner: string, { caution }: Writing): string {
   const { name } = mark.type
-  if (name === 'link') return writeLink(mark.attrs, inner)
+  if (name === 'link') return writeLink(mark.attrs, inner, caution.signs)
   if (name === 'diff') return `<span class="diff--${mark.attrs.diffType}">${inner}</span>`
   const sign = caution.tags ? undefined : signs[name]
   if (sign) return sign + inner + sign
@@ -72,12 +84,14 @@ function writeCode(nodes: readonly Node[]): string {
 
 function writeLeaf(node: Node, previous: Node | undefined, writing: Writing): string {
   if (!node.isText) return writeMention(node, writing.context)
-  if (!writing.caution.escapes) return node.text!
-  const text = escapeSigns(node.text!)
+  const { caution, htmlNames } = writing
+  const text = escapeSigns(node.text!, caution, htmlNames)
+  if (!caution.signs) return text
   // A digit behind a formula would make its sign that of a price.
   return previous?.type.name === 'inlineKatex' ? text.replace(/^\d/, digit => `&#${digit.charCodeAt(0)};`) : text
 }
 
-function escapeSigns(text: string): string {
-  return text.replace(/[\\`*_~[\]<$#|]|=(?==)|&(?=[#\w]+;)/g, '\\$&')
+function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: ReadonlySet<string>): string {
+  const escaped = signs ? text.replace(/[\\`*_~[\]$#|]|=(?==)|&(?=[#\w]+;)/g, '\\$&') : text
+  return angles ? escapeAngles(escaped, htmlNames) : escapeNames(escaped, htmlNames)
 }

@@ -1,13 +1,12 @@
 import type { Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
-import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import type { ConversionContext } from '../ConversionContext'
+import { writeStoredElement } from './writeStoredElement'
 
 /** An issue is linked by its key. One that is not known here keeps its element, or it would be gone. */
 export function writeIssueBlock(block: Node, { storage, vaultId }: ConversionContext): string {
-  const { id, key } = block.attrs as { id: string; key: string }
+  const id = String(block.attrs.id ?? '')
   if (!id) return ''
   const issue = storage.getById(vaultId, EntityType.INTEGRATION_DATA, id)
-  if (issue?.key) return `[[jira:${issue.key}]]`
-  return `<jira-issue id="${escapeAttribute(id)}" key="${escapeAttribute(key)}"></jira-issue>`
+  return issue?.key ? `[[jira:${issue.key}]]` : writeStoredElement(block)
 }

@@ -1,6 +1,8 @@
 import type { Fragment, Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
-import { isSameText, prepareLine } from './compareText'
+import { freeBlanks } from '../freeBlanks'
+import { findHtmlNames } from './htmlInText'
+import { isSameText } from './isSameText'
 import { cautions } from './Writing'
 import { writeInline } from './writeInline'
 
@@ -13,10 +15,13 @@ export function writeLine(
   context: ConversionContext,
   readBack: (line: string) => readonly Node[] | null,
 ): string {
-  const nodes = prepareLine(content)
+  const nodes = freeBlanks(content.content)
+  const htmlNames = findHtmlNames(nodes.map(node => node.text ?? '').join(''))
   let line = ''
   for (const caution of cautions) {
-    line = writeInline(nodes, { context, caution }).replaceAll('\n', ' ')
+    line = writeInline(nodes, { context, caution, htmlNames }).replaceAll('\n', ' ')
+    // Behind a list's sign two dashes would make a rule.
+    if (caution.signs && /^[-_ \t]+$/.test(line)) line = `\\${line}`
     const found = readBack(line)
     if (found && isSameText(found, nodes)) return line
   }

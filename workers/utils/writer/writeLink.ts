@@ -1,9 +1,10 @@
 import type { Attrs } from '@tiptap/pm/model'
 
-/** An address that stands for itself is written as it is. */
-export function writeLink({ href, title }: Attrs, text: string): string {
+/** An address that stands for itself is written as it is, between "<" and ">" where something adjoins it. */
+export function writeLink({ href, title }: Attrs, text: string, isCareful: boolean): string {
   const address = String(href ?? '')
-  if (!title && text === address && /^https?:\/\/\S*[\w/]$/.test(address)) return address
+  const isOwnText = !title && text === address && /^https?:\/\/[^\s<>]*[\w/]$/.test(address)
+  if (isOwnText) return isCareful ? `<${address}>` : address
   if (!title && address === `mailto:${text}`) return text
   return `[${text}](${escapeAddress(address)}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
 }

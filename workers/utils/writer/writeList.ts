@@ -7,29 +7,28 @@ import { writeLine } from './writeLine'
 const indentPerLevel = 4
 
 /** The items of a list with all that is nested in them. */
-export function writeList(list: Node, context: ConversionContext, indent = 0, isSecond = false): string[] {
+export function writeList(list: Node, context: ConversionContext, indent = 0, usesOtherSign = false): string[] {
   const lines: string[] = []
   list.forEach((item, _offset, at) => {
-    const marker = markerOf(list, at, isSecond)
+    const marker = markerOf(list, at, usesOtherSign)
     lines.push(`${' '.repeat(indent)}${marker} ${writeItemLine(item.firstChild!, context)}`)
 
     // Behind a long number more blanks are needed to belong to the item.
     const nestedIndent = indent + Math.max(indentPerLevel, marker.length + 1)
-    let previous: Node | null = null
-    item.forEach((nested, _nestedOffset, place) => {
-      if (place === 0) return
-      const joins = previous?.type === nested.type && !isSecond
-      for (const line of writeList(nested, context, nestedIndent, joins)) lines.push(line)
-      previous = nested
-    })
+    let isOther = false
+    for (let place = 1; place < item.childCount; place++) {
+      const nested = item.child(place)
+      isOther = item.child(place - 1).type === nested.type && !isOther
+      for (const line of writeList(nested, context, nestedIndent, isOther)) lines.push(line)
+    }
   })
   return lines
 }
 
 /** Of two nested lists side by side the second has another sign, or they would be one. */
-function markerOf(list: Node, at: number, isSecond: boolean): string {
-  if (list.type.name === 'bulletList') return isSecond ? '*' : '-'
-  return `${Number(list.attrs.start) + at}${isSecond ? ')' : '.'}`
+function markerOf(list: Node, at: number, usesOtherSign: boolean): string {
+  if (list.type.name === 'bulletList') return usesOtherSign ? '*' : '-'
+  return `${Number(list.attrs.start) + at}${usesOtherSign ? ')' : '.'}`
 }
 
 function writeItemLine(line: Node, context: ConversionContext): string {
@@ -46,8 +45,9 @@ function writeTask(task: Node, context: ConversionContext): string {
 
 function writeText(line: Node, box: string, context: ConversionContext): string {
   const { firstChild, childCount, textContent } = line
-  const isPlain = childCount === 1 && firstChild!.isText && !firstChild!.marks.length && !/[[:\n]/.test(textContent)
-  if (!childCount || (isPlain && !mayHoldMarkup(textContent))) return textContent
+  const isPlain = childCount === 1 && firstChild!.isText && !firstChild!.marks.length
+  if (!childCount || (isPlain && !mayHoldMarkup(textContent) && /^[^\s\-+:][^:\n]*$/.test(textContent)))
+    return textContent
 
   return writeLine(line.content, context, text => {
     const [list] = readBack([`- ${box}${text}${box && ' '}`], context)

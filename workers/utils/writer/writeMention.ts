@@ -1,9 +1,10 @@
 import type { Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
-import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
+import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
+import { writeStoredElement } from './writeStoredElement'
 
 /** What stands in a line without being text. Search boxes and pickers that wait for a choice write nothing. */
 export function writeMention(node: Node, context: ConversionContext): string {
@@ -13,7 +14,7 @@ export function writeMention(node: Node, context: ConversionContext): string {
     case 'inlineDocumentLink':
       return writePageLink(node, context)
     case 'inlineEvent':
-      return writeEvent(id, context)
+      return writeEvent(node, context)
     case 'inlineKatex':
       return attrs.expression ? `$${String(attrs.expression).trim()}$` : ''
     case 'github-link':
@@ -53,11 +54,11 @@ function writePageLink(node: Node, { storage, vaultId, vaultFolder }: Conversion
 }
 
 /** An event without a file cannot be linked; its element keeps it, and its name shows wherever HTML does. */
-function writeEvent(id: string, { storage, vaultId, vaultFolder }: ConversionContext): string {
+function writeEvent(node: Node, { storage, vaultId, vaultFolder }: ConversionContext): string {
+  const id = String(node.attrs.id)
   if (!id || id === 'new') return ''
   const event = storage.getById(vaultId, EntityType.EVENT, id)
   const filepath = withSlashes(event?.filepath ?? '', storage.sep)
   if (vaultFolder && filepath.startsWith(vaultFolder)) return `[[${normalizeDocumentLink(vaultFolder, filepath)}]]`
-  const name = event?.summary ?? event?.title ?? ''
-  return `<inline-event id="${escapeAttribute(id)}">${escapeText(name)}</inline-event>`
+  return writeStoredElement(node, escapeText(event?.summary ?? event?.title ?? ''))
 }

@@ -1,18 +1,19 @@
 import type { Node } from '@tiptap/pm/model'
-import { writePageHtml } from '@/shared/pageHtml/writePageHtml'
 import type { ConversionContext } from '../ConversionContext'
-import { createNode } from '../pageNodes'
 import { readInline } from '../reader/inline/readInline'
 import { toParagraphs } from '../reader/toParagraphs'
-import { isSameText, prepareLine } from './compareText'
+import { freeBlanks } from '../freeBlanks'
+import { findHtmlNames } from './htmlInText'
+import { isSameText } from './isSameText'
 import { cautions } from './Writing'
 import { writeImage } from './writeImage'
 import { writeInline } from './writeInline'
+import { writeStoredElement } from './writeStoredElement'
 
 /** Rows between pipes. What these cannot hold, such as joined cells, is written as the page stores it. */
 export function writeTable(table: Node, context: ConversionContext): string[] {
   const rows = childrenOf(table)
-  if (!fitsPipes(rows)) return [writePageHtml(createNode('doc', null, [table])).replaceAll('\n', '&#10;')]
+  if (!fitsPipes(rows)) return [writeStoredElement(table)]
 
   const written = rows.map(row => childrenOf(row).map(cell => writeCell(cell, context)))
   const columns = childrenOf(rows[0]!)
@@ -42,14 +43,17 @@ function fitsPipes(rows: readonly Node[]): boolean {
 
 function writeCell(cell: Node, context: ConversionContext): string {
   const blocks = childrenOf(cell)
-  const meant = blocks.map(block => prepareLine(block.content))
+  const meant = blocks.map(block => freeBlanks(block.content.content))
+  const htmlNames = findHtmlNames(cell.textContent)
   let text = ''
   for (const caution of cautions) {
     text = blocks
       .map((block, at) => {
         const isText = block.type.name === 'paragraph'
         const lineBreak = isText && blocks[at - 1]?.type.name === 'paragraph' ? '<br>' : ''
-        return lineBreak + (isText ? writeInline(meant[at]!, { context, caution }) : writeImage(block, context))
+        return (
+          lineBreak + (isText ? writeInline(meant[at]!, { context, caution, htmlNames }) : writeImage(block, context))
+        )
       })
       .join('')
     if (readsBack(text, meant, context)) break
@@ -58,7 +62,7 @@ function writeCell(cell: Node, context: ConversionContext): string {
 }
 
 function readsBack(text: string, meant: readonly (readonly Node[])[], context: ConversionContext): boolean {
-  const found = toParagraphs(readInline(text, { place: 'page', context, taskIds: new Set() }))
+  const found = toParagraphs(readInline(text, { place: 'cell', context, taskIds: new Set() }))
   return found.length === meant.length && found.every((block, at) => isSameText(block.content.content, meant[at]!))
 }
 

@@ -1,7 +1,9 @@
 import type { Mark, Node } from '@tiptap/pm/model'
-import { createMark, createNode } from '../../pageNodes'
+import { decodeHTMLStrict } from 'entities/decode'
+import { createMark } from '../../pageNodes'
 import type { InlineToken } from './lexInline'
 import { literal, readTokens, type InlineReading } from './readInline'
+import { readStoredElement, storedElements } from './readStoredElement'
 
 /** HTML in a line that a page can hold; all other HTML stays text. */
 const markOfTag: Record<string, string> = {
@@ -21,6 +23,10 @@ const markOfTag: Record<string, string> = {
 /** Their text is taken as it is written. */
 const rawTags = new Set(['kbd', 'code'])
 
+export function isReadTag(name: string): boolean {
+  return name in markOfTag || name === 'span' || storedElements.has(name)
+}
+
 export interface ReadElement {
   nodes: Node[]
   /** The token that closes the element. */
@@ -35,24 +41,29 @@ export function readHtmlTag(
   reading: InlineReading,
 ): ReadElement | null {
   const tag = tokens[start]!.raw
-  if (/^<br *\/?>$/i.test(tag)) return reading.place === 'page' ? { nodes: literal('\n', marks), end: start } : null
+  if (/^<br *\/?>$/i.test(tag)) return reading.place === 'cell' ? { nodes: literal('\n', marks), end: start } : null
 
   const name = /^<([a-z][a-z0-9-]*)[ >]/i.exec(tag)?.[1]?.toLowerCase()
   const end = name ? findClosingTag(tokens, start, name) : -1
   if (!name || end < 0) return null
 
   const inner = tokens.slice(start + 1, end)
-  const event = /^<inline-event id="([^"&]+)">$/.exec(tag)?.[1]
-  if (event) return { nodes: [createNode('inlineEvent', { id: event })], end }
+  if (storedElements.has(name)) {
+    const node = readStoredElement(tag, name)
+    return node && (node.isInline || reading.place !== 'line') ? { nodes: [node], end } : null
+  }
 
   const mark = markOf(tag, name)
   if (!mark || !inner.length) return null
   const innerMarks = mark.addToSet(marks)
   if (!mark.isInSet(innerMarks)) return null
-  const nodes = rawTags.has(name)
-    ? literal(inner.map(token => token.raw).join(''), innerMarks)
-    : readTokens(inner, innerMarks, reading)
-  return { nodes, end }
+  if (!rawTags.has(name)) return { nodes: readTokens(inner, innerMarks, reading), end }
+  const text = inner.map(token => token.raw).join('')
+  const isText = inner.every(token => token.type !== 'html')
+  return {
+    nodes: isText ? literal(decodeHTMLStrict(text), innerMarks) : literal(`${tag}${text}</${name}>`, marks),
+    end,
+  }
 }
 
 function markOf(tag: string, name: string): Mark | null {
@@ -63,12 +74,15 @@ function markOf(tag: string, name: string): Mark | null {
 }
 
 function findClosingTag(tokens: InlineToken[], start: number, name: string): number {
+  const closing = `</${name}>`
+  const opening = `<${name}`
   let depth = 0
   for (let at = start; at < tokens.length; at++) {
     const { type, raw } = tokens[at]!
     if (type !== 'html') continue
-    if (raw.toLowerCase() === `</${name}>` && --depth === 0) return at
-    if (new RegExp(`^<${name}[ >]`, 'i').test(raw)) depth++
+    const tag = raw.toLowerCase()
+    if (tag === closing && --depth === 0) return at
+    if (tag.startsWith(opening) && !/[a-z0-9-]/.test(tag[opening.length]!)) depth++
   }
   return -1
 }

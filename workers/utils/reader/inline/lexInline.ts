@@ -36,6 +36,8 @@ export type InlineToken =
 const highlightPattern = /^==(?![\s=])([^=\n]*[^\s=])==(?!=)/
 /** The signs hug the formula and no digit follows, so that two prices are no formula. */
 const mathPattern = /^\$(?![\s$])([^$]*[^\s$\\])\$(?!\d)/
+/** Looking further would take very long in a text full of opening brackets. */
+const longestLink = 2000
 /** Paths in files hold blanks, which the rules for markdown links do not foresee. */
 const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+?)(?: +"([^"\n]*)")?\)/
 
@@ -46,7 +48,7 @@ const wikilink: TokenizerExtension = {
   tokenizer(source) {
     if (!source.startsWith('[[') && !source.startsWith('![[')) return undefined
     const isEmbed = source.startsWith('!')
-    const line = source.slice(isEmbed ? 1 : 0).split('\n', 1)[0]!
+    const line = source.slice(isEmbed ? 1 : 0, longestLink).split('\n', 1)[0]!
     const [link] = extractWikilinks(line)
     if (!link || !line.startsWith(link)) return undefined
     return { type: 'wikilink', raw: isEmbed ? `!${link}` : link, text: link.slice(2, -2), isEmbed }
@@ -93,15 +95,24 @@ const marked = new Marked({
   // An asterisk in a link or a formula does not end an emphasis around it.
   hooks: {
     emStrongMask: source =>
-      source.replace(/\[\[[^\n]*?\]\]|\$(?![\s$])[^$]*[^\s$\\]\$(?!\d)/g, found => 'a'.repeat(found.length)),
+      source.includes('[[') || source.includes('$')
+        ? source.replace(/\[\[[^\n]*?\]\]|\$(?![\s$])[^$]*[^\s$\\]\$(?!\d)/g, found => 'a'.repeat(found.length))
+        : source,
   },
 })
 
 /** Addresses that a text defines for its links, by the name in lower case. */
 export type LinkDefinitions = Record<string, { href: string; title: string | undefined }>
 
-export function lexInline(source: string, definitions?: LinkDefinitions): InlineToken[] {
-  const lexer = new Lexer(marked.defaults)
-  if (definitions) Object.assign(lexer.tokens.links, definitions)
+/** Much faster, and as good for a line without any of our own signs. */
+const plainLexer = new Lexer(new Marked({ gfm: true }).defaults)
+const vaultLexer = new Lexer(marked.defaults)
+const ownSigns = /\[\[|!\[|==|\$|\n/
+const noDefinitions = Object.create(null) as LinkDefinitions
+
+export function lexInline(source: string, definitions = noDefinitions): InlineToken[] {
+  const lexer = ownSigns.test(source) ? vaultLexer : plainLexer
+  lexer.tokens.links = definitions
+  Object.assign(lexer.state, { inLink: false, inRawBlock: false, linkEmitted: false })
   return lexer.inlineTokens(source) as InlineToken[]
 }

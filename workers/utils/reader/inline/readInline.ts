@@ -5,21 +5,20 @@ import type { ConversionContext } from '../../ConversionContext'
 import { describeFailure } from '../../describeFailure'
 import { createMark, createNode, createText } from '../../pageNodes'
 import { readHtmlTag } from './htmlTags'
-import { lexInline, type InlineToken, type LinkDefinitions } from './lexInline'
+import { lexInline, type InlineToken } from './lexInline'
 import { readImage } from './readImage'
 import { readMention } from './readMention'
 import { readWikilink } from './readWikilink'
 
 /**
- * "page": images may stand in the text, and line breaks; whoever asked makes blocks of them. "line": there is no room
- * for either, as in headings and list items, and they stay as they are written.
+ * "page": images may stand in the text; whoever asked makes blocks of them. "cell": line breaks too. "line": there is
+ * no room for either, as in headings and list items, and they stay as they are written.
  */
-export type InlinePlace = 'page' | 'line'
+export type InlinePlace = 'page' | 'cell' | 'line'
 
 export interface InlineReading {
   place: InlinePlace
   context: ConversionContext
-  definitions?: LinkDefinitions | undefined
   /** Given already on this page: a copied line must not make the same task twice. */
   taskIds: Set<string>
 }
@@ -36,7 +35,7 @@ export function mayHoldMarkup(text: string): boolean {
 export function readInline(text: string, reading: InlineReading): Node[] {
   if (!text) return []
   if (!mayHoldMarkup(text)) return [createText(text)]
-  return readTokens(lexInline(text, reading.definitions), [], reading)
+  return readTokens(lexInline(text, reading.context.definitions), [], reading)
 }
 
 export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineReading): Node[] {
@@ -86,7 +85,7 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
     case 'wikilink':
       return readWikilink(token, reading)?.map(node => (node.isInline ? node.mark(marks) : node)) ?? null
     case 'image':
-      return reading.place === 'page' ? readImage(token, reading.context) : null
+      return reading.place !== 'line' ? readImage(token, reading.context) : null
     case 'link':
       return readMention(token) ?? readLink(token, marks, reading)
     default:

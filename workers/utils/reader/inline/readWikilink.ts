@@ -12,7 +12,7 @@ export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context 
   const { storage, vaultId } = context
   if (/^\s*jira:/.test(text)) {
     const [issue] = storage.getByIndex(vaultId, EntityType.INTEGRATION_DATA, text.trim(), false)
-    return issue && place === 'page' ? [createNode('jira-issue', { id: issue.id, key: issue.key ?? '' })] : null
+    return issue && place !== 'line' ? [createNode('jira-issue', { id: issue.id, key: issue.key ?? '' })] : null
   }
 
   const address = resolveWikilink(text)
@@ -25,7 +25,7 @@ export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context 
     const oc = address.oc === `|${title}` ? null : address.oc
     return [createNode('inlineDocumentLink', { id: linked.record.id, title, oc: oc ?? null, preview: isEmbed || null })]
   }
-  return isEmbed && place === 'page' ? readEmbeddedFile(text, context) : null
+  return isEmbed && place !== 'line' ? readEmbeddedFile(text, context) : null
 }
 
 /** "photo.png", "photo.png|300" or "photo.png|The harbour". */

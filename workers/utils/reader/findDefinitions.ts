@@ -1,0 +1,14 @@
+import { definitionPattern } from '../blockStarts'
+import type { LinkDefinitions } from './inline/lexInline'
+
+/** Addresses that links elsewhere refer to by name. The lines stay in the page: they are text like any other. */
+export function findDefinitions(lines: readonly string[]): LinkDefinitions {
+  const definitions = Object.create(null) as LinkDefinitions
+  for (const line of lines) {
+    const match = line.includes(']:') ? definitionPattern.exec(line) : null
+    if (!match) continue
+    const [, name = '', href = '', title] = match
+    definitions[name.trim().replace(/\s+/g, ' ').toLowerCase()] ??= { href: href.replace(/\\([()_*~])/g, '$1'), title }
+  }
+  return definitions
+}

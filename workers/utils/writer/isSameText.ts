@@ -1,0 +1,32 @@
+import type { Mark, Node } from '@tiptap/pm/model'
+
+/** Whether two lines are the same to a reader. An address in the text becomes a link by itself. */
+export function isSameText(found: readonly Node[], meant: readonly Node[]): boolean {
+  const description = describe(meant, false)
+  return describe(found, false) === description || describe(found, true) === description
+}
+
+function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean): string {
+  let description = ''
+  let lastMarks = ''
+  for (const node of nodes) {
+    const marks = node.marks
+      .filter(mark => !ignoresOwnAddresses || !isOwnAddress(mark, node))
+      .map(describeMark)
+      .join()
+    if (marks !== lastMarks) description += `\u0000${marks}\u0000`
+    description += node.isText ? node.text : `\u0001${JSON.stringify(node.toJSON())}`
+    lastMarks = marks
+  }
+  return description
+}
+
+function describeMark(mark: Mark): string {
+  const { href, title, diffType } = mark.attrs
+  return JSON.stringify([mark.type.name, href, title, diffType])
+}
+
+function isOwnAddress(mark: Mark, node: Node): boolean {
+  if (mark.type.name !== 'link' || mark.attrs.title) return false
+  return [`${node.text}`, `http://${node.text}`, `mailto:${node.text}`].includes(String(mark.attrs.href))
+}
