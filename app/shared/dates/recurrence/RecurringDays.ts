@@ -23,7 +23,12 @@ export class RecurringDays {
 
   /** The first on or after a day. */
   next(day: DayNumber): DayNumber | null {
-    for (const found of this.walk(day)) if (!this.rule.excluded.has(found)) return found
+    const earliest = Math.max(day, this.start)
+    const lastIndex = this.periods.indexOf(this.lastDay)
+    for (let index = this.periods.indexOf(earliest); index <= lastIndex; index++) {
+      const found = this.periods.days(index).find(candidate => this.isWithin(candidate, earliest, this.lastDay))
+      if (found !== undefined) return found
+    }
     return null
   }
 
@@ -31,11 +36,8 @@ export class RecurringDays {
   previous(day: DayNumber): DayNumber | null {
     const latest = Math.min(day, this.lastDay)
     if (latest < this.start) return null
-
     for (let index = this.periods.indexOf(latest); index >= 0; index--) {
-      const found = this.periods
-        .days(index)
-        .findLast(candidate => candidate <= latest && candidate >= this.start && !this.rule.excluded.has(candidate))
+      const found = this.periods.days(index).findLast(candidate => this.isWithin(candidate, this.start, latest))
       if (found !== undefined) return found
     }
     return null
@@ -49,6 +51,10 @@ export class RecurringDays {
   /** How many are over at the end of a day; the count of a rule includes the days taken out of it. */
   countUntil(day: DayNumber): number {
     return [...this.walk(this.start, day)].length
+  }
+
+  private isWithin(day: DayNumber, first: DayNumber, last: DayNumber): boolean {
+    return day >= first && day <= last && !this.rule.excluded.has(day)
   }
 
   private dayOfLastCount(): DayNumber {

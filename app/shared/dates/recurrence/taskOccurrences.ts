@@ -1,8 +1,8 @@
 import type { Task, TaskDateObject } from '../../records'
-import { toDayKey, parseDayKey } from '../days'
+import { parseDayKey } from '../days'
 import { isAllDay, isValidDate } from '../dateObjects'
 import type { CalendarRange } from '../ranges'
-import { localDayNumber, localMidnight } from './dayNumbers'
+import { localDayNumber, utcDate, type DayNumber } from './dayNumbers'
 import type { RecurringDays } from './RecurringDays'
 import { recurringDaysOf } from './recurringDaysOf'
 import { daysToEnd, shiftToDayNumber } from './shiftDateObject'
@@ -17,31 +17,35 @@ export function taskRecurrenceRule(task: Task): RecurringDays | null {
 /** From the day before the range to the day after it. */
 export function getRecurringTaskInstances(task: Task, range: CalendarRange): Task[] {
   const days = taskRecurrenceRule(task)?.between(localDayNumber(range.start) - 1, localDayNumber(range.end) + 1) ?? []
-  return days.map(day => createRecurringTaskInstance(task, localMidnight(day)))
+  return days.map(day => instanceOn(task, day))
 }
 
 /** The first occurrence on that calendar day or later. */
 export function nextRecurringTaskInstance(task: Task, date: Date): Task | null {
   const day = taskRecurrenceRule(task)?.next(localDayNumber(date)) ?? null
-  return day === null ? null : createRecurringTaskInstance(task, localMidnight(day))
+  return day === null ? null : instanceOn(task, day)
 }
 
 /** The last occurrence on that calendar day or earlier. */
 export function previousRecurringTaskInstance(task: Task, date: Date): Task | null {
   const day = taskRecurrenceRule(task)?.previous(localDayNumber(date)) ?? null
-  return day === null ? null : createRecurringTaskInstance(task, localMidnight(day))
+  return day === null ? null : instanceOn(task, day)
 }
 
 /** A repeating task as it is on one local calendar day. */
 export function createRecurringTaskInstance(task: Task, occurrence: Date): Task {
-  const id = recurringInstanceId(task.id, occurrence)
+  return instanceOn(task, localDayNumber(occurrence))
+}
+
+function instanceOn(task: Task, day: DayNumber): Task {
+  const id = instanceId(task.id, day)
   // For the thousands that an agenda makes, a literal with a spread takes ten times as long.
   const instance: Task & { filepath?: unknown } = Object.assign({}, task, {
     id,
     recurrentId: id,
     rrule: null,
-    start: task.start && shiftToDayNumber(task.start, localDayNumber(occurrence)),
-    end: task.start && task.end ? endOfOccurrence(task.start, task.end, occurrence) : null,
+    start: task.start && shiftToDayNumber(task.start, day),
+    end: task.start && task.end ? endOfInstance(task.start, task.end, day) : null,
     status: 'new' as const,
     canModify: true,
   })
@@ -49,14 +53,19 @@ export function createRecurringTaskInstance(task: Task, occurrence: Date): Task 
   return instance
 }
 
-/** An all-day task repeats as single days: its list shows a task on the day on which it ends. */
-function endOfOccurrence(start: TaskDateObject, end: TaskDateObject, occurrence: Date): TaskDateObject {
-  const day = localDayNumber(occurrence)
+/** An all-day task repeats as single days; a timed one may end past midnight. */
+function endOfInstance(start: TaskDateObject, end: TaskDateObject, day: DayNumber): TaskDateObject {
   return isAllDay(end) ? shiftToDayNumber(end, day, 1) : shiftToDayNumber(end, day + daysToEnd(start, end))
 }
 
 export function recurringInstanceId(taskId: string, occurrence: Date): string {
-  return `${taskId}__${toDayKey(occurrence)}`
+  return instanceId(taskId, localDayNumber(occurrence))
+}
+
+function instanceId(taskId: string, day: DayNumber): string {
+  const date = utcDate(day)
+  const [month, dayOfMonth] = [date.getUTCMonth() + 1, date.getUTCDate()]
+  return `${taskId}__${date.getUTCFullYear()}-${month < 10 ? 0 : ''}${month}-${dayOfMonth < 10 ? 0 : ''}${dayOfMonth}`
 }
 
 /** Local midnight of the day in an occurrence's id, or null for any other id. */
