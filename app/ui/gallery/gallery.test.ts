@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { createServer, type ViteDevServer } from 'vite'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { colorTable } from '@/shared/constants'
 import { findBrowser } from '../../../host/shell/chromium/findBrowser'
 
 /** Focus, stacking and edges exist only in a real browser. */
@@ -19,7 +20,7 @@ beforeAll(async () => {
   server = await createServer({
     configFile: false,
     root,
-    cacheDir: join(folder, 'cache'),
+    cacheDir: join(root, '.cache/gallery'),
     logLevel: 'error',
     plugins: [vue()],
     resolve: { alias: { '@': join(root, 'app') } },
@@ -33,6 +34,8 @@ beforeAll(async () => {
   })
   page = await browser.newPage()
   await page.setViewport({ width: 900, height: 700 })
+  await page.goto(`${server.resolvedUrls!.local[0]}gallery.html`)
+  await page.waitForSelector('.gallery')
 }, 60_000)
 
 afterAll(async () => {
@@ -40,10 +43,6 @@ afterAll(async () => {
   await server?.close()
   await rm(folder, { recursive: true, force: true })
 })
-
-beforeEach(async () => {
-  await page.goto(`${server.resolvedUrls!.local[0]}gallery.html`, { waitUntil: 'networkidle0' })
-}, 60_000)
 
 const button = (text: string) => page.locator(`::-p-xpath(//button[normalize-space()="${text}"])`)
 
@@ -100,19 +99,56 @@ test('a press beside a menu closes it and nothing else happens', async () => {
   expect(await opened()).toMatchObject({ layers: [] })
   await pressModalButton('left')
   expect(await opened()).toMatchObject({ layers: ['dialog'] })
+  await page.keyboard.press('Escape')
 })
 
-test.each([
-  [2, 2],
-  [898, 2],
-  [2, 698],
-  [898, 698],
-])('a context menu at %i, %i stays inside the window', async (x, y) => {
-  await page.mouse.click(x, y, { button: 'right' })
-  expect(await opened()).toMatchObject({ layers: ['menu'] })
-  const box = await (await page.$('.context-menu-container [role="menu"]'))!.boundingBox()
-  expect(box!.x).toBeGreaterThanOrEqual(0)
-  expect(box!.y).toBeGreaterThanOrEqual(0)
-  expect(box!.x + box!.width).toBeLessThanOrEqual(900)
-  expect(box!.y + box!.height).toBeLessThanOrEqual(700)
+test('a context menu stays inside the window at every corner', async () => {
+  const corners = [2, 898].flatMap(x => [2, 698].map(y => [x, y] as const))
+  for (const [x, y] of corners) {
+    await page.mouse.click(x, y, { button: 'right' })
+    expect(await opened()).toMatchObject({ layers: ['menu'] })
+    const isInside = await page.$eval('.context-menu-container [role="menu"]', menu => {
+      const { left, top, right, bottom } = menu.getBoundingClientRect()
+      return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
+    })
+    expect(isInside).toBe(true)
+    await page.keyboard.press('Escape')
+  }
 })
+
+test('texts are readable on every ground, in both themes and with every accent colour', async () => {
+  const accents = Object.values(colorTable).map(({ DARK, LIGHT }) => ({ dark: DARK.COLOR, light: LIGHT.COLOR }))
+  expect(await page.evaluate(findFaintTexts, accents)).toEqual([])
+})
+
+/** Runs in the page. Pairs whose contrast is below 4.5, the least that WCAG AA allows. */
+function findFaintTexts(accents: Record<'dark' | 'light', string>[]): string[] {
+  const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+  const probe = document.body.appendChild(document.createElement('i'))
+  const luminance = (name: string): number => {
+    probe.style.color = `var(--${name})`
+    context.fillStyle = getComputedStyle(probe).color
+    context.fillRect(0, 0, 1, 1)
+    const [red = 0, green = 0, blue = 0] = [...context.getImageData(0, 0, 1, 1).data].map(value => {
+      const part = value / 255
+      return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4
+    })
+    return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+  }
+  const isFaint = (text: string, ground: string) => {
+    const [dark = 0, light = 0] = [luminance(text), luminance(ground)].sort((a, b) => a - b)
+    return (light + 0.05) / (dark + 0.05) < 4.5
+  }
+
+  const texts = ['text', 'text-secondary', 'text-muted', 'danger', 'warning', 'success', 'info'].map(n => `color-${n}`)
+  const grounds = ['window', 'surface', 'raised', 'field'].map(name => `color-${name}`)
+  const pairs = [...texts, 'accent-text-color'].flatMap(text => grounds.map(ground => [text, ground] as const))
+  return (['dark', 'light'] as const).flatMap(theme => {
+    document.documentElement.className = `theme-${theme}`
+    return accents.flatMap(accent => {
+      document.documentElement.style.setProperty('--accent-color', accent[theme])
+      const faint = [...pairs, ['on-accent-color', 'accent-color'] as const].filter(pair => isFaint(...pair))
+      return faint.map(([text, ground]) => `${theme}: ${text} on ${ground} with ${accent[theme]}`)
+    })
+  })
+}

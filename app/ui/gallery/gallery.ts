@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import { createPinia } from 'pinia'
 import { AppEventBus } from '@/bus/AppEventBus'
+import { createEntities } from '@/entities/createEntities'
 import { installServices, type AppServices } from '@/services'
 import { ContextMenuService } from '../contextMenu/ContextMenuService'
 import { DropdownService } from '../dropdown/DropdownService'
@@ -23,8 +24,12 @@ const services = {
   dropdown: new DropdownService(),
   contextMenu: new ContextMenuService(),
   modalStack: new ModalStack(),
+  workers: {},
+  tracking: { activityPing: () => {} },
+  utils: { isMac: os === 'mac' },
   shortcutsManager: { enableNamespace: () => {}, disableNamespace: () => {}, getTooltipKeys },
 } as unknown as AppServices
+services.entities = createEntities(services)
 
 const app = createApp(Gallery)
 app.use(createPinia())
