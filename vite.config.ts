@@ -32,6 +32,7 @@ function inlineBootScript(): Plugin {
 export default defineConfig({
   plugins: [vue(), inlineBootScript()],
   resolve: { alias: { '@': inRoot('app') } },
+  define: { 'import.meta.env.VLN_PLATFORM': JSON.stringify(process.env.VLN_PLATFORM ?? 'desktop') },
   worker: { format: 'es' },
   build: {
     outDir: 'dist/host/velnor',

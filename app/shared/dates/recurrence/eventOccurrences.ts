@@ -7,7 +7,7 @@ import type { CalendarRange } from '../ranges'
 import { localDayNumber, localMidnight } from './dayNumbers'
 import type { RecurringDays } from './RecurringDays'
 import { recurringDaysOf } from './recurringDaysOf'
-import { daysToEnd, shiftToDayNumber } from './shiftDateObject'
+import { daysToEnd, shiftDateObjectToOccurrence } from './shiftDateObject'
 
 /** A moved, changed or cancelled occurrence, by the day on which it would have been. */
 export interface EventException {
@@ -56,7 +56,7 @@ export function createRecurringEventInstance(
   extraDays = extraDaysOf(event),
 ): CalendarEvent {
   const day = localDayNumber(occurrence)
-  const start = event.start && shiftToDayNumber(event.start, day)
+  const start = event.start && shiftDateObjectToOccurrence(event.start, day)
   const endDay = day + extraDays + (isAllDay(event.end) ? 1 : 0)
   return {
     ...event,
@@ -68,7 +68,7 @@ export function createRecurringEventInstance(
     status: 'new',
     start,
     originalStartTime: start,
-    end: event.end && shiftToDayNumber(event.end, endDay),
+    end: event.end && shiftDateObjectToOccurrence(event.end, endDay),
   }
 }
 

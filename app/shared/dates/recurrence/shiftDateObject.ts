@@ -4,10 +4,11 @@ import { localDayNumber, localMidnight, type DayNumber } from './dayNumbers'
 
 /** The same time of day on another calendar day; an all-day date moves on by the extra days. */
 export function shiftDateObjectToLocalDay(dateObject: TaskDateObject, day: Date, extraDays = 0): TaskDateObject {
-  return shiftToDayNumber(dateObject, localDayNumber(day), extraDays)
+  return shiftDateObjectToOccurrence(dateObject, localDayNumber(day), extraDays)
 }
 
-export function shiftToDayNumber(dateObject: TaskDateObject, day: DayNumber, extraDays = 0): TaskDateObject {
+/** The same for a day as a rule yields it. */
+export function shiftDateObjectToOccurrence(dateObject: TaskDateObject, day: DayNumber, extraDays = 0): TaskDateObject {
   return {
     ...dateObject,
     dateTime: dateObject.dateTime ? atTimeOf(dateObject.dateTime, day) : null,

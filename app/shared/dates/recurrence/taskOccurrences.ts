@@ -5,7 +5,7 @@ import type { CalendarRange } from '../ranges'
 import { localDayNumber, utcDate, type DayNumber } from './dayNumbers'
 import type { RecurringDays } from './RecurringDays'
 import { recurringDaysOf } from './recurringDaysOf'
-import { daysToEnd, shiftToDayNumber } from './shiftDateObject'
+import { daysToEnd, shiftDateObjectToOccurrence } from './shiftDateObject'
 
 /** The days of a repeating task, or null when it does not repeat. */
 export function taskRecurrenceRule(task: Task): RecurringDays | null {
@@ -44,7 +44,7 @@ function instanceOn(task: Task, day: DayNumber): Task {
     id,
     recurrentId: id,
     rrule: null,
-    start: task.start && shiftToDayNumber(task.start, day),
+    start: task.start && shiftDateObjectToOccurrence(task.start, day),
     end: task.start && task.end ? endOfInstance(task.start, task.end, day) : null,
     status: 'new' as const,
     canModify: true,
@@ -55,7 +55,9 @@ function instanceOn(task: Task, day: DayNumber): Task {
 
 /** An all-day task repeats as single days; a timed one may end past midnight. */
 function endOfInstance(start: TaskDateObject, end: TaskDateObject, day: DayNumber): TaskDateObject {
-  return isAllDay(end) ? shiftToDayNumber(end, day, 1) : shiftToDayNumber(end, day + daysToEnd(start, end))
+  return isAllDay(end)
+    ? shiftDateObjectToOccurrence(end, day, 1)
+    : shiftDateObjectToOccurrence(end, day + daysToEnd(start, end))
 }
 
 export function recurringInstanceId(taskId: string, occurrence: Date): string {
