@@ -2,6 +2,7 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
 import { createServices } from './createServices'
+import { useRootStore } from './store'
 import { persistence } from './store/persistence'
 import './ui/theme.css'
 import './ui/base.css'
@@ -12,7 +13,7 @@ app.use(pinia)
 
 const services = createServices(app, window.config)
 app.use(services.router)
-void services.entities.vault.initialize()
+void useRootStore().clientInit()
 await services.router.isReady()
 app.mount('#app')
 services.readiness.markReady()

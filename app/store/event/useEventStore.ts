@@ -87,7 +87,7 @@ function recurs(event: CalendarEvent): boolean {
 }
 
 function appleCalendarEvents(): CalendarEvent[] {
-  return useIntegrationDataStore().byType(IntegrationType.APPLE_CALENDAR) as unknown as CalendarEvent[]
+  return useIntegrationDataStore().byType(IntegrationType.APPLE_CALENDAR)
 }
 
 /** The dates of a change, where it has any: a field that was not given keeps its value. */

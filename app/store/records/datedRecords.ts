@@ -11,7 +11,10 @@ export class DueDayIndex<Row extends Dated & { id: string }> {
   /** Those that begin on an earlier day than they end. */
   private readonly long: RecordIndex<Row, 'long'>
 
-  constructor(table: RecordTable<Row>, isListed: (row: Row) => boolean = () => true) {
+  constructor(
+    private readonly table: RecordTable<Row>,
+    isListed: (row: Row) => boolean = () => true,
+  ) {
     this.index = new RecordIndex(table, row => (isListed(row) ? daysOf(row).slice(-1) : []))
     this.long = new RecordIndex(table, row => (isListed(row) && daysOf(row).length > 1 ? ['long'] : []))
   }
@@ -29,7 +32,7 @@ export class DueDayIndex<Row extends Dated & { id: string }> {
     const last = toDayKey(range.end)
     const dueInRange = this.index.rowsWhere(due => due >= first && due <= last)
     const dueLater = this.long.rows('long').filter(row => daysOf(row).at(-1)! > last)
-    return [...dueInRange, ...dueLater].filter(row => isInRange(row, range))
+    return this.table.inOrderOfArrival([...dueInRange, ...dueLater].filter(row => isInRange(row, range)))
   }
 }
 

@@ -43,8 +43,17 @@ export const useRootStore = defineStore('root', () => {
     if (platform === 'web') registerWebHandlers(services)
     if (platform === 'mobile') registerMobileHandlers(services)
 
-    await services.entities.vault.initialize()
+    await openLastVault()
     if (platform === 'mobile') await hideSplashScreen(services)
+  }
+
+  async function openLastVault(): Promise<void> {
+    try {
+      await services.entities.vault.initialize()
+    } catch (error) {
+      console.error('The vaults could not be opened', error)
+      await services.router.replace('/error')
+    }
   }
 
   return {

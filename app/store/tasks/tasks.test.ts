@@ -1,0 +1,98 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import type { Task } from '@/shared/records'
+import { useDocumentStore, useTasksStore, useVaultStore } from '@/store'
+import { openTestWindow } from '../testing/openTestWindow'
+
+const march = (day: number, hours = 0, minutes = 0) => new Date(2024, 2, day, hours, minutes)
+const allDay = (day: number) => ({ date: march(day) })
+const timed = (day: number, hours: number) => ({ dateTime: march(day, hours) })
+
+async function openVault(...tasks: (Partial<Task> & { id: string })[]) {
+  const testWindow = openTestWindow()
+  testWindow.database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
+  await useVaultStore().initialize()
+  const store = useTasksStore()
+  store.mutations.batchUpdate(tasks.map(task => ({ text: task.id, completed: false, ...task })))
+  return { ...testWindow, tasks: store }
+}
+const ids = (tasks: readonly { id: string }[]) => tasks.map(task => task.id)
+
+test('a day shows what is due on it, and what is over waits in the review', async () => {
+  const { tasks } = await openVault(
+    { id: 'all-day', start: allDay(5), end: allDay(6) },
+    { id: 'over-midnight', start: timed(5, 22), end: timed(6, 1) },
+    { id: 'done', start: timed(5, 9), completed: true },
+    { id: 'undated' },
+  )
+  expect(ids(tasks.agenda(march(5)))).toEqual(['done', 'all-day'])
+  expect(ids(tasks.agenda(march(6)))).toEqual(['over-midnight'])
+  expect(ids(tasks.review(march(6, 12)))).toEqual(['all-day'])
+  expect(ids(tasks.review(march(7)))).toEqual(['over-midnight', 'all-day'])
+
+  const items = tasks.calendarTaskList({ start: march(5), end: march(5, 23, 59) })
+  expect(items.map(({ id, timed: isTimed, endTime }) => [id, isTimed, endTime.getDate()])).toEqual([
+    ['all-day', false, 5],
+    ['over-midnight', false, 6],
+    ['done', true, 5],
+  ])
+})
+
+test('of a repeating task only the last missed day is overdue, unless it was done or cancelled', async () => {
+  const weekly = { id: 'weekly', start: allDay(4), rrule: 'RRULE:FREQ=WEEKLY' }
+  const { tasks } = await openVault(weekly)
+  expect(ids(tasks.review(march(11)))).toEqual([])
+  expect(ids(tasks.review(march(12)))).toEqual(['weekly__2024-03-11'])
+  expect(ids(tasks.agenda(march(11)))).toEqual(['weekly__2024-03-11'])
+  expect(tasks.byId('weekly__2024-03-12')?.id).toBe('weekly__2024-03-18')
+
+  await tasks.delete('weekly__2024-03-11')
+  expect(ids(tasks.agenda(march(11)))).toEqual([])
+  expect(ids(tasks.review(march(12)))).toEqual([])
+  expect(ids(tasks.recurringInstancesRange({ start: march(5), end: march(17) }))).toEqual([
+    'weekly__2024-03-04',
+    'weekly__2024-03-18',
+  ])
+
+  tasks.mutations.update({ id: 'weekly', rrule: null })
+  expect(ids(tasks.review(march(12)))).toEqual(['weekly'])
+})
+
+test('a ticked and a cancelled day of a repeating task are still so after a restart', async () => {
+  const content = `<ul><li><div data-type="taskItemContent" id="daily" completed="false" start="date:${march(4).getTime()}" rrule="RRULE:FREQ=DAILY">water</div></li></ul>`
+  const { database, tasks, services } = await openVault()
+  database.put('home', 'documents', {
+    id: 'plan',
+    vaultId: 'home',
+    title: 'Plan',
+    content,
+    updatedAt: '',
+    createdAt: '',
+  })
+  await useVaultStore().reloadData('home')
+
+  await services.entities.task.onCompletedToggle(tasks.byId('daily__2024-03-05')!, false)
+  await tasks.delete('daily__2024-03-06')
+  await useDocumentStore().flush()
+
+  openTestWindow(database)
+  await useVaultStore().initialize()
+  await vi.waitUntil(() => useDocumentStore().isLoaded)
+  expect(useTasksStore().byId('daily__2024-03-05')?.completed).toBe(true)
+  expect(ids(useTasksStore().agenda(march(6)))).toEqual([])
+  expect(ids(useTasksStore().agenda(march(7)))).toEqual(['daily__2024-03-07'])
+})
+
+test('ticks from lists are applied together, the last one of a task counting', async () => {
+  const { tasks } = await openVault({ id: 'a' }, { id: 'b' })
+  vi.useFakeTimers()
+  tasks.queueStatus({ id: 'a', status: true })
+  vi.advanceTimersByTime(1000)
+  tasks.queueStatus({ id: 'a', status: false })
+  tasks.queueStatus({ id: 'b', status: true })
+  vi.advanceTimersByTime(1499)
+  expect(tasks.byId('b')?.completed).toBe(false)
+  vi.advanceTimersByTime(1)
+  expect([tasks.byId('a')?.completed, tasks.byId('b')?.completed]).toEqual([false, true])
+  vi.useRealTimers()
+})

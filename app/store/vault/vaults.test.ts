@@ -1,0 +1,108 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest'
+import type { RuntimeConfig } from '@/shared/config'
+import { storePaths } from '../storePaths'
+import { FakeDatabase } from '../testing/FakeDatabase'
+import { openTestWindow } from '../testing/openTestWindow'
+import { useDocumentStore, useOnboardingStore, useRootStore, useSyncStatusStore, useVaultStore } from '..'
+
+function databaseWith(...vaultIds: string[]): FakeDatabase {
+  const database = new FakeDatabase()
+  for (const id of vaultIds) {
+    database.put('', 'vaults', { id, name: id, type: 'local' })
+    database.put(id, 'documents', { id: `page of ${id}`, vaultId: id, title: id, content: '<p>text</p>' })
+  }
+  return database
+}
+afterEach(() => delete window.hostBridge)
+const titles = () =>
+  useDocumentStore()
+    .list.filter(page => !page.dailyDoc)
+    .map(page => page.title)
+
+test('a window opens the vault that was open last, with a page for today', async () => {
+  const database = databaseWith('home', 'work')
+  const first = openTestWindow(database)
+  await useRootStore().clientInit()
+  await useVaultStore().activate('work')
+  expect(first.services.tabs.activeTab()?.type).toBe('my_day')
+
+  const { services } = openTestWindow(database)
+  const initialized = vi.fn()
+  services.events.on('vaults-initialized', initialized)
+  await useRootStore().clientInit()
+  expect(useVaultStore().activeVaultId).toBe('work')
+  expect(titles()).toEqual(['work'])
+  expect(useDocumentStore().list.filter(page => page.dailyDoc && page.status === 'new')).toHaveLength(1)
+  expect(initialized).toHaveBeenCalledOnce()
+})
+
+test.each([
+  { platform: 'desktop', isSignedIn: false, route: '/auth/login' },
+  { platform: 'desktop', isSignedIn: true, route: '/auth/vault' },
+  { platform: 'web', isSignedIn: true, route: '/auth/vault-setup' },
+] as const)('without a vault, the way leads to $route', async ({ platform, isSignedIn, route }) => {
+  const config: Partial<RuntimeConfig> = { platform }
+  const { services } = openTestWindow(new FakeDatabase(), config)
+  if (isSignedIn) storePaths.dispatch('auth/initialize', { id: 'me', credentials: { accessToken: 'token' } })
+  await useRootStore().clientInit()
+  expect(services.router.currentRoute.value.path).toBe(route)
+})
+
+test('deleting the open vault opens another; the last one waits for its own page', async () => {
+  const { services, database } = openTestWindow(databaseWith('home', 'work'))
+  await useVaultStore().initialize()
+  await useVaultStore().delete('home')
+  expect(useVaultStore().activeVaultId).toBe('work')
+  expect(titles()).toEqual(['work'])
+
+  await useVaultStore().delete('work')
+  expect(services.router.currentRoute.value.fullPath).toBe('/no-vault?id=work')
+  expect(database.rows('', 'vaults').size).toBe(1)
+  await useVaultStore().deleteLastVault('work')
+  expect(database.rows('', 'vaults').size).toBe(0)
+  expect([titles(), useVaultStore().active]).toEqual([[], null])
+})
+
+test('a new vault never takes over a folder that is in use', async () => {
+  const { services, database } = openTestWindow()
+  const folders = new Set(['/documents/Work'])
+  window.hostBridge = {
+    store: { get: () => null, set: () => {} },
+    createFolder: (parent: string, name: string) => {
+      const path = `${parent}/${name}`
+      return Promise.resolve(folders.has(path) ? undefined : path)
+    },
+  } as unknown as typeof window.hostBridge
+  useOnboardingStore().update({ filepath: '/documents', name: 'Work', type: 'local' })
+  const vault = await services.entities.vault.createNewVault('Settings')
+
+  expect(vault.filepath).toBe('/documents/Work 2')
+  expect(database.rows('', 'vaults').get(vault.id)).toMatchObject({ name: 'Work', filepath: '/documents/Work 2' })
+  expect(useVaultStore().activeVaultId).toBe(vault.id)
+  expect(useOnboardingStore().config.name).toBe('')
+})
+
+test('the indicator of the connection does not flicker during short syncs', () => {
+  openTestWindow()
+  vi.useFakeTimers()
+  const status = useSyncStatusStore()
+  const shown = () => status.visible && status.statusText
+  status.set(1)
+  expect(shown()).toBe('Connecting...')
+  status.set(2)
+  expect([shown(), status.status]).toEqual([false, 0])
+
+  status.status = 2
+  status.set(3)
+  vi.advanceTimersByTime(2900)
+  expect(shown()).toBe(false)
+  vi.advanceTimersByTime(200)
+  expect(shown()).toBe('Connecting...')
+  status.set(2)
+  vi.advanceTimersByTime(2000)
+  expect(shown()).toBe(false)
+  status.set(-1)
+  expect(shown()).toBe('No connection. Working offline.')
+  vi.useRealTimers()
+})
