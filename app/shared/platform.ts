@@ -17,9 +17,11 @@ export function hasHostBridge(): boolean {
   return Boolean((globalThis as { hostBridge?: unknown }).hostBridge)
 }
 
+type BuildMeta = ImportMeta & { env?: { VLN_PLATFORM?: Platform } }
+
 export function isMobileBuild(): boolean {
-  const { env } = import.meta as ImportMeta & { env?: { VLN_PLATFORM?: Platform } }
-  return env?.VLN_PLATFORM === 'mobile'
+  // The build replaces this very expression.
+  return (import.meta as BuildMeta).env?.VLN_PLATFORM === 'mobile'
 }
 
 /** What stands under "desktop", such as a component, or else the default. */
