@@ -38,7 +38,7 @@ export const useEventStore = defineStore('event', () => {
       const exceptions = [...byParentId(event.id), ...appleEvents.filter(other => other.velnorRecurringId === event.id)]
       return getRecurringEventInstances(event, range, exceptions)
     })
-    return [...single, ...occurrences]
+    return [...single, ...occurrences.filter(occurrence => isInRange(occurrence, range))]
   }
 
   function calendarEventList(range: CalendarRange): EventCalendarItem[] {

@@ -2,7 +2,8 @@ import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
 import { useServices } from '@/services'
 import { EXCEPTION_CANCELLED } from '@/shared/constants'
-import type { Task } from '@/shared/records'
+import { deserializeTask } from '@/shared/deserializeTask'
+import type { StoredTask, Task } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useLabelStore } from '../label/useLabelStore'
 import { asList, type Change } from '../records/changes'
@@ -61,6 +62,13 @@ export const useTasksStore = defineStore('tasks', () => {
     services.utils.refreshCalendarData()
   }
 
+  /** A change as another device reports it. */
+  function socketUpdate(message: string): void {
+    const { action, task } = JSON.parse(message) as { action: string; task: StoredTask }
+    if (action === 'delete') mutations.delete(task.id)
+    else mutations.update(deserializeTask(task))
+  }
+
   /** Changes of the window's copy alone: no page is rewritten. */
   const mutations = markRaw({
     update: (task: Change<Task>) => void tables.tasks.merge(task),
@@ -83,6 +91,7 @@ export const useTasksStore = defineStore('tasks', () => {
     queueStatus: ({ id, status }: { id: string; status: boolean }): void => ticks.add(id, status),
     /** Applies the ticks that still wait. */
     flushStatus: (): void => ticks.flush(),
+    socketUpdate,
     deleteRecurringException,
     delete: deleteTasks,
     clear: (): void => tables.clear(),

@@ -1,0 +1,63 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { useEventStore, useIntegrationStore, useVaultStore } from '..'
+import { openTestWindow } from '../testing/openTestWindow'
+
+const at = (day: string) => ({ dateTime: `${day}T10:00:00.000Z` })
+const week = { start: new Date(2024, 2, 11), end: new Date(2024, 2, 17, 23, 59) }
+
+test('a calendar shows the visible events of its range, with the changes of single days', async () => {
+  const { database } = openTestWindow()
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
+  database.put('home', 'integrations', {
+    id: 'google',
+    vaultId: 'home',
+    type: 'google_calendar',
+    data: { calendars: [{ id: 'work', selected: true }, { id: 'private' }] },
+  })
+  const event = (id: string, fields: object) => ({
+    id,
+    vaultId: 'home',
+    summary: id,
+    integrationId: 'google',
+    calendarId: 'work',
+    ...fields,
+  })
+  const daily = { start: at('2024-03-01'), end: at('2024-03-01'), recurrence: ['RRULE:FREQ=DAILY'] }
+  database.put(
+    'home',
+    'events',
+    event('stand-up', daily),
+    event('moved within', {
+      velnorRecurringId: 'stand-up',
+      originalStartTime: at('2024-03-12'),
+      start: at('2024-03-13'),
+    }),
+    event('moved away', {
+      velnorRecurringId: 'stand-up',
+      originalStartTime: at('2024-03-14'),
+      start: at('2024-04-30'),
+    }),
+    event('cancelled', { velnorRecurringId: 'stand-up', originalStartTime: at('2024-03-15'), status: 'cancelled' }),
+    event('holiday', { start: { date: '2024-03-16' }, end: { date: '2024-03-17' } }),
+    event('dentist', { start: at('2024-03-16'), calendarId: 'private' }),
+    event('own', { start: at('2024-03-16'), calendarId: 'velnor' }),
+  )
+  await useVaultStore().initialize()
+
+  const shown = () =>
+    useEventStore()
+      .calendarEventList(week)
+      .map(item => `${item.name} ${item.startTime.getDate()}`)
+      .sort()
+  expect(shown()).toEqual(['holiday 16', 'moved within 13', ...[11, 13, 16, 17].map(day => `stand-up ${day}`)])
+  expect(
+    useEventStore()
+      .calendarEventList(week)
+      .find(item => item.name === 'holiday')
+      ?.endTime.getDate(),
+  ).toBe(16)
+
+  await useIntegrationStore().updateCalendar({ integrationId: 'google', calendar: { id: 'private', selected: true } })
+  expect(shown()).toContain('dentist 16')
+})

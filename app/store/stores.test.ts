@@ -1,0 +1,96 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { PERSISTED_STATE_KEY } from './persistence'
+import { storePaths } from './storePaths'
+import { openTestWindow } from './testing/openTestWindow'
+import {
+  useAppSettingsStore,
+  useDocumentStore,
+  useFolderStore,
+  useMiscStore,
+  useSidebarStore,
+  useVaultSettingsStore,
+  useVaultStore,
+} from '.'
+
+beforeEach(() => localStorage.clear())
+
+async function openHome() {
+  const testWindow = openTestWindow()
+  testWindow.database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
+  await useVaultStore().initialize()
+  return testWindow
+}
+
+test('workers reach getters and actions by their paths', async () => {
+  await openHome()
+  storePaths.dispatch('misc/isOnline', false)
+  storePaths.dispatch('version/indexedDBUpdate', [{ id: 'version' }])
+  const byId = storePaths.get('vault/byId') as (id: string) => unknown
+  expect(storePaths.get('misc/isOnline')).toBe(false)
+  expect(storePaths.get('auth/loggedIn')).toBe(false)
+  expect(byId('home')).toMatchObject({ name: 'Home' })
+  expect(() => storePaths.dispatch('vault/nonsense', null)).toThrow('There is no action vault/nonsense')
+})
+
+test("the window's own state outlives it", async () => {
+  openTestWindow()
+  useMiscStore().setSidebarWidth(320)
+  await nextTick()
+  expect(JSON.parse(localStorage.getItem(PERSISTED_STATE_KEY)!)).toMatchObject({ misc: { sidebarWidth: 320 } })
+
+  openTestWindow()
+  expect(useMiscStore().sidebarWidth).toBe(320)
+})
+
+test('settings are kept with the person and with the vault, and fields that were not given stay', async () => {
+  const { database } = await openHome()
+  await useAppSettingsStore().updateDateTimeOptions({ timeFormat: 'HOUR_24' })
+  await useVaultSettingsStore().updateDefaultCalendar({ vaultId: 'home', value: { visible: false } })
+
+  openTestWindow(database)
+  await useVaultStore().initialize()
+  expect(useAppSettingsStore().dateTimeOptions).toEqual({ timeFormat: 'HOUR_24', dateFormat: 'EU' })
+  expect(useVaultSettingsStore().defaultCalendar).toMatchObject({
+    id: 'velnor',
+    visible: false,
+    velnorColorId: 'color turquoise',
+  })
+})
+
+test('a level of the sidebar holds its pages and folders in their order, without the hidden kinds', async () => {
+  await openHome()
+  const page = (id: string, fields: object) =>
+    useDocumentStore().new({ id, vaultId: 'home', title: id, content: '', createdAt: '', updatedAt: '', ...fields })
+  await page('first', { order: 0 })
+  await page('second', { order: 0 })
+  await page('third', { order: 700 })
+  await page('template', { template: true })
+  await page('clipped', { clip: 'github_Issue/a/b' })
+  await useVaultSettingsStore().updateSidebarOptions({ hideTypes: ['clip'] })
+  await useFolderStore().update({ id: 'folder', name: 'Folder', type: 'folder', status: 'new' })
+
+  const level = useSidebarStore().layerByParentId(null)
+  expect(level.map(node => [node.id, node.order])).toEqual([
+    ['first', 0],
+    ['second', 500],
+    ['third', 700],
+    ['folder', 1500],
+  ])
+})
+
+test('deleting a folder takes everything inside out of the window', async () => {
+  const { database } = await openHome()
+  const folder = (id: string, parentId: string | null) => ({ id, parentId, vaultId: 'home', name: id, type: 'folder' })
+  database.put('home', 'projects', folder('a', null), folder('b', 'a'), folder('other', null))
+  database.put('home', 'documents', { id: 'inside', vaultId: 'home', projectId: 'b', title: '', content: '<p>#x</p>' })
+  await useVaultStore().reloadData('home')
+  await vi.waitUntil(() => useDocumentStore().isLoaded)
+  expect(useFolderStore().breadcrumbsById('b')).toBe('a')
+
+  await useFolderStore().delete('a')
+  expect(useFolderStore().list.map(({ id }) => id)).toEqual(['other'])
+  expect(useDocumentStore().byId('inside')).toBeNull()
+  expect(storePaths.get('label/list')).toEqual([])
+})
