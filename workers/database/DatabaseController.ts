@@ -1,10 +1,40 @@
-import type { CloudVaultState } from '@/shared/constants'
-import type { StoredDocument, Folder, StoredEvent, Image, Vault, LocalConfig } from '@/shared/records'
+import type { RuntimeConfig } from '@/shared/config'
+import { CloudVaultState } from '@/shared/constants'
+import type { Vault } from '@/shared/records'
 import type { BaseIndexedDB, ProgressReporter } from './base/BaseIndexedDB'
+import type { DatabaseComms, WorkerContext } from './context'
+import { Account } from './controller/Account'
+import { CloudConnection } from './controller/CloudConnection'
+import type { AccountKeys, AssistantContent, CloudSync } from './controller/laterServices'
+import { VaultFolders } from './controller/VaultFolders'
+import { VaultLifecycle } from './controller/VaultLifecycle'
+import { ConfigDatabase } from './databases/ConfigDatabase'
+import { VaultDatabases } from './databases/VaultDatabases'
+import { MigrationsIndexedDB } from './migrations/MigrationsIndexedDB'
+import { AppSettingsIndexedDB } from './repositories/AppSettingsIndexedDB'
+import { DocumentsIndexedDB } from './repositories/DocumentsIndexedDB'
+import { EventsIndexedDB } from './repositories/EventsIndexedDB'
+import { GoogleCalendarEventsIndexedDB } from './repositories/GoogleCalendarEventsIndexedDB'
+import { ImageDataIndexedDB } from './repositories/ImageDataIndexedDB'
+import { ImagesIndexedDB } from './repositories/ImagesIndexedDB'
+import { IntegrationsDataIndexedDB } from './repositories/IntegrationsDataIndexedDB'
+import { IntegrationsIndexedDB } from './repositories/IntegrationsIndexedDB'
+import { LocalConfigIndexedDB } from './repositories/LocalConfigIndexedDB'
+import { LocalConflictsIndexedDB } from './repositories/LocalConflictsIndexedDB'
+import { ProjectsIndexedDB } from './repositories/ProjectsIndexedDB'
+import { RecoveryKeysIndexedDB } from './repositories/RecoveryKeysIndexedDB'
+import { SessionDataIndexedDB } from './repositories/SessionDataIndexedDB'
+import { TasksIndexedDB } from './repositories/TasksIndexedDB'
+import { UsersIndexedDB } from './repositories/UsersIndexedDB'
+import { VaultsIndexedDB } from './repositories/VaultsIndexedDB'
+import { VersionsIndexedDB } from './repositories/VersionsIndexedDB'
+import { ViewsIndexedDB } from './repositories/ViewsIndexedDB'
 
-/** The kinds of records that a vault folder holds. */
+export type AnyRepository = BaseIndexedDB<{ id: string }>
+
+/** Gives the repository of a kind of records. */
 export interface RepositoryResolver {
-  resolve(kind: string): BaseIndexedDB<{ id: string }> | null
+  resolve(kind: string): AnyRepository | null
 }
 
 /** Reports the course of an import to whoever listens. */
@@ -12,14 +42,135 @@ export interface ProgressEmitter extends ProgressReporter {
   on(event: 'progress' | 'complete', listener: (report: { vaultId: string }) => void): void
 }
 
-/** Holds the repositories and answers what concerns whole vaults. */
-export declare class DatabaseController {
-  readonly Documents: BaseIndexedDB<StoredDocument>
-  readonly Projects: BaseIndexedDB<Folder>
-  readonly Events: BaseIndexedDB<StoredEvent>
-  readonly Images: BaseIndexedDB<Image>
-  readonly Vaults: BaseIndexedDB<Vault>
-  readonly LocalConfig: BaseIndexedDB<LocalConfig>
-  dbResolver(): RepositoryResolver
-  registerProgressListeners(reporter: ProgressEmitter, state: CloudVaultState): void
+/**
+ * Holds the databases and their repositories, and answers what concerns whole vaults. Everything in this worker reaches
+ * it as `$deviceService` of the context.
+ */
+export class DatabaseController {
+  readonly context: WorkerContext
+  readonly configDatabase: ConfigDatabase
+  readonly vaultDatabases: VaultDatabases
+  readonly vaults: VaultLifecycle
+  readonly folders: VaultFolders
+  readonly cloud: CloudConnection
+  readonly account: Account
+
+  sync?: CloudSync
+  keys?: AccountKeys
+  assistantContent?: AssistantContent
+
+  readonly Projects: ProjectsIndexedDB
+  readonly Documents: DocumentsIndexedDB
+  readonly GoogleCalendarEventsIndexedDB: GoogleCalendarEventsIndexedDB
+  readonly IntegrationsDataIndexedDB: IntegrationsDataIndexedDB
+  readonly Events: EventsIndexedDB
+  readonly LocalConfig: LocalConfigIndexedDB
+  readonly Tasks: TasksIndexedDB
+  readonly Images: ImagesIndexedDB
+  readonly ImageData: ImageDataIndexedDB
+  readonly LocalConflicts: LocalConflictsIndexedDB
+  readonly Migrations: MigrationsIndexedDB
+  readonly Vaults: VaultsIndexedDB
+  readonly Integrations: IntegrationsIndexedDB
+  readonly Users: UsersIndexedDB
+  readonly SessionData: SessionDataIndexedDB
+  readonly RecoveryKeys: RecoveryKeysIndexedDB
+  readonly Views: ViewsIndexedDB
+  readonly Versions: VersionsIndexedDB
+  readonly AppSettings: AppSettingsIndexedDB
+
+  constructor(comms: DatabaseComms, config: RuntimeConfig) {
+    const sep = config.os === 'windows' ? '\\' : '/'
+    const context: WorkerContext = { ...comms, $config: { ...config, sep }, $deviceService: this }
+    this.context = context
+    this.configDatabase = new ConfigDatabase(context)
+    this.vaultDatabases = new VaultDatabases(context)
+    this.vaults = new VaultLifecycle(context)
+    this.folders = new VaultFolders(context)
+    this.cloud = new CloudConnection(context)
+    this.account = new Account(context)
+    this.cloud.registerNetworkHandlers()
+
+    this.Projects = new ProjectsIndexedDB(context)
+    this.Documents = new DocumentsIndexedDB(context)
+    this.GoogleCalendarEventsIndexedDB = new GoogleCalendarEventsIndexedDB(context)
+    this.IntegrationsDataIndexedDB = new IntegrationsDataIndexedDB(context)
+    this.Events = new EventsIndexedDB(context)
+    this.LocalConfig = new LocalConfigIndexedDB(context)
+    this.Tasks = new TasksIndexedDB(context)
+    this.Images = new ImagesIndexedDB(context)
+    this.ImageData = new ImageDataIndexedDB(context)
+    this.LocalConflicts = new LocalConflictsIndexedDB(context)
+    this.Migrations = new MigrationsIndexedDB(context)
+    this.Vaults = new VaultsIndexedDB(context)
+    this.Integrations = new IntegrationsIndexedDB(context)
+    this.Users = new UsersIndexedDB(context)
+    this.SessionData = new SessionDataIndexedDB(context)
+    this.RecoveryKeys = new RecoveryKeysIndexedDB(context)
+    this.Views = new ViewsIndexedDB(context)
+    this.Versions = new VersionsIndexedDB(context)
+    this.AppSettings = new AppSettingsIndexedDB(context)
+  }
+  /** Opens the configuration and makes its vaults known; what others did in their folders follows. */
+  async initializeVelnorConfigDB(): Promise<void> {
+    await this.configDatabase.initialize()
+    this.Vaults.registerVaultSync()
+    this.AppSettings.registerLocalSync('')
+    await this.configDatabase.getActiveVault()
+
+    const vaults = await this.Vaults.list('')
+    for (const vault of vaults) this.vaults.register(vault)
+    this.context.emit('appEvents', 'emit', { event: 'vaults-initialized' })
+    void this.account.checkEncryptionKeys()
+    for (const vault of vaults) if (vault.type === 'local') void this.importAtStart(vault)
+  }
+
+  async initializeAvailableVaults(): Promise<void> {
+    await this.vaults.initializeAvailable(await this.Vaults.list(''))
+  }
+
+  /** Of a vault database, those that follow its changes. */
+  vaultRepositories(): AnyRepository[] {
+    const { Tasks, Projects, Events, Images, Documents, Integrations, LocalConflicts, Views, Versions } = this
+    const { GoogleCalendarEventsIndexedDB: googleEvents, IntegrationsDataIndexedDB: items } = this
+    const repositories = [Tasks, Projects, Events, Images, Documents, Integrations, LocalConflicts, googleEvents, items]
+    return [...repositories, Views, Versions]
+  }
+
+  dbResolver(): RepositoryResolver {
+    const repositories: Record<string, unknown> = {
+      document: this.Documents,
+      event: this.Events,
+      folder: this.Projects,
+      image: this.Images,
+      task: this.Tasks,
+      vault: this.Vaults,
+      user: this.Users,
+      integration_data: this.IntegrationsDataIndexedDB,
+    }
+    return { resolve: kind => (repositories[kind] as AnyRepository | undefined) ?? null }
+  }
+
+  /** The window shows the course of an import beside the vault. */
+  registerProgressListeners(reporter: ProgressEmitter, state: CloudVaultState): void {
+    const report = (reported: CloudVaultState, { vaultId, ...info }: { vaultId: string }) => {
+      const deviceStatus = { state: reported, info }
+      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, deviceStatus })
+    }
+    reporter.on('progress', event => report(state, event))
+    reporter.on('complete', event => report(CloudVaultState.OKAY, event))
+  }
+
+  /** A failure concerns this vault alone. */
+  private async importAtStart(vault: Vault): Promise<void> {
+    try {
+      await this.folders.importLocalChanges(vault)
+    } catch (cause) {
+      const hasFilepath = Boolean(vault.filepath)
+      const message = `could not import changes from '${vault.type}' vault: hasFilepath: ${hasFilepath}`
+      const error = new Error(message, { cause })
+      console.error(error)
+      this.context.emit('crashReport', 'trackError', error)
+    }
+  }
 }

@@ -1,18 +1,48 @@
-/** A record in the form in which the host writes it to the vault folder. */
-export interface FileEntity {
-  vaultId: string
-  filepath: string
-  /** The markdown body. */
-  content?: string
-  /** The front matter, with the one last read from the file under `yamlHeader`. */
-  metadata: Record<string, unknown>
-  kind?: string
+import type { FileOutcome } from '@/shared/vaultFolder'
+
+/** The host's file operations for one kind of files. */
+export interface DeviceIO<Entity> {
+  create(entity: Entity): Promise<FileOutcome>
+  createBatch(vaultId: string, entities: Entity[]): Promise<FileOutcome[]>
+  update(mods: Entity, oldObj: Entity): Promise<FileOutcome>
+  delete(entity: Entity): Promise<FileOutcome>
 }
 
-/** Hands a record to the host as a file. */
-export interface DeviceEntityWriter<Row> {
-  create(record: Row): Promise<unknown>
-  createBatch(vaultId: string, records: Row[]): Promise<unknown>
-  update(record: Row, stored: Row): Promise<unknown>
-  delete(record: Row): Promise<unknown>
+export interface Serializer<Row, Entity> {
+  /** Null for a record that has no file. */
+  serialize(record: Row): Entity | null
+}
+
+/** Hands records to the host as files. A record without a file needs no request, and its outcome is null. */
+export class DeviceEntityWriter<Row, Entity = unknown> {
+  constructor(
+    private readonly io: DeviceIO<Entity>,
+    private readonly serializer: Serializer<Row, Entity>,
+  ) {}
+
+  async create(record: Row): Promise<FileOutcome | null> {
+    const entity = this.serializer.serialize(record)
+    return entity && this.io.create(entity)
+  }
+
+  /** One outcome a record, in their order. */
+  async createBatch(vaultId: string, records: Row[]): Promise<(FileOutcome | null)[]> {
+    const entities = records.map(record => this.serializer.serialize(record))
+    const existing = entities.filter(entity => entity !== null)
+    const outcomes = existing.length > 0 ? await this.io.createBatch(vaultId, existing) : []
+    const remaining = outcomes.values()
+    return entities.map(entity => (entity === null ? null : (remaining.next().value ?? null)))
+  }
+
+  async update(record: Row, stored: Row): Promise<FileOutcome | null> {
+    const entity = this.serializer.serialize(record)
+    const old = this.serializer.serialize(stored)
+    if (entity === null) return null
+    return old === null ? this.io.create(entity) : this.io.update(entity, old)
+  }
+
+  async delete(record: Row): Promise<FileOutcome | null> {
+    const entity = this.serializer.serialize(record)
+    return entity && this.io.delete(entity)
+  }
 }

@@ -7,7 +7,7 @@ import { inLanes, makeChunks } from './inLanes'
 import { convertTexts, readHeaders, readPages, toRecord, type ReadPage } from './readPages'
 import { fromDevice } from './saveOptions'
 
-const lanes = Math.min(navigator.hardwareConcurrency || 4, 8)
+const lanes = Math.min(globalThis.navigator?.hardwareConcurrency || 4, 8)
 
 /**
  * Brings the pages of files in the vault into its database. Of many pages all are listed first, so that the user can

@@ -107,6 +107,7 @@ export class Database {
     return {
       get: key => read(table => table.get(key)),
       getMany: keys => read(table => table.getMany(keys)),
+      getExisting: keys => read(table => table.getExisting(keys)),
       list: (page?: Page) => read(table => table.list(page)),
       listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
       listIndexed: index => read(table => table.listIndexed(index)),

@@ -3,6 +3,8 @@ import { UniqueValueTaken } from './errors'
 import { modificationBetween, type Fields } from './changeLog/recordedChanges'
 import type { TransactionLog } from './changeLog/TransactionLog'
 
+const MANY = 100
+
 export interface Page {
   /** Only rows with a key above this one. */
   after?: IDBValidKey | null
@@ -14,6 +16,8 @@ export interface TableReader<Row> {
   get(key: IDBValidKey): Promise<Row | null>
   /** One result a key, in the order given; null where nothing is stored. */
   getMany(keys: readonly IDBValidKey[]): Promise<(Row | null)[]>
+  /** Only the rows that are there, in no order. Most of the keys may be new. */
+  getExisting(keys: readonly string[]): Promise<Row[]>
   /** In key order. */
   list(page?: Page): Promise<Row[]>
   /** The rows whose indexed field has one of the values. */
@@ -33,6 +37,12 @@ export class ReadableTable<Row> implements TableReader<Row> {
 
   getMany(keys: readonly IDBValidKey[]): Promise<(Row | null)[]> {
     return Promise.all(keys.map(key => this.get(key)))
+  }
+
+  async getExisting(keys: readonly string[]): Promise<Row[]> {
+    const isMuchOfTheTable = keys.length >= MANY && keys.length * 10 > (await this.count())
+    const existing = isMuchOfTheTable ? await this.existingKeys(keys) : keys
+    return (await this.getMany(existing)).filter(row => row !== null)
   }
 
   list({ after, limit }: Page = {}): Promise<Row[]> {
@@ -63,6 +73,12 @@ export class ReadableTable<Row> implements TableReader<Row> {
   async highestKey(): Promise<IDBValidKey | null> {
     return (await wrap(this.store).openKeyCursor(null, 'prev'))?.key ?? null
   }
+
+  /** One list of all stored keys is cheaper than many questions. */
+  private async existingKeys(keys: readonly string[]): Promise<string[]> {
+    const stored = new Set(await wrap(this.store.getAllKeys()))
+    return keys.filter(key => stored.has(key))
+  }
 }
 
 /**
@@ -78,11 +94,14 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     super(store)
   }
 
-  /** Stores the whole row, in place of one with the same key. Answers the key. */
-  async put(row: Row): Promise<IDBValidKey> {
+  /**
+   * Stores the whole row, in place of one with the same key. Answers the key. `current` spares a second look at a row
+   * that was read in this transaction.
+   */
+  async put(row: Row, current?: Row | null): Promise<IDBValidKey> {
     if (!this.log) return this.settle(this.store.put(row), row)
 
-    const stored = await this.get(this.keyOf(row))
+    const stored = current === undefined ? await this.get(this.keyOf(row)) : current
     if (stored) return this.replace(stored, row)
     const key = await this.settle(this.store.add(row), row)
     await this.log.recordCreated(this.store.name, [row as Fields])

@@ -9,17 +9,12 @@ export interface TableSchema {
   countsKeys?: boolean
 }
 
-/** Rows to be added, by table. */
-type NewRows = Record<string, object[]>
-
 export interface DatabaseSchema {
   /** A decimal number with one place. */
   version: number
   tables: Record<string, TableSchema>
-  /** What a new database starts with. */
-  firstRows?: NewRows
-  /** What an existing database gets when it is upgraded through a version; ascending. */
-  upgrades?: { version: number; rows: NewRows }[]
+  /** The rows, by table, that a new database starts with (0), or that an upgrade from an older version adds. */
+  newRows?: (storedVersion: number) => Record<string, object[]>
 }
 
 export const CHANGES = '_changes'
@@ -67,14 +62,8 @@ export function applySchema(
     }
   }
 
-  for (const [name, rows] of newRows(schema, oldVersion)) {
-    for (const row of rows) void transaction.objectStore(name).add(row)
+  const rows = schema.newRows?.(fromEngineVersion(oldVersion)) ?? {}
+  for (const [name, added] of Object.entries(rows)) {
+    for (const row of added) void transaction.objectStore(name).add(row)
   }
-}
-
-function newRows(schema: DatabaseSchema, oldVersion: number): [string, object[]][] {
-  if (oldVersion === 0) return Object.entries(schema.firstRows ?? {})
-  return (schema.upgrades ?? [])
-    .filter(upgrade => toEngineVersion(upgrade.version) > oldVersion)
-    .flatMap(upgrade => Object.entries(upgrade.rows))
 }

@@ -1,0 +1,62 @@
+import { WorkerService, type Handlers, type WindowPort } from '@/shared/bus'
+import type { DatabaseOperations } from '@/shared/bus/requests/database'
+import type { RuntimeConfig } from '@/shared/config'
+import { DatabaseOperation, GenericOperation, ServiceKey } from '@/shared/constants'
+import type { DatabaseComms } from './context'
+import { DatabaseController } from './DatabaseController'
+import { createOperations } from './operations'
+
+/** The owner of the local databases: answers the window and the other workers. */
+export class DatabaseWorker extends WorkerService {
+  override serviceKey: ServiceKey = ServiceKey.DATABASE
+  override invokeTimeout = 60_000
+
+  deviceService: DatabaseController | null = null
+  private start: (operations: Handlers<DatabaseOperations>) => void = () => {}
+  /** Other workers may ask before the window has handed over the configuration. */
+  private readonly operations = new Promise<Handlers<DatabaseOperations>>(resolve => (this.start = resolve))
+
+  constructor(window?: WindowPort) {
+    super(window)
+  }
+
+  override async handleMessage(
+    operation: string,
+    payload: unknown,
+    messageId?: string,
+    sourceKey?: ServiceKey,
+  ): Promise<void> {
+    if (operation === GenericOperation.RESPONSE) return super.handleMessage(operation, payload, messageId, sourceKey)
+    const reply = await this.answer(operation, payload)
+    this.emit(sourceKey ?? this.serviceKey, GenericOperation.RESPONSE, reply ?? {}, messageId)
+  }
+
+  async handleDatabaseQuery(operation: string, asked: object): Promise<unknown> {
+    const operations = await this.operations
+    if (!Object.hasOwn(operations, operation)) return undefined
+    const answer = operations[operation as keyof DatabaseOperations] as (asked: object) => unknown
+    return answer(asked)
+  }
+
+  private answer(operation: string, payload: unknown): unknown {
+    if (operation === DatabaseOperation.EMIT) {
+      const { event, payload: data } = payload as { event: string; payload?: unknown }
+      return this.handleEvent(event, data)
+    }
+    const asked = toArguments(payload)
+    if (operation === DatabaseOperation.INITIALIZE) this.initialize((asked as { config: RuntimeConfig }).config)
+    return this.handleDatabaseQuery(operation, asked)
+  }
+
+  private initialize(config: RuntimeConfig): void {
+    if (this.deviceService) return
+    this.deviceService = new DatabaseController(this.getCommsFunctions() as unknown as DatabaseComms, config)
+    this.start(createOperations(this.deviceService))
+  }
+}
+
+/** Most callers put the arguments under `payload`, beside the table; some put them all in one place. */
+function toArguments(request: unknown): object {
+  const { payload, callerContext: _caller, ...fields } = (request ?? {}) as { payload?: object; callerContext?: string }
+  return { ...fields, ...payload }
+}

@@ -1,0 +1,164 @@
+import type { SaveOptions, Vault } from '@/shared/records'
+import {
+  FileFailureCode,
+  ReservedPaths,
+  type EntityKind,
+  type FileFailure,
+  type FileOutcome,
+  type VaultFileWrite,
+} from '@/shared/vaultFolder'
+import { createFilePath, getAvailableFilepath } from './files/filePaths'
+import { FileWrites } from './files/FileWrites'
+import { RecordReader } from './RecordReader'
+import type { StoredFields } from './records/Draft'
+import type { SaveSettings } from './settings'
+
+/** A record whole, or only the fields that change. */
+export type Fields<Row> = Partial<Row> & { id: string }
+
+/** A file as the importer read it, on its way to a record. */
+export interface ReadFile {
+  id: string
+  name: string
+  /** The body as the editor's HTML, and as it stands in the file. */
+  content: string
+  mdContent?: string
+  filepath: string
+  parentId?: string | null
+  kind?: string
+  metadata: Record<string, unknown>
+}
+
+/** How the records of a table become files of the vault folder. Tables without files have no `writer`. */
+export abstract class RecordFiles<Row extends { id: string }> extends RecordReader<Row> {
+  private readonly files = new FileWrites<Row>(this)
+
+  /** Whether a write of records shows in the vault folder at all. */
+  shouldWrite(vaultId: string, { writeToDevice }: SaveOptions): boolean {
+    return Boolean(writeToDevice && this.isDesktop && this.writer && this.vault(vaultId)?.filepath)
+  }
+
+  /** Whether these fields show in the record's file. */
+  shouldUpdateOnDevice(_record: Fields<Row>): boolean {
+    return true
+  }
+
+  /** Whether the record gets a path, or a new one, with this save. */
+  shouldCreateFilepath(
+    vaultId: string,
+    _record: Fields<Row>,
+    _stored: Row | null,
+    options: SaveSettings,
+  ): boolean | Promise<boolean> {
+    return this.shouldWrite(vaultId, options)
+  }
+
+  /** The path without its extension, or the record's own path when it stays; null for a record without a file. */
+  createFilepathBase(
+    _stored: Row | null,
+    _record: Fields<Row>,
+    _writeToDevice: boolean,
+    _vault: Vault,
+  ): string | null | Promise<string | null> {
+    return null
+  }
+
+  createFilePath(
+    stored: Row | null,
+    record: Fields<Row>,
+    writeToDevice: boolean,
+    vault: Vault,
+    taken: ReservedPaths = this.paths(vault.id) ?? new ReservedPaths(),
+  ): Promise<string | null> {
+    return createFilePath(this, stored, record, writeToDevice, vault, taken)
+  }
+
+  /** The first free path for the base; `current` is the record's own. */
+  getAvailableFilepath(
+    base: string,
+    current: string | null = null,
+    taken = new ReservedPaths(),
+    extension = '.md',
+  ): Promise<string> {
+    return getAvailableFilepath(this.context, base, current, taken, extension)
+  }
+
+  /** Hands the whole record to the host; `onDisk` is the record as its file has it. */
+  async writeToDevice(record: Row, onDisk: Row | null): Promise<FileOutcome | null> {
+    if (!this.writer) return null
+    return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
+  }
+
+  /** After a commit: nobody waits for the files, and what fails is tried again. */
+  startFileWrites(vaultId: string, ids: string[]): void {
+    this.files.settle(vaultId, ids).catch((error: unknown) => {
+      console.error(`Files of ${this.tableName} in vault ${vaultId} are still to be written`, error)
+    })
+  }
+
+  /** Writes the files that are owed. Answers how many are still owed. */
+  settleFiles(vaultId: string, ids: string[]): Promise<number> {
+    return this.files.settle(vaultId, ids)
+  }
+
+  /** Makes up for every file write that was interrupted or refused. Answers how many are still owed. */
+  settleAllFiles(vaultId: string): Promise<number> {
+    return this.files.settleAll(vaultId)
+  }
+
+  /** The records whose files are not as the records are. A missing file of theirs says nothing about them. */
+  listOwedFiles(vaultId: string): Promise<Set<string>> {
+    return this.files.listOwed(vaultId)
+  }
+
+  /** The record's file is to go with the record, which someone else has deleted. */
+  removeFile(vaultId: string, record: Row): Promise<number> {
+    return this.files.remove(vaultId, record)
+  }
+
+  /** One markdown text a record; those that have one keep it. */
+  async convertContentForWriting(vaultId: string, records: Row[]): Promise<string[]> {
+    const fields = records as unknown as StoredFields[]
+    const open = fields.filter(({ mdContent }) => mdContent === undefined)
+    const inputs = open.map(record => ({
+      ...record,
+      vaultId,
+      content: (record[this.contentKey] as string | null | undefined) ?? '',
+    }))
+    const texts = (inputs.length > 0 ? await this.parser.parseBatch(vaultId, inputs) : []).values()
+    return fields.map(({ mdContent }) => mdContent ?? texts.next().value ?? '')
+  }
+
+  /** The record as a page file. Repositories add what their files hold in the front matter. */
+  createDeviceWriteMeta(record: Row): VaultFileWrite {
+    const { id, vaultId = '', filepath, mdContent, yamlHeader, createdAt, updatedAt, sequence } = record as StoredFields
+    return {
+      id,
+      vaultId,
+      filepath,
+      content: mdContent,
+      metadata: {
+        id,
+        yamlHeader: yamlHeader as Record<string, unknown> | null | undefined,
+        sequence: sequence as number | undefined,
+        createdAt,
+        updatedAt,
+      },
+      kind: this.entity as EntityKind,
+    }
+  }
+
+  /** Turns a file of the vault folder into the record for which it stands. */
+  deserializeWriterEntity(file: ReadFile): Fields<Row> {
+    const { id, content, mdContent, filepath } = file
+    return { id, [this.contentKey]: content, mdContent, filepath } as unknown as Fields<Row>
+  }
+
+  /** Once for a run of failures; the writes are repeated until they succeed. */
+  reportUnwritten(vaultId: string, { code, message }: FileFailure): void {
+    console.warn(`Files of ${this.tableName} in vault ${vaultId} could not be written: ${message}`)
+    const reason = code === FileFailureCode.NO_SPACE ? 'The disk is full.' : 'The vault folder could not be written.'
+    const text = `${reason} Your changes are kept here and written as soon as possible.`
+    if (code !== FileFailureCode.UNAVAILABLE) this.context.emit('toast', 'message', { message: text })
+  }
+}

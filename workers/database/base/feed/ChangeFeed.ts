@@ -1,0 +1,83 @@
+import { ChangeType, type ChangeRecord } from '@/shared/records'
+import { KeyedQueue } from '../../KeyedQueue'
+import { SYNC_NODES } from '../../layer/schema'
+import type { SyncNode } from '../../layer/changeLog/SyncNode'
+import type { BaseIndexedDB } from '../BaseIndexedDB'
+import { StoreBatch } from './StoreBatch'
+
+/** What follows every commit, whoever made it: indexes, hooks, files and the window's store learn of the changes. */
+export class ChangeFeed<Row extends { id: string }> {
+  private readonly queue = new KeyedQueue()
+  private storeBatch: StoreBatch | null = null
+
+  constructor(private readonly repository: BaseIndexedDB<Row>) {}
+
+  follow(vaultId: string): void {
+    this.repository.database(vaultId).on('changes', changes => {
+      const { tableName } = this.repository
+      const own = changes.filter(change => change.table === tableName && !touchesOnlyTime(change))
+      if (own.length > 0) this.handleInTurn(vaultId, own as unknown as ChangeRecord<Row>[])
+    })
+  }
+
+  /** The change came from the cloud: its source is the number of a remote node. */
+  async isRemoteChange(vaultId: string, { source }: ChangeRecord<Row>): Promise<boolean> {
+    if (typeof source !== 'number') return false
+    const node = await this.repository.database(vaultId).table<SyncNode>(SYNC_NODES).get(source)
+    return node?.type === 'remote'
+  }
+
+  syncToStore(change: ChangeRecord<Row>): void {
+    const { context, entity, batchSize } = this.repository
+    this.storeBatch ??= new StoreBatch(context, entity, batchSize)
+    if (change.type === ChangeType.DELETE) this.storeBatch.delete(change.key)
+    else if (change.obj) this.storeBatch.update(change.obj)
+  }
+
+  /** List after list, or an older text could overtake the newer. */
+  private handleInTurn(vaultId: string, changes: ChangeRecord<Row>[]): void {
+    const { repository } = this
+    this.queue
+      .run([vaultId], async () => {
+        const opened = await repository.decryptChanges(vaultId, changes)
+        for (const change of opened) this.handle(vaultId, change)
+      })
+      .catch((error: unknown) => {
+        console.error(`Changes of ${repository.tableName} in vault ${vaultId} could not be followed`, error)
+      })
+  }
+
+  /** The steps run independently: one that fails stops neither the others nor the next change. */
+  private handle(vaultId: string, change: ChangeRecord<Row>): void {
+    const { repository } = this
+    const { searchableEntities: kinds, clientId } = repository
+    const { source, key } = change
+    const vault = repository.vault(vaultId)
+    const isOwn = source === clientId
+    const isLocal = isOwn || source === 'device'
+    const start = (step: string, work: () => unknown) => this.start(`${step} of ${key}`, work)
+
+    if (kinds.length === 0 || kinds.includes(key.split('/')[0]!)) {
+      start('The search index', () => repository.indexEntity(vaultId, change))
+    }
+    start("The assistant's index", () => repository.indexEntityInVector(vaultId, change))
+    if (vault?.filepath) start("The converters' index", () => repository.indexEntityConversion(vaultId, change))
+
+    if (isLocal) start('What follows', () => repository.subprocessLocalChanges(vaultId, change))
+    else if (source) start('What follows', () => repository.subprocessRemoteChanges(vaultId, change))
+
+    if (vault?.filepath && source !== 'device') start('The file', () => repository.syncToDevice(vault, change))
+    if (repository.isShown(vaultId)) start('The store', () => repository.syncToStore(vaultId, change))
+  }
+
+  private start(step: string, work: () => unknown): void {
+    Promise.resolve()
+      .then(work)
+      .catch((error: unknown) => console.error(`${step} (${this.repository.tableName}) was not updated`, error))
+  }
+}
+
+function touchesOnlyTime({ mods }: ChangeRecord): boolean {
+  const fields = Object.keys(mods ?? {})
+  return fields.length === 1 && fields[0] === 'updatedAt'
+}

@@ -1,0 +1,57 @@
+import type { Vault } from '@/shared/records'
+import type { ReservedPaths } from '@/shared/vaultFolder'
+import { pathCandidates, pathKey } from '@/shared/vaultFolder'
+import type { WorkerContext } from '../../context'
+import type { Fields, RecordFiles } from '../RecordFiles'
+
+/** The record's path in the vault folder: the one it has, or a free one named after it. */
+export async function createFilePath<Row extends { id: string }>(
+  repository: RecordFiles<Row>,
+  stored: Row | null,
+  record: Fields<Row>,
+  writeToDevice: boolean,
+  vault: Vault,
+  taken: ReservedPaths,
+): Promise<string | null> {
+  const current = pathOf(record) ?? pathOf(stored)
+  const base = await repository.createFilepathBase(stored, record, writeToDevice, vault)
+  if (!base || base === current) return current
+  return repository.getAvailableFilepath(base, current, taken)
+}
+
+/**
+ * The first free name: plain, else with the lowest free number. A record's own path is free for it, and a lower free
+ * one is preferred. The path is reserved in `taken`.
+ */
+export async function getAvailableFilepath(
+  context: WorkerContext,
+  base: string,
+  current: string | null,
+  taken: ReservedPaths,
+  extension: string,
+): Promise<string> {
+  const { sep, os } = context.$config
+  const ignoresCase = os !== 'linux'
+  const isOwn = (path: string) => current !== null && pathKey(path) === pathKey(current)
+
+  const candidates = pathCandidates(base, extension, sep)
+  for (;;) {
+    const candidate = candidates.next().value
+    if (candidate === current) return candidate
+    // Only the letters' case changes: the file in the way is the record's own, where the system ignores case.
+    if (isOwn(candidate)) {
+      if (ignoresCase || !(await fileExists(context, candidate))) return candidate
+      continue
+    }
+    if (taken.has(candidate) || (await fileExists(context, candidate))) continue
+    if (taken.reserve(candidate)) return candidate
+  }
+}
+
+async function fileExists(context: WorkerContext, filepath: string): Promise<boolean> {
+  return (await context.invoke('deviceService', 'entity:exists', { filepath })).payload
+}
+
+function pathOf(record: object | null): string | null {
+  return (record as { filepath?: string | null } | null)?.filepath || null
+}

@@ -1,0 +1,65 @@
+import type { WriteTransaction } from '../../layer/Transaction'
+import type { BaseIndexedDB, Fields } from '../BaseIndexedDB'
+import { OWED_WRITES, oweFileWrite } from '../files/owedWrites'
+import { saveSource, type SaveSettings } from '../settings'
+import type { Draft, StoredFields } from './Draft'
+
+/**
+ * Lays the fields of each draft, in their stored form, over what is stored now. Answers the drafts that were refused:
+ * another record has their path, or someone else changed their sealed fields since they were read.
+ */
+export async function commitDrafts<Row extends { id: string }>(
+  repository: BaseIndexedDB<Row>,
+  vaultId: string,
+  drafts: Draft[],
+  rows: StoredFields[],
+  settings: SaveSettings,
+): Promise<Draft[]> {
+  const { tableName, clientId } = repository
+  const showsInFile = ({ given }: Draft) => repository.shouldUpdateOnDevice(given as unknown as Fields<Row>)
+  const owing = repository.shouldWrite(vaultId, settings) ? drafts.filter(showsInFile) : []
+  const tables = owing.length > 0 ? [tableName, OWED_WRITES] : [tableName]
+  const source = saveSource(settings, clientId)
+
+  const refused = await repository.database(vaultId).write(tables, { source }, async transaction => {
+    const current = await readAgain(transaction, tableName, drafts)
+    const isOutdated = ({ id, read }: Draft) => current.get(id)?.encryptedData !== read?.encryptedData
+    // The sealed fields are one text: one that was written since would be lost under ours.
+    const outdated = new Set(drafts.filter(draft => current.has(draft.id) && isOutdated(draft)).map(({ id }) => id))
+
+    const merged = drafts.flatMap(({ id, read }, index) => {
+      if (outdated.has(id)) return []
+      return { ...(current.get(id) ?? read), ...rows[index]!, ...stamp(current.has(id), settings) }
+    })
+    const notStored = await transaction.table<StoredFields>(tableName).putMany(merged, current)
+    const refusedIds = new Set([...outdated, ...notStored.map(({ id }) => id)])
+    for (const { id, onDisk } of owing) {
+      if (refusedIds.has(id)) continue
+      await oweFileWrite(transaction, tableName, id, onDisk === undefined ? (current.get(id) ?? null) : onDisk)
+    }
+    return refusedIds
+  })
+  const toWrite = owing.filter(({ id }) => !refused.has(id))
+  if (toWrite.length > 0) {
+    repository.startFileWrites(
+      vaultId,
+      toWrite.map(({ id }) => id),
+    )
+  }
+  return drafts.filter(({ id }) => refused.has(id))
+}
+
+async function readAgain(
+  transaction: WriteTransaction,
+  tableName: string,
+  drafts: Draft[],
+): Promise<Map<string, StoredFields>> {
+  const known = drafts.filter(({ read }) => read !== null).map(({ id }) => id)
+  const rows = await transaction.table<StoredFields>(tableName).getMany(known)
+  return new Map(rows.flatMap(row => (row ? [[row.id, row]] : [])))
+}
+
+function stamp(isStored: boolean, { updatedAt }: SaveSettings): Partial<StoredFields> {
+  if (!isStored || !updatedAt) return {}
+  return { updatedAt: updatedAt === true ? new Date().toISOString() : updatedAt }
+}

@@ -1,0 +1,24 @@
+import type { ChangeSource, SaveOptions } from '@/shared/records'
+
+export type SaveSettings = SaveOptions & Required<Omit<SaveOptions, 'clientId'>>
+
+const saveDefaults = { writeToDevice: true, postprocess: true, updatedAt: true, encrypt: true, keepStatus: false }
+
+/** A missing option takes its default; what a caller adds of its own is passed on to the hooks. */
+export function completeSettings(options: SaveOptions = {}): SaveSettings {
+  const given = Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined))
+  return { ...saveDefaults, ...given }
+}
+
+/** Writes that must not reach the vault folder are tagged like what was read from it. */
+export function saveSource({ writeToDevice, clientId }: SaveOptions, ownId: string): ChangeSource {
+  return writeToDevice ? (clientId ?? ownId) : 'device'
+}
+
+export function deletionSource({ writeToDevice, clientId }: SaveOptions, ownId: string): ChangeSource {
+  return clientId ?? (writeToDevice ? ownId : 'device')
+}
+
+export function bulkDeletionSource({ writeToDevice }: SaveOptions, ownId: string): ChangeSource {
+  return writeToDevice ? ownId : 'device'
+}

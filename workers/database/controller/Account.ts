@@ -1,0 +1,46 @@
+import { isEqual } from 'lodash-es'
+import type { User } from '@/shared/records'
+import type { WorkerContext } from '../context'
+
+/** The account that is signed in on this device. */
+export class Account {
+  constructor(private readonly context: WorkerContext) {}
+
+  async getUser(): Promise<User | null> {
+    return (await this.context.$deviceService.Users.list(''))[0] ?? null
+  }
+
+  /** Signs in with new credentials. Null, and nothing stored, when the cloud does not know them. */
+  async initializeUser(credentials: NonNullable<User['credentials']>): Promise<User | null> {
+    const user = await this.retrieveRemote('initializeUser', { id: credentials.accessToken })
+    if (!user) return null
+
+    const signedIn = { ...user, credentials }
+    await this.context.$deviceService.Users.save('', signedIn)
+    await this.context.invoke('store', 'dispatch:auth/initialize', signedIn)
+    return user
+  }
+
+  /** Keys that were changed on another device: the stored unlock key no longer fits, and the user must unlock again. */
+  async checkEncryptionKeys(): Promise<void> {
+    try {
+      const stored = await this.getUser()
+      const remote = stored && (await this.retrieveRemote('checkEncryptionKeys', {}))
+      if (!remote || isEqual(remote.privateKeys, stored.privateKeys)) return
+      await this.context.$deviceService.SessionData.clear()
+    } catch (error) {
+      console.warn('The keys of the account could not be compared', error)
+    }
+  }
+
+  private async retrieveRemote(member: string, payload: object): Promise<User | null> {
+    const callerContext = `DatabaseController ${member}`
+    const request = { entity: 'user', payload, callerContext }
+    const response = (await this.context.invoke('cloudService', 'cloud retrieve', request)) ?? {
+      status: -1,
+      data: null,
+    }
+    const isFound = response.status >= 200 && response.status < 300
+    return isFound ? (response.data as User | null) : null
+  }
+}

@@ -1,0 +1,143 @@
+import { groupBy } from 'lodash-es'
+import { CloudVaultState } from '@/shared/constants'
+import type { LocalConflict, Vault } from '@/shared/records'
+import type { WatchEvent } from '@/shared/vaultFolder'
+import type { WorkerContext } from '../context'
+import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionReport } from '../folder'
+
+/** What passes between the vaults' databases and their folders on disk. */
+export class VaultFolders {
+  readonly watcher: WatchEventProcessor
+
+  constructor(private readonly context: WorkerContext) {
+    this.watcher = new WatchEventProcessor(context)
+  }
+
+  /** Changes seen by the host wait until the vault's records are in their present form. */
+  async processWatchEvents(events: WatchEvent[]): Promise<void> {
+    const vaultId = events[0]?.data.vaultId
+    if (!vaultId) return
+    const { vaults } = this.context.$deviceService
+    const database = await vaults.require(vaultId)
+    await database.started
+    await vaults.inTurn(vaultId, () => this.watcher.processWatchEvents({ events }))
+  }
+
+  /** The first load of a whole folder. */
+  importVault(vaultId: string): Promise<void> {
+    return this.withVault(vaultId, async vault => {
+      if (!vault.filepath) return
+      const reporter = this.createReporter(vaultId, CloudVaultState.IMPORTING_NEW_VAULT)
+      await this.createMDImporter(vault, reporter).importUsingFilepath(vault.filepath, { copy: false })
+    })
+  }
+
+  /** Files and folders that the user chose: they are copied into the vault. */
+  importUsingFilepaths(vaultId: string, filepaths: string[]): Promise<void> {
+    return this.withVault(vaultId, async vault => {
+      const reporter = this.createReporter(vaultId, CloudVaultState.IMPORTING_NEW_CHANGES)
+      reporter.on('complete', report => this.tellImported(report))
+      this.tell('Importing...')
+      await this.createMDImporter(vault, reporter).importUsingMultipleFilepaths(filepaths)
+    })
+  }
+
+  /** What others did in the folder while nobody watched. What we still owe the folder comes first. */
+  importLocalChanges({ id, filepath }: Vault): Promise<void> {
+    if (!filepath) return Promise.resolve()
+    return this.withVault(id, async vault => {
+      if (!(await this.context.invoke('deviceService', 'vault:exists', vault)).payload) return this.reportAway(vault)
+      await this.settleOwedWrites(id)
+      const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
+      await this.createMDImporter(vault, reporter).importChanges()
+    })
+  }
+
+  /** Makes up for every file write that a crash or a missing disk has prevented. Folders before what lies in them. */
+  async settleOwedWrites(vaultId: string): Promise<void> {
+    const { Projects, Images, Documents, Events } = this.context.$deviceService
+    for (const repository of [Projects, Images, Documents, Events]) await repository.settleAllFiles(vaultId)
+  }
+
+  /** Writes the whole vault into its folder. */
+  syncContentToDevice({ id }: Vault): Promise<void> {
+    return this.withVault(id, async vault => {
+      const { Projects, Images, Documents } = this.context.$deviceService
+      const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
+      const total = { written: 0, failed: 0 }
+      reporter.start()
+      for (const repository of [Projects, Images, Documents]) {
+        const { written, failed } = await repository.syncAllToDevice(vault, reporter)
+        total.written += written
+        total.failed += failed
+      }
+      reporter.done()
+      if (total.written > 0) this.tell(`Synced ${total.written} items to device`)
+      if (total.failed > 0) this.tell(`${total.failed} items are not written yet. They are tried again.`)
+    })
+  }
+
+  /** The files count: the records that differ go, and come again from the folder. */
+  async acceptLocalChanges(vaultId: string, conflicts: LocalConflict[]): Promise<void> {
+    for (const [kind, rows] of Object.entries(groupBy(conflicts, 'kind'))) {
+      await this.context.$deviceService.dbResolver().resolve(kind)?.deleteBulk(vaultId, rows, { writeToDevice: false })
+    }
+    await this.context.$deviceService.LocalConflicts.deleteBulk(vaultId, conflicts)
+  }
+
+  /** The records count: their files are written anew. Folders first. */
+  acceptRemoteChanges(vaultId: string, conflicts: LocalConflict[]): Promise<void> {
+    return this.withVault(vaultId, async () => {
+      const { Projects, Documents, Events, LocalConflicts } = this.context.$deviceService
+      const idsOf = (kind: LocalConflict['kind']) => conflicts.filter(row => row.kind === kind).map(({ id }) => id)
+      await Projects.rewrite(vaultId, idsOf('folder'))
+      await Documents.rewrite(vaultId, idsOf('document'))
+      await Events.rewrite(vaultId, idsOf('event'))
+      await LocalConflicts.deleteBulk(vaultId, conflicts)
+    })
+  }
+
+  async removeFilepaths(vaultId: string): Promise<void> {
+    const { Documents, Projects, Events, Images } = this.context.$deviceService
+    for (const repository of [Documents, Projects, Events, Images]) await repository.removeFilepaths(vaultId)
+  }
+
+  createMDImporter(vault: Vault, reporter: ImportProgress): VaultImporter {
+    return new VaultImporter(this.context, vault, reporter, { batchSize: 50 })
+  }
+
+  private createReporter(vaultId: string, state: CloudVaultState): ImportProgress {
+    const reporter = new ImportProgress(vaultId)
+    this.context.$deviceService.registerProgressListeners(reporter, state)
+    return reporter
+  }
+
+  /** With the vault's record as it is stored; nothing happens for a vault that is gone. */
+  private withVault(vaultId: string, work: (vault: Vault) => Promise<void>): Promise<void> {
+    const { vaults, Vaults } = this.context.$deviceService
+    return vaults.inTurn(vaultId, async () => {
+      const vault = await Vaults.retrieve('', vaultId)
+      if (!vault) return
+      await vaults.register(vault).open()
+      await work(vault)
+    })
+  }
+
+  /** A disk may not be plugged in. The vault can be used, and its files are written when the disk is back. */
+  private reportAway({ id: vaultId }: Vault): void {
+    const deviceStatus = { state: CloudVaultState.ERROR, info: { message: 'The folder of this vault is not there.' } }
+    this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, deviceStatus })
+  }
+
+  private tellImported({ total, unsupported, data }: CompletionReport): void {
+    if (unsupported > 0) {
+      const bind = { total, unsupported, data }
+      return this.context.emit('modalStack', 'show', { component: 'UnsupportedFilesModal', bind })
+    }
+    this.tell(total === 0 ? 'No files to import' : `Imported ${total} files`)
+  }
+
+  private tell(message: string): void {
+    this.context.emit('toast', 'message', { message })
+  }
+}

@@ -1,0 +1,99 @@
+import type { Vault } from '@/shared/records'
+import type { WorkerContext } from '../context'
+import type { VaultDatabase } from '../databases/VaultDatabase'
+import { KeyedQueue } from '../KeyedQueue'
+
+/** Opens, renews and deletes the databases of vaults as their records come, change and go. */
+export class VaultLifecycle {
+  private readonly queue = new KeyedQueue()
+  /** The folders that the host watches, by vault. */
+  private readonly watched = new Map<string, string>()
+
+  constructor(private readonly context: WorkerContext) {}
+
+  /** Connecting, disconnecting, importing and deleting a vault follow one another. */
+  inTurn<Result>(vaultId: string, work: () => Promise<Result>): Promise<Result> {
+    return this.queue.run([vaultId], work)
+  }
+
+  /** A vault is known from here on, and its folder watched; its database is not opened yet. */
+  register(vault: Vault): VaultDatabase {
+    const database = this.context.$deviceService.vaultDatabases.openVaultDatabase(vault)
+    database.vault = vault
+    this.context.emit('utils', 'utils index entity', { vaultId: vault.id, type: 'vault', entity: { ...vault } })
+    this.registerWatch(vault)
+    return database
+  }
+
+  /** A vault was made or changed while the application runs. */
+  async keepUp(vault: Vault): Promise<void> {
+    const database = this.register(vault)
+    if (await this.mayOpen(vault)) await database.initialize()
+  }
+
+  /** The database of a vault that may have been made a moment ago. */
+  async require(vaultId: string): Promise<VaultDatabase> {
+    const { Vaults, vaultDatabases } = this.context.$deviceService
+    const known = vaultDatabases.getVaultDatabase(vaultId)
+    if (known) return known
+
+    const vault = await Vaults.retrieve('', vaultId)
+    if (!vault) throw new Error(`There is no vault ${vaultId}`)
+    this.keepUp(vault).catch((error: unknown) => console.error(error))
+    return vaultDatabases.require(vaultId)
+  }
+
+  /** At the start: vaults of this device at once, those of the cloud when their owner is signed in and unlocked. */
+  async initializeAvailable(vaults: Vault[]): Promise<void> {
+    const openAll = async (type: Vault['type']) => {
+      const available = vaults.filter(vault => vault.type === type)
+      const results = await Promise.allSettled(available.map(vault => this.register(vault).initialize()))
+      for (const result of results) if (result.status === 'rejected') console.error(result.reason)
+    }
+    await openAll('local')
+    if (await this.isAccountReady()) await openAll('remote')
+  }
+
+  /** The vault's record is gone; its folder stays on disk. */
+  remove(vaultId: string): Promise<void> {
+    return this.inTurn(vaultId, async () => {
+      this.unwatch(vaultId)
+      await this.context.$deviceService.vaultDatabases.deleteVaultDatabase(vaultId)
+    })
+  }
+
+  /** Also in the cloud, which goes first. */
+  async deleteVault(vault: Vault): Promise<void> {
+    const { vaultDatabases, sync, Vaults } = this.context.$deviceService
+    if (!vaultDatabases.getVaultDatabase(vault.id)) return
+    if (vault.type === 'remote') {
+      await sync?.unregisterVault(vault.id)
+      const callerContext = 'DatabaseController deleteVault'
+      await this.context.invoke('cloudService', 'cloud delete', { entity: 'vault', payload: vault, callerContext })
+    }
+    await this.remove(vault.id)
+    if (await Vaults.retrieve('', vault.id)) await this.context.invoke('store', 'dispatch:vault/delete', vault.id)
+  }
+
+  private async mayOpen({ type }: Vault): Promise<boolean> {
+    return type === 'local' || this.isAccountReady()
+  }
+
+  private async isAccountReady(): Promise<boolean> {
+    const { keys } = this.context.$deviceService
+    if (!(await this.context.$deviceService.account.getUser())) return false
+    return !keys || keys.isEncryptionUnlocked || !(await keys.isEncryptionEnabledForUser())
+  }
+
+  /** Before anything else is asked of the host for the vault: it writes only into folders that it knows. */
+  private registerWatch({ id, filepath }: Vault): void {
+    if (this.context.$config.platform !== 'desktop' || (this.watched.get(id) ?? null) === (filepath || null)) return
+    if (!filepath) return this.unwatch(id)
+    this.watched.set(id, filepath)
+    this.context.emit('deviceService', 'vault:registerWatch', { path: filepath, id })
+  }
+
+  private unwatch(id: string): void {
+    if (this.watched.delete(id)) this.context.emit('deviceService', 'vault:removeWatch', { id })
+  }
+}

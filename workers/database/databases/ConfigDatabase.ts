@@ -1,0 +1,94 @@
+import { ChangeType, type ChangeRecord, type User, type Vault } from '@/shared/records'
+import type { WorkerContext } from '../context'
+import { Database } from '../layer/Database'
+import type { DatabaseSchema } from '../layer/schema'
+
+export const CONFIG_DATABASE_NAME = 'velnor-config-database'
+export const CONFIG_DATABASE_VERSION = 3
+const ACTIVE_VAULT = '_activeVault'
+
+const schema: DatabaseSchema = {
+  version: CONFIG_DATABASE_VERSION,
+  tables: {
+    vaults: { indexes: { name: {}, type: {} } },
+    users: {},
+    appSettings: {},
+    recoveryKeys: {},
+    [ACTIVE_VAULT]: {},
+    _sessionData: {},
+  },
+}
+
+/** What belongs to the installation: its vaults, which of them is open, the account and the settings. */
+export class ConfigDatabase extends Database {
+  /** As last read or set; undefined before. */
+  private activeVaultId: string | null | undefined
+
+  constructor(private readonly context: WorkerContext) {
+    super(CONFIG_DATABASE_NAME, schema, context.$config.platform)
+    this.on('close', reason => {
+      console.warn(`Database ${this.name} was closed: ${reason}`)
+      // Everything stands on it, so it does not wait for someone to ask.
+      this.open().catch((error: unknown) => this.report(error))
+    })
+    this.on('changes', changes => void this.relayUsers(changes))
+  }
+
+  async initialize(): Promise<void> {
+    try {
+      await this.open()
+    } catch (error) {
+      this.report(error)
+      this.context.emit('toast', 'message', { message: 'Your vaults could not be opened.' })
+      throw error
+    }
+  }
+
+  async retrieveActiveVault(): Promise<{ id: string } | null> {
+    if (this.activeVaultId === undefined) {
+      const [row] = await this.table<{ id: string }>(ACTIVE_VAULT).list({ limit: 1 })
+      this.activeVaultId ??= row?.id ?? null
+    }
+    return this.activeVaultId ? { id: this.activeVaultId } : null
+  }
+
+  /** The vault that was open last. When it is gone, or none was, the first one takes its place. */
+  async getActiveVault(): Promise<Vault | null> {
+    const active = await this.retrieveActiveVault()
+    const vaults = await this.table<Vault>('vaults').list()
+    const vault = vaults.find(({ id }) => id === active?.id)
+    if (vault || !vaults[0]) return vault ?? null
+
+    await this.setActiveVault(vaults[0].id)
+    return vaults[0]
+  }
+
+  /** In one transaction: calls that overlap leave one row. */
+  async setActiveVault(id: string): Promise<void> {
+    await this.write([ACTIVE_VAULT], {}, async transaction => {
+      const table = transaction.table<{ id: string }>(ACTIVE_VAULT)
+      await table.deleteMany((await table.list()).map(row => row.id))
+      await table.put({ id })
+    })
+    this.activeVaultId = id
+  }
+
+  isActiveVault(id: string): boolean {
+    return this.activeVaultId === id
+  }
+
+  private async relayUsers(changes: ChangeRecord[]): Promise<void> {
+    const own = changes.filter(change => change.table === 'users') as unknown as ChangeRecord<User>[]
+    if (own.length === 0) return
+    for (const { type, key, obj } of await this.context.$deviceService.Users.decryptChanges('', own)) {
+      if (type === ChangeType.DELETE) this.context.emit('store', 'dispatch:user/indexedDBDelete', key)
+      else if (type === ChangeType.CREATE) this.context.emit('store', 'dispatch:user/indexedDBCreate', obj)
+      else this.context.emit('store', 'dispatch:user/indexedDBUpdate', obj)
+    }
+  }
+
+  private report(error: unknown): void {
+    console.error(error)
+    this.context.emit('crashReport', 'trackError', error)
+  }
+}

@@ -1,0 +1,91 @@
+import type { Vault } from '@/shared/records'
+import type { WorkerContext } from '../context'
+import { Database } from '../layer/Database'
+import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
+import { VaultPaths } from './VaultPaths'
+
+const PATIENCE_WITHOUT_FOLDER = 1000
+
+/** Everything that belongs to one vault. It has the vault's id for its name. */
+export class VaultDatabase extends Database {
+  /** The file paths of the vault's records. */
+  readonly paths: VaultPaths
+  private starting: Promise<void> | null = null
+
+  constructor(
+    /** As it is stored now. */
+    public vault: Vault,
+    private readonly context: WorkerContext,
+  ) {
+    super(vault.id, createVaultSchema(vault), context.$config.platform)
+    this.paths = new VaultPaths(this, TABLES_WITH_FILES)
+    this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
+  }
+
+  get filepath(): string {
+    return this.vault.filepath ?? ''
+  }
+
+  /** Starts the vault once: resolves when its records are in their present form and its changes are followed. */
+  initialize(): Promise<void> {
+    this.starting ??= this.start().catch((error: unknown) => {
+      this.starting = null
+      throw error
+    })
+    return this.starting
+  }
+
+  /** Resolves when the vault has started, whoever starts it. */
+  get started(): Promise<void> {
+    return this.starting ?? this.initialize()
+  }
+
+  private async start(): Promise<void> {
+    try {
+      await this.open()
+    } catch (cause) {
+      const error = new Error(`could not open database for vault '${this.name}'`, { cause })
+      this.report(error)
+      this.context.emit('toast', 'message', { message: 'The data of a vault could not be opened.' })
+      throw error
+    }
+    if (this.context.$config.platform === 'desktop') void this.initializeNotifications()
+    this.startRepositories()
+
+    if (this.vault.type === 'local' && !this.vault.filepath) return this.askForFolder()
+    await this.context.$deviceService.Migrations.migrateLocal(this.name)
+  }
+
+  private startRepositories(): void {
+    for (const repository of this.context.$deviceService.vaultRepositories()) {
+      repository.initialize(this.name).catch((error: unknown) => {
+        console.error(`The table ${repository.tableName} of vault ${this.name} could not be indexed`, error)
+      })
+    }
+  }
+
+  /** The window asks the user where the vault shall lie. */
+  private askForFolder(): void {
+    setTimeout(() => {
+      if (this.vault.filepath) return
+      this.context.emit('appEvents', 'emit', { event: 'force-filepath', data: this.vault })
+    }, PATIENCE_WITHOUT_FOLDER)
+  }
+
+  /** The host reminds of the vault's events and tasks as the user has set it. */
+  private async initializeNotifications(): Promise<void> {
+    const { Integrations, LocalConfig } = this.context.$deviceService
+    try {
+      const [integrations, localConfig] = await Promise.all([Integrations.list(this.name), LocalConfig.list(this.name)])
+      const settings = { vaultId: this.name, integrations, localConfig }
+      this.context.emit('deviceService', 'notification:initialize', settings)
+    } catch (error) {
+      console.error(`The reminders of vault ${this.name} could not be set`, error)
+    }
+  }
+
+  private report(error: Error): void {
+    console.error(error)
+    this.context.emit('crashReport', 'trackError', error)
+  }
+}

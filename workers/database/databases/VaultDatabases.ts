@@ -1,0 +1,46 @@
+import type { Vault } from '@/shared/records'
+import type { WorkerContext } from '../context'
+import { VaultDatabase } from './VaultDatabase'
+
+/** The one database object of each vault. */
+export class VaultDatabases {
+  private readonly databases = new Map<string, VaultDatabase>()
+
+  constructor(private readonly context: WorkerContext) {}
+
+  /** Registers the vault; opens nothing. The same object for the same vault, whatever has changed in its record. */
+  openVaultDatabase(vault: Vault): VaultDatabase {
+    const known = this.databases.get(vault.id)
+    if (known) return known
+    const database = new VaultDatabase(vault, this.context)
+    this.databases.set(vault.id, database)
+    return database
+  }
+
+  /** Opens a closed database, except on the web, where another tab may have closed it for good. */
+  getVaultDatabase(vaultId: string): VaultDatabase | null {
+    const database = this.databases.get(vaultId)
+    if (database && !database.isOpen && this.context.$config.platform !== 'web') {
+      database.open().catch((error: unknown) => console.error(error))
+    }
+    return database ?? null
+  }
+
+  require(vaultId: string): VaultDatabase {
+    const database = this.getVaultDatabase(vaultId)
+    if (!database) throw new Error(`There is no vault ${vaultId}`)
+    return database
+  }
+
+  list(): VaultDatabase[] {
+    return [...this.databases.values()]
+  }
+
+  /** With all that it holds. */
+  async deleteVaultDatabase(vaultId: string): Promise<void> {
+    const database = this.databases.get(vaultId)
+    // Whoever still asks for it would open it again.
+    this.databases.delete(vaultId)
+    await database?.delete()
+  }
+}

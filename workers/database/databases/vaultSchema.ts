@@ -1,0 +1,59 @@
+import type { Vault } from '@/shared/records'
+import { OWED_WRITES } from '../base/files/owedWrites'
+import { toEngineVersion, type DatabaseSchema, type TableSchema } from '../layer/schema'
+import { migrationRegistry, type MigrationEntry } from '../migrations/migrationRegistry'
+import { MigrationState, type MigrationRecord } from '../migrations/MigrationRecord'
+
+export const VAULT_DATABASE_VERSION = 6.4
+
+const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
+
+const vaultTables: Record<string, TableSchema> = {
+  documents: byPath,
+  tasks: byPath,
+  projects: byPath,
+  events: byPath,
+  integrations: { indexes: { type: {} } },
+  images: { indexes: { documentId: {}, entityId: {} } },
+  views: {},
+  versions: { indexes: { entityId: {} } },
+  googleCalendarEvents: { indexes: { summary: {}, calendarId: {} } },
+  integrationsData: { indexes: { type: {} } },
+  _config: {},
+  _imageData: {},
+  _localConflicts: {},
+  _migrations: { indexes: { version: {} } },
+  [OWED_WRITES]: {},
+}
+
+/** The tables whose records lie in the vault folder. */
+export const TABLES_WITH_FILES = ['documents', 'projects', 'events', 'images']
+
+export function createVaultSchema(vault: Vault): DatabaseSchema {
+  return {
+    version: VAULT_DATABASE_VERSION,
+    tables: vaultTables,
+    newRows: storedVersion => ({
+      _migrations: getAvailableMigrations(VAULT_DATABASE_VERSION, storedVersion).flatMap(([version, entry]) =>
+        pendingMigrations(vault, version, entry),
+      ),
+    }),
+  }
+}
+
+/** What a database at the stored version (0: a new one) has yet to undergo, in ascending order. */
+export function getAvailableMigrations(target: number, stored: number): [version: number, entry: MigrationEntry][] {
+  const isAhead = (version: number) =>
+    toEngineVersion(version) > toEngineVersion(stored) && toEngineVersion(version) <= toEngineVersion(target)
+  return Object.entries(migrationRegistry)
+    .map(([version, entry]): [number, MigrationEntry] => [Number(version), entry])
+    .filter(([version]) => isAhead(version))
+    .sort(([a], [b]) => a - b)
+}
+
+function pendingMigrations(vault: Vault, version: number, { local, remote }: MigrationEntry): MigrationRecord[] {
+  const pending = (type: MigrationRecord['type']): MigrationRecord => {
+    return { id: crypto.randomUUID(), version, type, state: MigrationState.PENDING }
+  }
+  return [...(local ? [pending('local')] : []), ...(remote && vault.type === 'remote' ? [pending('remote')] : [])]
+}

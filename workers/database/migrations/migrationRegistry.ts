@@ -1,0 +1,14 @@
+import type { WorkerContext } from '../context'
+
+/** Rewrites stored records of one vault. Resolves when its work is committed. */
+export type MigrationStep = (vaultId: string, context: WorkerContext) => Promise<void>
+
+export interface MigrationEntry {
+  /** For every vault. */
+  local?: MigrationStep
+  /** For vaults in the cloud. */
+  remote?: MigrationStep
+}
+
+/** What the records of a vault undergo once, by the version of the vault database that needs it. */
+export const migrationRegistry: Record<string, MigrationEntry> = {}

@@ -1,0 +1,106 @@
+import type { Handlers } from '@/shared/bus'
+import type { DatabaseOperations } from '@/shared/bus/requests/database'
+import type { WatchEvent } from '@/shared/vaultFolder'
+import { mirrorVault } from './controller/mirrorVault'
+import type { AnyRepository, DatabaseController } from './DatabaseController'
+import { canArchive, resolveService } from './resolveService'
+
+/** One function for each thing that the database is asked. */
+export function createOperations(controller: DatabaseController): Handlers<DatabaseOperations> {
+  const { configDatabase, vaults, folders, cloud, account, context } = controller
+
+  /** The answer of a table, or nothing for a table that nobody may ask. */
+  async function inTable<Result>(
+    { table, vaultId = '' }: { table: string; vaultId?: string },
+    ask: (repository: AnyRepository, vaultId: string) => Promise<Result>,
+  ): Promise<Result> {
+    const repository = resolveService(controller, table)
+    if (!repository) return undefined as Result
+    if (vaultId) await vaults.require(vaultId)
+    return ask(repository, vaultId)
+  }
+
+  return {
+    'database list': ({ query, cursor, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.list(vaultId, query, undefined, cursor)),
+    'database list by ids': ({ ids, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids)),
+    'database list by query': ({ query, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.listByQuery(vaultId, query)),
+    'database retireve': ({ id, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.retrieve(vaultId, id)),
+    'database save': ({ entity, meta, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.save(vaultId, entity, meta)),
+    'database create bulk': ({ entity, meta, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.saveBulk(vaultId, entity, meta)),
+    'database delete': ({ entity, meta, ...asked }) =>
+      inTable(asked, (repository, vaultId) => {
+        const record = typeof entity === 'string' ? { id: entity } : entity
+        return repository.delete(vaultId, record, meta)
+      }),
+    'database delete bulk': ({ entity, meta, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.deleteBulk(vaultId, entity, meta)),
+    'database delete batch': ({ query, meta, ...asked }) =>
+      inTable(asked, (repository, vaultId) => repository.deleteByQuery(vaultId, query, meta)),
+    'database archive': ({ entity, meta, ...asked }) =>
+      inTable(asked, async (repository, vaultId) => {
+        if (canArchive(repository)) return repository.archive(vaultId, entity, meta)
+      }),
+    'database get available filepath': ({ filepathBase, ext }) =>
+      controller.Documents.getAvailableFilepath(filepathBase, null, undefined, ext),
+
+    'database initialize': () => {},
+    'database initialize config database': () => controller.initializeVelnorConfigDB(),
+    'database initialize available vaults': () => controller.initializeAvailableVaults(),
+    'database get active vault': () => configDatabase.getActiveVault(),
+    'database set active vault': ({ id }) => configDatabase.setActiveVault(id),
+    'database get user': () => account.getUser(),
+    'database initialize user': credentials => account.initializeUser(credentials),
+
+    'database initialize sync': () => cloud.initializeSync(),
+    'database initialize vaults sync': () => cloud.initializeVaultsSync(),
+    'database connect sync': () => cloud.connectAllSync(),
+    'database disconnect sync': ({ vault }) => cloud.disconnectSync(vault),
+    'database register config sync protocol': () => controller.sync?.connectConfiguration(),
+    'database register sync protocol': ({ vaultId }) =>
+      vaults.inTurn(vaultId, async () => controller.sync?.registerVault(vaultId)),
+    'database unregister sync protocol': ({ vaultId }) =>
+      vaults.inTurn(vaultId, async () => controller.sync?.unregisterVault(vaultId)),
+    'database connected vaults': () => cloud.connectedVaults(),
+    'database is vault connected': ({ vaultId }) => cloud.isVaultConnected(vaultId),
+
+    'database delete vault': ({ vault }) => vaults.deleteVault(vault),
+    'database load new vault': ({ vaultId }) => folders.importVault(vaultId),
+    'database load vault changes': vault => folders.importLocalChanges(vault),
+    'database sync content to device': ({ vault }) => folders.syncContentToDevice(vault),
+    'database remove filepath from entities': ({ vaultId }) => folders.removeFilepaths(vaultId),
+    'database mirror vault': ({ vault }) => mirrorVault(context, vault),
+    'file-watcher-batch': ({ events }) => folders.processWatchEvents(events as WatchEvent[]),
+    'convert-to-md': ({ contents, vaultId }) => {
+      const entity = contents.map(content => ({ content, vaultId }))
+      return context.invoke('utils', 'utils parse html to md', { vaultId, entity, callerContext: 'convert-to-md' })
+    },
+    'database accept remote changes': ({ vaultId, changes }) => folders.acceptRemoteChanges(vaultId, changes),
+    'database accept local changes': ({ vaultId, changes }) => folders.acceptLocalChanges(vaultId, changes),
+    'database import markdown': ({ vaultId, filepaths }) => folders.importUsingFilepaths(vaultId, filepaths),
+
+    'database restore session key': ({ data, userId }) => controller.keys?.restoreSessionKey(data, userId) ?? false,
+    'database did restore session key': () => controller.keys?.isEncryptionUnlocked ?? false,
+    'database unlock encrypted vaults': ({ data, userId }) => controller.keys?.unlockPrivateKeys(data, userId) ?? false,
+    'database enable encryption on vault': ({ vaultId }) => controller.keys?.encryptVault(vaultId),
+    'database enable encryption': () => controller.keys?.encryptAllRemoteVaults(),
+    'database retrieve decrypted image': async ({ vaultId, entity }) => {
+      await vaults.require(vaultId)
+      return controller.ImageData.retrieveDecryptedImage(vaultId, entity)
+    },
+    'database create recovery key': () => controller.keys?.createRecoveryKey(),
+    'database get private keys from recovery': ({ id, recoveryKey }) =>
+      controller.keys?.decryptAndVerifyRecoveryKey(id, recoveryKey) ?? { isValid: false, keys: null },
+    'database decrypt': ({ data }) => controller.keys?.decryptIntegrations(data) ?? data,
+
+    'database get relevant content': ({ vaultId, propertiesMatch }) =>
+      controller.assistantContent?.getRelevantContent(vaultId, propertiesMatch) ?? [],
+    'database get integration myself': ({ vaultId }) =>
+      controller.assistantContent?.getMyselfFromIntegrations(vaultId) ?? {},
+  }
+}

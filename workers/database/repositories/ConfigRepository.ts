@@ -1,0 +1,21 @@
+import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import type { Database } from '../layer/Database'
+
+/** A table of the configuration database, which is the same whatever vault is named. */
+export abstract class ConfigRepository<Row extends { id: string }> extends BaseIndexedDB<Row> {
+  override database(): Database {
+    return this.context.$deviceService.configDatabase
+  }
+
+  override vault(): null {
+    return null
+  }
+
+  override paths(): null {
+    return null
+  }
+
+  override isShown(): boolean {
+    return true
+  }
+}

@@ -1,0 +1,59 @@
+import type { Image, SaveOptions } from '@/shared/records'
+import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
+import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { DatagramType } from '../sealing/FieldEncryption'
+import { joinKeyAndData } from '../sealing/JoinedEncryption'
+
+/** The bytes of an image, as base64 text. */
+export interface ImageData {
+  id: string
+  vaultId?: string
+  data?: string | null
+  encryptionKey?: string | null
+  encryptedData?: string | null
+}
+
+export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
+  override readonly tableName = '_imageData'
+  override entity = 'imageData'
+  override encryption = joinKeyAndData(createFieldEncryption(this.context, DatagramType.IMAGE_DATA, ['data']))
+
+  /** Answers the records as they are stored: the cloud gets the sealed text. */
+  override async saveBulk(vaultId: string, records: Fields<ImageData>[], options?: SaveOptions): Promise<ImageData[]> {
+    await super.saveBulk(vaultId, records, options)
+    const stored = await this.table(vaultId).getMany(records.map(({ id }) => id))
+    return stored.filter(record => record !== null)
+  }
+
+  override delete(
+    vaultId: string,
+    image: string | Fields<ImageData>,
+    options?: SaveOptions,
+  ): Promise<Fields<ImageData>> {
+    return super.delete(vaultId, typeof image === 'string' ? { id: image } : image, options)
+  }
+
+  /** Nothing when the vault holds no bytes for the image. */
+  async retrieveDecryptedImage(vaultId: string, { id }: Pick<Image, 'id'>): Promise<string | null> {
+    return (await this.retrieve(vaultId, id))?.data ?? null
+  }
+
+  /** From the attachment file; nothing when it cannot be read. */
+  async readFromDisk(_vaultId: string, { filepath }: Pick<Image, 'filepath'>): Promise<string | null> {
+    if (!filepath) return null
+    return (await this.context.invoke('deviceService', 'image:read', filepath)).payload || null
+  }
+
+  /** Nothing when the cloud is out of reach. */
+  async fetchImageFromRemote(image: Image): Promise<Uint8Array | null> {
+    if (!image.remoteUri) return null
+    const callerContext = 'indexeddb/imageData fetchImageFromRemote'
+    const answer: unknown = await this.context.invoke('cloudService', 'cloud retrieve', {
+      entity: 'images',
+      payload: image,
+      callerContext,
+    })
+    if (answer instanceof ArrayBuffer) return new Uint8Array(answer)
+    return answer instanceof Uint8Array ? answer : null
+  }
+}

@@ -1,0 +1,19 @@
+import { ConfigRepository } from './ConfigRepository'
+
+/** From which a user's keys are unlocked at the next start. */
+export interface SessionData {
+  id: string
+  sessionKey?: unknown
+  [field: string]: unknown
+}
+
+export class SessionDataIndexedDB extends ConfigRepository<SessionData> {
+  override readonly tableName = '_sessionData'
+
+  async clear(): Promise<void> {
+    await this.database().write([this.tableName], {}, async transaction => {
+      const table = transaction.table<SessionData>(this.tableName)
+      await table.deleteMany((await table.list()).map(({ id }) => id))
+    })
+  }
+}

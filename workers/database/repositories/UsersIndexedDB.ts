@@ -1,0 +1,8 @@
+import type { User } from '@/shared/records'
+import { ConfigRepository } from './ConfigRepository'
+
+/** The account that is signed in on this device. */
+export class UsersIndexedDB extends ConfigRepository<User> {
+  override readonly tableName = 'users'
+  override entity = 'user'
+}

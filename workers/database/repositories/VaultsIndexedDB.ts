@@ -1,0 +1,26 @@
+import { ChangeType, type ChangeRecord, type Vault } from '@/shared/records'
+import { ConfigRepository } from './ConfigRepository'
+
+export class VaultsIndexedDB extends ConfigRepository<Vault> {
+  override readonly tableName = 'vaults'
+  override entity = 'vault'
+
+  /** From here on vaults are opened, renewed and closed as their records come, change and go. */
+  registerVaultSync(): void {
+    this.registerLocalSync('')
+  }
+
+  override subprocessLocalChanges(_vaultId: string, change: ChangeRecord<Vault>): Promise<void> {
+    return this.follow(change)
+  }
+
+  override subprocessRemoteChanges(_vaultId: string, change: ChangeRecord<Vault>): Promise<void> {
+    return this.follow(change)
+  }
+
+  private async follow({ type, key, obj }: ChangeRecord<Vault>): Promise<void> {
+    const { vaults } = this.context.$deviceService
+    if (type === ChangeType.DELETE) await vaults.remove(key)
+    else if (obj) await vaults.keepUp(obj)
+  }
+}

@@ -1,0 +1,64 @@
+import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
+import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { DatagramType } from '../sealing/FieldEncryption'
+
+const MOST_VERSIONS = 30
+const PAUSE = 30 * 60_000
+const keptFields = ['content', 'title', 'pageStatus', 'icon']
+
+/** Saved states of pages: made from time to time while a page is edited, and by hand. */
+export class VersionsIndexedDB extends BaseIndexedDB<Version> {
+  override readonly tableName = 'versions'
+  override entity = 'version'
+  override encryption = createFieldEncryption(this.context, DatagramType.VERSION, ['content'])
+
+  /** The window asks for versions when someone wants to see them. */
+  override initialize(): Promise<void> {
+    return Promise.resolve()
+  }
+
+  /** Keeps the page as it was before a change of what a version holds. */
+  async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
+    const page = change.oldObj ?? change.obj
+    const isChanged = keptFields.some(field => field in (change.mods ?? {}))
+    if (change.type !== ChangeType.UPDATE || !isChanged || !page) return
+    await this.addVersion(vaultId, this.createVersion(vaultId, page))
+  }
+
+  createVersion(vaultId: string, { id: entityId, content, title, pageStatus, icon }: StoredDocument): Version {
+    const now = new Date().toISOString()
+    return {
+      id: crypto.randomUUID(),
+      entityId,
+      entityType: 'document',
+      clientId: this.clientId,
+      vaultId,
+      content: { content, title, pageStatus, icon },
+      createdAt: now,
+      updatedAt: now,
+    }
+  }
+
+  /** One after another for each page: two changes at once would both find the last version old enough. */
+  addVersion(vaultId: string, version: Version): Promise<void> {
+    return this.inTurn(vaultId, [version.entityId], async () => {
+      const versions = await this.listOwn(vaultId, version.entityId)
+      const [newest] = versions
+      if (newest && Date.parse(newest.createdAt) + PAUSE >= Date.parse(version.createdAt)) return
+
+      const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
+      await this.save(vaultId, version, options)
+      const oldest = versions[MOST_VERSIONS - 1]
+      if (oldest) await this.delete(vaultId, oldest, options)
+    })
+  }
+
+  /** Newest first. Versions of other devices, and those made by hand, follow their own rules. */
+  private async listOwn(vaultId: string, entityId: string): Promise<Version[]> {
+    const versions = await this.open(vaultId, await this.table(vaultId).listByIndex('entityId', [entityId]))
+    return versions
+      .filter(({ clientId }) => clientId === this.clientId)
+      .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+  }
+}

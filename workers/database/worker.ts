@@ -1,0 +1,3 @@
+import { DatabaseWorker } from './DatabaseWorker'
+
+new DatabaseWorker()
