@@ -47,8 +47,9 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
 
   /** Changes the window's copy at once; resolves when the change is stored. */
   async function save(change: Change<Row>): Promise<void> {
-    const vaultId = rows.merge(change).vaultId ?? activeVaultId()
+    const vaultId = rows.get(change.id)?.vaultId ?? activeVaultId()
     if (!vaultId) return
+    rows.merge({ ...change, vaultId })
     const repository = new RepositoryClient<Row>(workers.database, name)
     const { filepath } = await repository.save(vaultId, write({ ...change, vaultId }))
     keepFilepath(change.id, filepath)
