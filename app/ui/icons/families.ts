@@ -7,6 +7,14 @@ export const ComputerConnectionSignalLoading = icon(
     shapes('M8.1 12a1.4 1.4 0 1 0 2.8 0a1.4 1.4 0 1 0-2.8 0M13.1 12a1.4 1.4 0 1 0 2.8 0a1.4 1.4 0 1 0-2.8 0'),
   ),
 )
+export const ComputerDesktopFavoriteStar = icon(
+  lines(
+    'M4 3h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2z',
+    'M8 21h8',
+    'M12 17v4',
+    'm12 6.5 1.1 2.3 2.5.3-1.8 1.7.4 2.5-2.2-1.2-2.2 1.2.4-2.5-1.8-1.7 2.5-.3z',
+  ),
+)
 export const ComputerKeyboardReturn2 = icon(common(set.CornerDownLeft))
 export const EntertainmentControlButtonPlayCircleAlternate = icon(common(set.CirclePlay))
 export const ImageFlash2 = icon(common(set.Zap))
@@ -19,13 +27,21 @@ export const MoneyGraphPieChart = icon(common(set.ChartPie))
 export const PhoneMobilePhone = icon(common(set.Smartphone))
 export const ProgrammingApplicationAdd = icon(common(set.Grid2x2Plus))
 export const ProgrammingBrowserCode1 = icon(common(set.SquareCode))
+export const ProgrammingBrowserCode2 = icon(common(set.SquareTerminal))
+export const ProgrammingBrowserCodeMonitor1 = icon(common(set.AppWindow))
+export const ProgrammingBrowserCodeMonitor2 = icon(common(set.Monitor))
 export const ProgrammingCloudCheck = icon(common(set.CloudCheck))
 export const ProgrammingCloudOff = icon(common(set.CloudOff))
 export const ProgrammingCloudOffAlternate = icon(common(set.CloudAlert))
 export const ProgrammingScriptCode = icon(common(set.FileCode))
+export const ProgrammingScriptFileCode1 = icon(common(set.FileCodeCorner))
 export const ShoppingBusinessStartup = icon(common(set.Rocket))
 export const ShoppingBusinessTable = icon(common(set.Table))
 export const TravelMapEarth1 = icon(common(set.Globe))
+
+export const TravelMapNavigationArrowSouthEastAlternateCompassArrowMapBearingMapsHeadingGpsRight = icon(
+  common(set.ArrowDownRight),
+)
 
 export const VelnorChevronDown = icon(common(set.ChevronDown))
 export const VelnorChevronLeft = icon(common(set.ChevronLeft))
@@ -34,7 +50,7 @@ export const VelnorChevronUp = icon(common(set.ChevronUp))
 export const VelnorHeading1 = icon(common(set.Heading1))
 export const VelnorHeading2 = icon(common(set.Heading2))
 export const VelnorHeading3 = icon(common(set.Heading3))
-export const VelnorParagraph = icon(common(set.Pilcrow))
+export const VelnorParagraph = icon(common(set.CaseSensitive))
 export const VelnorTemplate = icon(common(set.LayoutTemplate))
 
 const triangle = { grid: 8, size: '8' }

@@ -77,7 +77,7 @@ const jiraBlues: [string, string][] = [
   ],
 ]
 export const JiraIcon = icon(
-  picture(() => [h('g', { transform: 'translate(0.1 4.9) scale(0.1575)' }, painted(jiraBlues))]),
+  picture(() => [h('g', { transform: 'translate(0 0.9) scale(0.1575)' }, painted(jiraBlues))]),
   { grid: { width: 40.343, height: 42 }, size: 20 },
 )
 
