@@ -18,7 +18,7 @@ async function append(text: string): Promise<void> {
   const documents = useDocumentStore()
   const now = new Date()
   const dailyDoc = toDayKey(now)
-  await documents.dailyDoc({ dailyDoc, title: dailyDocTitleFromDate(now) })
+  documents.dailyDoc({ dailyDoc, title: dailyDocTitleFromDate(now) })
   // What is being typed there belongs before the captured line.
   void documents.flush(documents.byDailyDoc(dailyDoc)?.id)
   const page = documents.byDailyDoc(dailyDoc)

@@ -23,6 +23,6 @@ export function useHostEvent<Event extends keyof HostEvents>(
   event: Event,
   handler: (...data: HostEvents[Event]) => unknown,
 ): void {
-  onMounted(() => handlersOf(event).add(handler as Handler))
-  onBeforeUnmount(() => handlersOf(event).delete(handler as Handler))
+  onMounted(() => handlersOf(event).add(handler))
+  onBeforeUnmount(() => handlersOf(event).delete(handler))
 }

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onMounted } from 'vue'
-import { NotificationActions } from '@/shared/constants'
+import type { NotificationActions } from '@/shared/constants'
 
 /** What a caller can bind to every toast. */
 export interface NotificationProps {

@@ -2,7 +2,7 @@ const controls = 'button, a[href], select, summary, [role="button"], [role="menu
 
 /** Enter and Space belong to a control that has the focus: it acts on them when the key comes up. */
 export function pressesFocusedControl(event: KeyboardEvent): boolean {
-  const isPress = event.code === 'Enter' || event.code === 'NumpadEnter' || event.code === 'Space'
+  const isPress = event.key === 'Enter' || event.key === ' '
   const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey
   return isPress && !hasModifier && event.target instanceof Element && event.target.closest(controls) !== null
 }

@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createVNode, render } from 'vue'
+import { toDayKey } from '@/shared/dates'
+import { TabType } from '@/shared/constants'
+import { useDailyDocStore, useTabsStore } from '@/store'
+import { openTestWindow } from '@/store/testing/openTestWindow'
+import type { HostEvents } from '../../../bridge/HostEvents'
+import { useDayRollOver } from './useDayRollOver'
+
+const container = document.createElement('div')
+const hostSends: Partial<Record<keyof HostEvents, () => void>> = {}
+window.hostBridge = {
+  on: (event: keyof HostEvents, callback: () => void) => (hostSends[event] = callback),
+  setQCShortcut: () => {},
+} as unknown as typeof window.hostBridge
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  render(null, container)
+  vi.useRealTimers()
+})
+
+function showLayout(time: string) {
+  vi.setSystemTime(new Date(time))
+  const { app, services } = openTestWindow()
+  const tab = services.tabs.createNewTabObject(TabType.MY_DAY, TabType.MY_DAY, { date: new Date() })
+  useTabsStore().openTab({ tab })
+  const layout = createVNode({ setup: () => (useDayRollOver(), () => null) })
+  layout.appContext = app._context
+  render(layout, container)
+  const shownDay = () => toDayKey(services.tabs.getTabData(tab.id)?.date as Date)
+  return { services, shownDay }
+}
+
+const minutes = (count: number) => count * 60_000
+
+test.each([
+  { from: '2024-05-10T23:50', wait: minutes(180), day: '2024-05-10', why: 'midnight is not the end of the day' },
+  { from: '2024-05-10T23:50', wait: minutes(195), day: '2024-05-11', why: 'three in the morning is' },
+  { from: '2024-05-11T03:10', wait: minutes(60), day: '2024-05-11', why: 'it ends once' },
+])('after $from, My Day shows $day: $why', ({ from, wait, day }) => {
+  const { shownDay } = showLayout(from)
+  vi.advanceTimersByTime(wait)
+  expect([shownDay(), toDayKey(useDailyDocStore().date)]).toEqual([day, day])
+})
+
+test('a clock that jumps over the hour before still reaches the new day', () => {
+  const { shownDay } = showLayout('2024-03-30T23:00')
+  vi.setSystemTime(new Date('2024-03-31T01:57'))
+  vi.advanceTimersByTime(0)
+  vi.setSystemTime(new Date('2024-03-31T03:01'))
+  vi.advanceTimersByTime(minutes(5))
+  expect(shownDay()).toBe('2024-03-31')
+})
+
+test.each([
+  { slept: '2024-05-11T08:00', day: '2024-05-11', newDays: 1 },
+  { slept: '2024-05-11T01:00', day: '2024-05-10', newDays: 0 },
+])('a computer that wakes up at $slept shows $day', ({ slept, day, newDays }) => {
+  const { services, shownDay } = showLayout('2024-05-10T22:00')
+  const newDay = vi.fn()
+  services.events.on('new-day', newDay)
+  vi.setSystemTime(new Date(slept))
+  vi.advanceTimersByTime(minutes(5))
+  hostSends['system:resume']?.()
+  expect([shownDay(), newDay.mock.calls.length]).toEqual([day, newDays])
+})

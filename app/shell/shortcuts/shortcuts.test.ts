@@ -1,0 +1,188 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { AppServices } from '@/services'
+import type { RuntimeConfig } from '@/shared/config'
+import { BrowserStorage } from '@/storage/AppStorage'
+import { ModalStack } from '@/ui/modal/ModalStack'
+import { NotificationService } from '../notifications/NotificationService'
+import { defaultKeybinds } from './defaultKeybinds'
+import { asList, canClash } from './keybindClashes'
+import { keyNamesByCode, keyStringOf, normalizedKeyNames, splitKeybind } from './keyNames'
+import { ShortcutsManager } from './ShortcutsManager'
+
+let modalStack: ModalStack
+
+function createManager(os: RuntimeConfig['os'] = 'linux'): ShortcutsManager {
+  modalStack = new ModalStack()
+  const config = { os, platform: 'desktop' } as RuntimeConfig
+  const services = { config, modalStack, appStorage: new BrowserStorage(), notification: new NotificationService() }
+  return new ShortcutsManager(services as unknown as AppServices)
+}
+
+/** Presses a keybind such as "ctrl+k" as a browser reports it. */
+function press(keybind: string, target: EventTarget = document.body): KeyboardEvent {
+  const names = splitKeybind(keybind)
+  const name = names.at(-1)!
+  const event = new KeyboardEvent('keydown', {
+    keyCode: Number(Object.keys(keyNamesByCode).find(code => keyNamesByCode[Number(code)] === name)),
+    code: normalizedKeyNames[name],
+    key: name === 'enter' ? 'Enter' : name,
+    ctrlKey: names.includes('ctrl'),
+    shiftKey: names.includes('shift'),
+    altKey: names.includes('alt'),
+    metaKey: names.includes('meta'),
+    bubbles: true,
+    cancelable: true,
+  })
+  target.dispatchEvent(event)
+  return event
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  document.body.replaceChildren()
+  const addListener = vi.spyOn(document, 'addEventListener')
+  return () => {
+    // A manager listens for as long as its window lives.
+    for (const [kind, listener] of addListener.mock.calls) document.removeEventListener(kind, listener)
+    addListener.mockRestore()
+  }
+})
+
+test('no press can mean two actions of one screen', () => {
+  const keysOf = (alias: string) =>
+    asList(defaultKeybinds[alias]!.keybind).map(text => keyStringOf(splitKeybind(text), false, true))
+  const aliases = Object.keys(defaultKeybinds)
+  const clashes = aliases.flatMap((alias, index) =>
+    aliases
+      .slice(index + 1)
+      .filter(other => canClash(defaultKeybinds[alias]!, defaultKeybinds[other]!))
+      .filter(other => keysOf(alias).some(keys => keysOf(other).includes(keys)))
+      .map(other => `${alias} / ${other}`),
+  )
+  expect(clashes).toEqual([])
+})
+
+test.each([
+  { os: 'linux', keys: 'ctrl+n', fires: true },
+  { os: 'linux', keys: 'meta+n', fires: true },
+  { os: 'mac', keys: 'meta+n', fires: true },
+  { os: 'mac', keys: 'ctrl+n', fires: false },
+  { os: 'linux', keys: 'ctrl+shift+n', fires: false },
+] as const)('on $os, $keys makes a new page: $fires', ({ os, keys, fires }) => {
+  const manager = createManager(os)
+  const handler = vi.fn()
+  manager.enableNamespace('sidebar')
+  manager.registerShortcut(manager.availableShortcuts.NEW_DOCUMENT, handler)
+  expect([press(keys).defaultPrevented, handler.mock.calls.length]).toEqual([fires, fires ? 1 : 0])
+})
+
+test('keys rest where they would disturb', () => {
+  const manager = createManager()
+  const { VIEW_STATUS, OPEN_SETTINGS } = manager.availableShortcuts
+  const [status, settings] = [vi.fn(), vi.fn()]
+  manager.registerShortcut(VIEW_STATUS, status)
+  manager.registerShortcut(OPEN_SETTINGS, settings)
+  const fired = (keybind: string, target?: EventTarget) => press(keybind, target).defaultPrevented
+
+  expect(fired('s')).toBe(false)
+  manager.enableNamespace('view')
+  expect(fired('s')).toBe(true)
+
+  manager.disableNamespace('editor-inactive')
+  expect(fired('s')).toBe(false)
+  manager.enableNamespace('editor-inactive')
+
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  expect([fired('s', field), fired('ctrl+,', field)]).toEqual([false, true])
+  field.blur()
+
+  manager.enableNamespace('context-menu', true)
+  expect(fired('s')).toBe(false)
+  manager.disableNamespace('context-menu')
+  expect(fired('s')).toBe(true)
+
+  void modalStack.show({ component: { render: () => null } })
+  expect([fired('s'), fired('ctrl+,')]).toEqual([false, true])
+  expect([status.mock.calls.length, settings.mock.calls.length]).toEqual([2, 2])
+})
+
+test('a focused button keeps Enter, and a control the keys that it has used', () => {
+  const manager = createManager()
+  const handler = vi.fn()
+  manager.enableNamespace('view')
+  manager.registerShortcut([manager.availableShortcuts.VIEW_PAGE_OPEN, manager.availableShortcuts.VIEW_DOWN], handler)
+  const button = document.body.appendChild(document.createElement('button'))
+  const list = document.body.appendChild(document.createElement('div'))
+  list.addEventListener('keydown', event => event.preventDefault())
+  press('enter', button)
+  press('arrowdown', list)
+  expect(handler).not.toHaveBeenCalled()
+  press('arrowdown', button)
+  expect(handler).toHaveBeenCalledOnce()
+})
+
+test('a recorded keybind takes its keys from another action, at once and after a restart', () => {
+  const manager = createManager()
+  const { OPEN_SEARCH, NEW_DOCUMENT } = manager.availableShortcuts
+  const [search, newPage] = [vi.fn(), vi.fn()]
+  for (const name of ['header', 'sidebar'] as const) manager.enableNamespace(name)
+  manager.registerShortcut(OPEN_SEARCH, search)
+  manager.registerShortcut(NEW_DOCUMENT, newPage)
+
+  manager.setRecording(true)
+  expect([press('ctrl+w').defaultPrevented, manager.recording]).toEqual([false, null])
+  press('ctrl+n')
+  expect([newPage.mock.calls.length, manager.recording?.keybind]).toEqual([0, 'ctrl+n'])
+  const { recording } = manager
+  manager.setRecording(false)
+  manager.setCustomKeybinds(OPEN_SEARCH, recording!)
+
+  press('ctrl+n')
+  expect([search.mock.calls.length, newPage.mock.calls.length]).toEqual([1, 0])
+  expect(manager.getShortcutTooltipString(NEW_DOCUMENT)).toBe('')
+  expect(createManager().keybinds[NEW_DOCUMENT]?.keybind).toBe('')
+
+  manager.clearCustomShortcuts()
+  press('ctrl+n')
+  press('ctrl+k')
+  expect([search.mock.calls.length, newPage.mock.calls.length]).toEqual([2, 1])
+})
+
+test('keybinds travel as one line of text, and nothing else does', () => {
+  const manager = createManager()
+  const { BACK } = manager.availableShortcuts
+  manager.setCustomKeybinds(BACK, { keybind: 'ctrl+shift+b', keyString: '' })
+  const text = manager.exportCustomShortcuts()
+  expect(atob(text)).toMatch(/^\[vln-shortcuts\]:\{/)
+
+  localStorage.clear()
+  const other = createManager('mac')
+  other.importCustomShortcuts(`  ${text}\n`)
+  expect(other.keybinds[BACK]).toMatchObject({ keybind: 'ctrl+shift+b', keyString: 'ctrl+shift+keyb' })
+
+  const invalid = ['', 'nonsense', btoa('{}'), btoa('[vln-shortcuts]:{'), btoa('[vln-shortcuts]:{"a":{"keybind":1}}')]
+  const script = btoa('[vln-shortcuts]:{"a":{"keybind":"<img src=x onerror=alert(1)>","keyString":""}}')
+  expect([...invalid, script].map(each => other.validateCustomShortcutsString(each))).not.toContain(true)
+})
+
+test.each([
+  { stored: 'no json', keybind: 'meta+n' },
+  { stored: '{"sidebar:new page":{"keybind":"<b>","keyString":""}}', keybind: 'meta+n' },
+  { stored: '{"sidebar:new page":{"keybind":"f2","keyString":"f2"}}', keybind: 'f2' },
+])('of the stored text $stored, the keybind $keybind holds', ({ stored, keybind }) => {
+  new BrowserStorage().set('customKeybinds', stored)
+  expect(createManager().keybinds['sidebar:new page']?.keybind).toBe(keybind)
+})
+
+test.each([
+  { os: 'mac', keys: ['⌘', 'N'] },
+  { os: 'linux', keys: ['Ctrl', 'N'] },
+] as const)('hints on $os show $keys', ({ os, keys }) => {
+  const manager = createManager(os)
+  const hint = document.createElement('div')
+  hint.innerHTML = manager.getShortcutTooltipString(manager.availableShortcuts.NEW_DOCUMENT, '<i>Page</i>')
+  expect([...hint.querySelectorAll('.tooltip-button')].map(key => key.textContent)).toEqual(keys)
+  expect(hint.querySelector('i')).toBeNull()
+})

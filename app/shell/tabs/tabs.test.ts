@@ -1,0 +1,198 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test } from 'vitest'
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import type { Tab, TabGroup } from '@/shared/records'
+import { useTabsStore, useVaultStore } from '@/store'
+import { FakeDatabase } from '@/store/testing/FakeDatabase'
+import { openTestWindow } from '@/store/testing/openTestWindow'
+
+let services: AppServices
+let database: FakeDatabase
+
+/** "50: a b* | 50: c*" are two groups of equal width; "*" marks what they show, ">" the active one. */
+function layout(): string {
+  const { sortedGroups, activeTabGroupId } = useTabsStore()
+  return sortedGroups
+    .map(({ id, width, activeTab, tabs = [] }) => {
+      const names = tabs
+        .toSorted((a, b) => a.order - b.order)
+        .map(tab => (tab.type === TabType.NEW ? 'new' : tab.entityId) + (tab.id === activeTab ? '*' : ''))
+      return `${id === activeTabGroupId ? '>' : ''}${width}: ${names.join(' ')}`
+    })
+    .join(' | ')
+}
+
+const page = (entityId: string) => services.tabs.createNewTabObject(entityId, TabType.DOCUMENT)
+const tabOf = (entityId: string): Tab => useTabsStore().list.find(tab => tab.entityId === entityId)!
+const groupOf = (entityId: string): TabGroup =>
+  useTabsStore().groupById(useTabsStore().groupByTabId(tabOf(entityId).id))!
+
+const open = (id: string) => services.tabs.openTab(page(id))
+const openBeside = (id: string) => services.tabs.openTab(page(id), null, { openInNewTab: true, shouldActivate: true })
+const openBehind = (id: string) => services.tabs.openTab(page(id), null, { openInNewTab: true })
+const split = (id: string) => services.tabs.splitRight(page(id))
+const close = (id: string) => services.tabs.closeTab(tabOf(id), groupOf(id).id)
+const activate = (id: string) => services.tabs.activateTab(tabOf(id), groupOf(id).id)
+
+async function openVault(...tabGroups: object[]): Promise<void> {
+  database = new FakeDatabase()
+  database.put('', 'vaults', { id: 'home', name: 'home', type: 'local' }, { id: 'work', name: 'work', type: 'local' })
+  if (tabGroups.length > 0) database.put('home', 'localConfig', { id: 'tabSettings', tabGroups })
+  services = openTestWindow(database).services
+  await useVaultStore().initialize()
+}
+
+beforeEach(() => openVault({ id: 'g', order: 0, width: 100, tabs: [{ entityId: 'a', type: 'document', data: {} }] }))
+
+test.each<{ name: string; steps: [string, () => unknown][] }>([
+  {
+    name: 'pages in place, beside and behind',
+    steps: [
+      ['>100: b*', () => open('b')],
+      ['>100: b c*', () => openBeside('c')],
+      ['>100: b* c', () => activate('b')],
+      ['>100: b d*', () => activate('c').then(() => open('d'))],
+    ],
+  },
+  {
+    name: 'splits and closed groups, with their widths',
+    steps: [
+      ['50: a* | >50: b*', () => split('b')],
+      ['50: a* | 25: b* | >25: c*', () => split('c')],
+      ['50: a* | >50: b*', () => close('c')],
+      ['>100: a*', () => close('b')],
+      ['>100: new*', () => close('a')],
+    ],
+  },
+  {
+    name: 'a tab that is dragged beside its group, and its last one into another',
+    steps: [
+      ['>100: a b*', () => openBeside('b')],
+      ['50: a* | >50: b*', () => services.tabs.splitRight(tabOf('b'), groupOf('b'), groupOf('b'))],
+      ['>50: a b*', () => services.tabs.splitCenter(tabOf('b'), groupOf('a'), groupOf('b'))],
+    ],
+  },
+  {
+    name: 'all tabs but one',
+    steps: [
+      ['>100: a b*', () => openBeside('b')],
+      ['>100: a b c*', () => openBeside('c')],
+      ['>100: b*', () => services.tabs.closeOtherTabs(tabOf('b'))],
+    ],
+  },
+])('back and forward walk over $name', async ({ steps }) => {
+  // A group that comes back does not take the focus.
+  const drawn = () => layout().replace('>', '')
+  const seen = [drawn()]
+  for (const [expected, step] of steps) {
+    await step()
+    expect(layout()).toBe(expected)
+    seen.push(drawn())
+  }
+  const entries = useTabsStore().historyIndex
+  const walked = new Set([drawn()])
+  while (useTabsStore().historyCanMoveBackward) {
+    await services.tabs.historyBackward()
+    walked.add(drawn())
+  }
+  expect([...walked]).toEqual(expect.arrayContaining(seen))
+  expect(drawn()).toBe(seen[0])
+
+  for (let step = 0; step < entries; step++) await services.tabs.historyForward()
+  expect(drawn()).toBe(seen.at(-1))
+})
+
+test.each([
+  { event: { altKey: true }, result: '50: a* | >50: b*' },
+  { event: { ctrlKey: true }, result: '>100: a* b' },
+  { event: { button: 1 }, result: '>100: a* b' },
+  { event: { metaKey: true }, result: '>100: b*' },
+])('a click with $event opens a page as $result', async ({ event, result }) => {
+  await services.tabs.openTabWithEvent(page('b'), new MouseEvent('click', event))
+  expect(layout()).toBe(result)
+})
+
+test('an entity has one tab in a group, wherever it comes from', async () => {
+  await openBehind('b')
+  await services.tabs.openTab(services.tabs.createNewTabObject('b', TabType.DOCUMENT, { focus: 'task' }))
+  expect(layout()).toBe('>100: a b*')
+  expect(tabOf('b').data).toMatchObject({ focus: 'task' })
+
+  await split('a')
+  const [left, right] = useTabsStore().sortedGroups as [TabGroup, TabGroup]
+  useTabsStore().move({ tab: right.tabs![0]!, source: right, destination: left, index: 0 })
+  expect(layout()).toBe('>50: a* b')
+  expect(useTabsStore().list).toHaveLength(2)
+})
+
+test('a tab that is closed leaves its place to the one before it, a group to the one at its left', async () => {
+  for (const id of ['b', 'c']) await openBehind(id)
+  await activate('b')
+  await close('b')
+  expect(layout()).toBe('>100: a* c')
+  await services.tabs.closeTabsByEntityId('a')
+  expect(layout()).toBe('>100: c*')
+
+  await split('d')
+  await services.tabs.closeTabsByEntityId('d')
+  expect(layout()).toBe('>100: c*')
+})
+
+test('a saved layout comes back as it was; what is no tab is left out, and an empty one becomes My Day', async () => {
+  const tabs = ['a', 'b'].map(id => ({ id, entityId: id, type: 'document', data: { searchTerm: id } }))
+  await openVault(
+    { id: 'left', order: 0, width: 30, activeTab: 'b', tabs: ['broken', ...tabs] },
+    { id: 'right', order: 9, width: 70, tabs: [{ entityId: 'c', type: 'document' }] },
+    { id: 'empty', order: 10, width: 10, tabs: ['broken'] },
+  )
+  expect(layout()).toBe('>30: a b* | 70: c*')
+  expect(tabOf('b')).toMatchObject({ order: 500, data: { searchTerm: 'b' } })
+  expect(tabOf('b').id).not.toBe('b')
+
+  await activate('c')
+  useTabsStore().storeLayout()
+  const restarted = openTestWindow(database)
+  services = restarted.services
+  await useVaultStore().initialize()
+  expect(layout()).toBe('30: a b* | >70: c*')
+
+  await openVault({ id: 'g', order: 0, width: 100, tabs: [] })
+  expect(layout()).toBe('>100: my_day*')
+})
+
+test('each vault keeps its own layout, and back leads from one to the other', async () => {
+  await openBeside('b')
+  await useVaultStore().activate('work')
+  expect(layout()).toBe('>100: my_day*')
+  await open('w')
+
+  await services.tabs.historyBackward()
+  await services.tabs.historyBackward()
+  expect([useVaultStore().activeVaultId, layout()]).toEqual(['home', '>100: a b*'])
+  await services.tabs.historyForward()
+  expect([useVaultStore().activeVaultId, layout()]).toEqual(['work', '>100: my_day*'])
+
+  useTabsStore().closeAll()
+  useTabsStore().storeLayout()
+  expect(database.savesOf('localConfig').at(-1)).toMatchObject({ tabGroups: [{ tabs: [{ entityId: 'my_day' }] }] })
+})
+
+test('tab data is merged, its options one level deeper', () => {
+  const { id } = tabOf('a')
+  services.tabs.updateTabData(id, { options: { b: 2 }, c: 3 })
+  services.tabs.updateTabData(id, { options: { a: 1 } })
+  services.tabs.updateTabData(id, { c: 4 })
+  expect(services.tabs.getTabData(id)).toEqual({ options: { a: 1, b: 2 }, c: 4 })
+})
+
+test.each([
+  { index: 0, order: -500 },
+  { index: 1, order: 250 },
+  { index: 2, order: 1000 },
+])('a tab dropped at place $index gets the order $order', async ({ index, order }) => {
+  await openBehind('b')
+  await split('c')
+  useTabsStore().move({ tab: tabOf('c'), source: groupOf('c'), destination: groupOf('a'), index })
+  expect(tabOf('c').order).toBe(order)
+})
