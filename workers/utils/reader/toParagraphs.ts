@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { freeBlanks } from '../freeBlanks'
+import { freeBlanks } from './freeBlanks'
 import { createParagraph } from '../pageNodes'
 
 /** A paragraph for every line of the text. An image or an issue in it becomes a block between its two parts. */

@@ -14,9 +14,13 @@ function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean): string 
       .filter(mark => !ignoresOwnAddresses || !isOwnAddress(mark, node))
       .map(describeMark)
       .join()
-    if (marks !== lastMarks) description += `\u0000${marks}\u0000`
-    description += node.isText ? node.text : `\u0001${JSON.stringify(node.toJSON())}`
-    lastMarks = marks
+    // Whether a blank is bold cannot be seen.
+    const isSeen = !node.isText || node.text!.trim() !== ''
+    const blanks = node.isText ? /^\s*/.exec(node.text!)![0] : ''
+    description += blanks
+    if (isSeen && marks !== lastMarks) description += `\u0000${marks}\u0000`
+    if (isSeen) lastMarks = marks
+    description += node.isText ? node.text!.slice(blanks.length) : `\u0001${JSON.stringify(node.toJSON())}`
   }
   return description
 }

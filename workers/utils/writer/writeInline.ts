@@ -69,8 +69,14 @@ function wrap(mark: Mark, inner: string, { caution }: Writing): string {
   if (name === 'link') return writeLink(mark.attrs, inner, caution.signs)
   if (name === 'diff') return `<span class="diff--${mark.attrs.diffType}">${inner}</span>`
   const sign = caution.tags ? undefined : signs[name]
-  if (sign) return sign + inner + sign
+  if (sign) return hug(inner, sign)
   return tags[name] ? `<${tags[name]}>${inner}</${tags[name]}>` : inner
+}
+
+/** The signs must touch the text; nobody sees whether a blank beside it is bold. */
+function hug(text: string, sign: string): string {
+  const core = text.trim()
+  return core ? text.replace(core, () => sign + core + sign) : text
 }
 
 /** Backticks in the code call for more of them around it. */

@@ -1,6 +1,5 @@
 import type { Fragment, Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
-import { freeBlanks } from '../freeBlanks'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { cautions } from './Writing'
@@ -15,7 +14,7 @@ export function writeLine(
   context: ConversionContext,
   readBack: (line: string) => readonly Node[] | null,
 ): string {
-  const nodes = freeBlanks(content.content)
+  const nodes = content.content
   const htmlNames = findHtmlNames(nodes.map(node => node.text ?? '').join(''))
   let line = ''
   for (const caution of cautions) {

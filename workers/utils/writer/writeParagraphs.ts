@@ -2,7 +2,6 @@ import type { Node } from '@tiptap/pm/model'
 import { indentedPattern, isBlank, startsBlock } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { mayHoldMarkup } from '../reader/inline/readInline'
-import { freeBlanks } from '../freeBlanks'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { readBack } from './readBack'
@@ -20,7 +19,7 @@ export function writeParagraphs(
 ): string[] {
   if (paragraphs.every(isPlain)) return paragraphs.map(paragraph => paragraph.textContent)
 
-  const meant = paragraphs.map(paragraph => freeBlanks(paragraph.content.content))
+  const meant = paragraphs.map(paragraph => paragraph.content.content)
   const htmlNames = findHtmlNames(paragraphs.map(paragraph => paragraph.textContent).join('\n'))
   const write = (nodes: readonly Node[], caution: Caution) => writeParagraph(nodes, { context, caution, htmlNames })
   const isRead = (lines: readonly string[], texts: readonly (readonly Node[])[]) =>

@@ -2,7 +2,6 @@ import type { Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
 import { readInline } from '../reader/inline/readInline'
 import { toParagraphs } from '../reader/toParagraphs'
-import { freeBlanks } from '../freeBlanks'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { cautions } from './Writing'
@@ -43,7 +42,7 @@ function fitsPipes(rows: readonly Node[]): boolean {
 
 function writeCell(cell: Node, context: ConversionContext): string {
   const blocks = childrenOf(cell)
-  const meant = blocks.map(block => freeBlanks(block.content.content))
+  const meant = blocks.map(block => block.content.content)
   const htmlNames = findHtmlNames(cell.textContent)
   let text = ''
   for (const caution of cautions) {
