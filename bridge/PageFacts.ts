@@ -1,9 +1,7 @@
 import type { RuntimeConfig } from '@/shared/config'
 
-/** What the host tells a page before the page's own scripts run. */
+/** What the host tells a page of its own before that page's scripts run. */
 export interface PageFacts {
-  /** By this the host knows its own window; no other page or program learns it. */
-  secret: string
   /** The settings store as it is now. */
   settings: Record<string, unknown>
   architecture: string | null
@@ -26,3 +24,7 @@ export interface WindowReports {
   /** An address that the page wanted to open in a new window, or in its own place. */
   open: string
 }
+
+/** Where the host serves the facts, and the header in which a page proves that it is the host's own. */
+export const factsPath = '/page-facts'
+export const secretHeader = 'x-velnor-secret'

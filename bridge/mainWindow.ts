@@ -3,25 +3,34 @@ import { createHostBridge } from './createHostBridge'
 import { HostConnection } from './HostConnection'
 import { HostEventTable } from './HostEventTable'
 import { keepWindow } from './keepWindow'
-import type { PageFacts } from './PageFacts'
+import { factsPath, type PageFacts, secretHeader } from './PageFacts'
 import { watchWindow } from './watchWindow'
 
-/** The host puts this script into the page, before the page's own, and calls it with these facts. */
-declare const pageFacts: PageFacts
+/** The host puts this script into the page, before the page's own. By the secret it will know its window. */
+declare const windowSecret: string
 
 const windowEvents = new HostEventTable()
 const deviceEvents = new HostEventTable()
-const host = new HostConnection(pageFacts.secret, (event, data, taken) => {
+const host = new HostConnection(windowSecret, (event, data, taken) => {
   // These are for the device drivers alone.
   if (event === 'file-watcher-batch') return deviceEvents.deliver(event, data, taken)
   deviceEvents.deliver(event, data)
   windowEvents.deliver(event, data, taken)
 })
 
-window.hostBridge = createHostBridge(host, windowEvents, pageFacts)
+window.hostBridge = createHostBridge(host, windowEvents, readFacts())
 window.devicedriver = createDeviceDriver(host, deviceEvents)
 
 // Databases that are not persistent may be thrown away when the disk runs full.
 void navigator.storage.persist()
 keepWindow(host)
 watchWindow(host)
+
+/** Settings have to answer at once, so the page cannot begin without them. The host is one millisecond away. */
+function readFacts(): PageFacts {
+  const request = new XMLHttpRequest()
+  request.open('GET', factsPath, false)
+  request.setRequestHeader(secretHeader, windowSecret)
+  request.send()
+  return JSON.parse(request.responseText) as PageFacts
+}

@@ -22,10 +22,11 @@ test('the second start hands its links to the first, which may take its time', a
   const first = await claimInstance(profile, { links: [] }, async ({ links }) => {
     await new Promise(resolve => setTimeout(resolve, 20))
     heard.push(links)
+    return true
   })
   claimed.push(first!)
 
-  expect(await claimInstance(profile, { links: ['velnor://abc'] }, () => {})).toBeNull()
+  expect(await claimInstance(profile, { links: ['velnor://abc'] }, () => Promise.resolve(true))).toBeNull()
   expect(heard).toEqual([['velnor://abc']])
 })
 
@@ -34,7 +35,8 @@ test('of many starts after a crash exactly one goes on', async () => {
   await once(spawn(process.execPath, ['-e', listenAndDie, join(profile, 'instance.socket')]), 'exit')
 
   let told = 0
-  const starts = Array.from({ length: 8 }, () => claimInstance(profile, { links: [] }, () => void told++))
+  const onSecondStart = () => Promise.resolve(++told > 0)
+  const starts = Array.from({ length: 8 }, () => claimInstance(profile, { links: [] }, onSecondStart))
   const winners = (await Promise.all(starts)).filter(instance => instance !== null)
   claimed.push(...winners)
   expect(winners).toHaveLength(1)

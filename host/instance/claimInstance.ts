@@ -10,6 +10,9 @@ export interface SecondStart {
   links: string[]
 }
 
+/** False when this process is about to end: the second one is to take its place. */
+type OnSecondStart = (start: SecondStart) => Promise<boolean>
+
 export interface Instance {
   release(): void
 }
@@ -21,7 +24,7 @@ export interface Instance {
 export async function claimInstance(
   profile: string,
   start: SecondStart,
-  onSecondStart: (start: SecondStart) => void | Promise<void>,
+  onSecondStart: OnSecondStart,
 ): Promise<Instance | null> {
   const address = socketAddress(profile)
   for (;;) {
@@ -40,7 +43,7 @@ function socketAddress(profile: string): string {
 }
 
 /** Null when the address is taken. */
-function listen(address: string, onSecondStart: (start: SecondStart) => void | Promise<void>): Promise<Server | null> {
+function listen(address: string, onSecondStart: OnSecondStart): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer({ allowHalfOpen: true }, socket => void answerSecond(socket, onSecondStart))
     server.once('error', (error: NodeJS.ErrnoException) => {
@@ -51,13 +54,10 @@ function listen(address: string, onSecondStart: (start: SecondStart) => void | P
   })
 }
 
-async function answerSecond(
-  socket: Socket,
-  onSecondStart: (start: SecondStart) => void | Promise<void>,
-): Promise<void> {
+async function answerSecond(socket: Socket, onSecondStart: OnSecondStart): Promise<void> {
   try {
-    await onSecondStart(JSON.parse(await readAll(socket)) as SecondStart)
-    socket.end('shown')
+    const isShown = await onSecondStart(JSON.parse(await readAll(socket)) as SecondStart)
+    socket.end(isShown ? 'shown' : '')
   } catch (error) {
     console.error('A second start could not be answered', error)
     socket.destroy()

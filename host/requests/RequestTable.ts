@@ -30,6 +30,10 @@ export class RequestTable {
     this.ports.set(name, accept)
   }
 
+  has(channel: string): boolean {
+    return this.handlers.has(channel)
+  }
+
   answer(channel: string, payload: unknown, sender: ShellWindow): unknown {
     const handler = this.handlers.get(channel)
     if (!handler) throw new Error(`The host has no handler for ${channel}`)

@@ -9,7 +9,7 @@ export class Lifecycle {
   readonly ended: Promise<HostEnd>
   private readonly work: Work[] = []
   private onEnd!: (end: HostEnd) => void
-  private isQuitting = false
+  isQuitting = false
 
   constructor(private readonly appWindows: AppWindows) {
     this.ended = new Promise(resolve => (this.onEnd = resolve))

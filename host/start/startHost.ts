@@ -32,15 +32,17 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
     for (const link of links) receiveLink(link, appWindows, connection)
   }
 
-  const instance = await claimInstance(profile, { links }, async second => {
-    const host = await ready
-    await createMainWindow(host)
-    openLinks(host, second.links)
-  })
-  if (!instance) return null
-
   const appWindows: AppWindows = { main: null, quickNote: null, loginWindow: null }
   const lifecycle = new Lifecycle(appWindows)
+  const instance = await claimInstance(profile, { links }, async second => {
+    const host = await ready
+    // Without an answer the second start waits until this one has ended, and takes its place.
+    if (lifecycle.isQuitting) return lifecycle.ended.then(() => false)
+    await createMainWindow(host)
+    openLinks(host, second.links)
+    return true
+  })
+  if (!instance) return null
   lifecycle.beforeQuit(() => instance.release())
   const host = await createHost(options, appWindows, lifecycle)
   await runStartSteps(host)

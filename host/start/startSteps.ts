@@ -1,6 +1,5 @@
 import type { Host } from '../Host'
 import { installFileLayer } from '../files/installFileLayer'
-import { registerDroppedFiles } from '../requests/droppedFiles'
 import { registerLoginRequests } from '../requests/loginRequests'
 import { registerMiscRequests } from '../requests/miscRequests'
 import { registerWindowRequests } from '../requests/windowRequests'
@@ -39,10 +38,7 @@ const steps: Partial<Record<(typeof order)[number], Step>> = {
   loginRequests: registerLoginRequests,
   systemEvents: forwardSystemEvents,
   windowRequests: registerWindowRequests,
-  fileRequests: host => {
-    installFileLayer(host)
-    registerDroppedFiles(host)
-  },
+  fileRequests: host => void installFileLayer(host),
   miscRequests: registerMiscRequests,
   mainWindow: createMainWindow,
 }

@@ -24,7 +24,7 @@ export async function createMainWindow(host: Host): Promise<void> {
   }
   tellOfNewDays(window)
   window.on('outside', address => {
-    openOutside(shell, address).catch((error: unknown) => console.error('An address was not opened', error))
+    openOutside(shell, address).catch((error: Error) => console.error(error.message))
   })
   window.on('closed', () => {
     appWindows.main = null

@@ -1,19 +1,17 @@
 import { randomBytes } from 'node:crypto'
 import type { HostEvents } from '../../../bridge/HostEvents'
-import type { PageFacts, WindowReports } from '../../../bridge/PageFacts'
+import type { WindowReports } from '../../../bridge/PageFacts'
 import type { SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
-import { closeWhenSaved } from './closeWhenSaved'
 import { PageConnection, type PageRequests } from './PageConnection'
 import { pageOrigin } from './PageServer'
+import { SavingPage } from './SavingPage'
 import type { WindowPlacement } from './WindowPlacement'
 
 export interface ApplicationWindowOptions {
   /** The script that gives the page its functions. */
   bridge: string
-  /** Asked before each load of the page. */
-  facts(): Omit<PageFacts, 'secret'>
   requests: PageRequests
   onSystemReport(report: 'dark' | 'locked', value: boolean): void
 }
@@ -24,7 +22,7 @@ export class ApplicationWindow extends ChromiumWindow {
   readonly secret = randomBytes(32).toString('hex')
   readonly connection: PageConnection
 
-  private script = { source: '', identifier: '' }
+  private readonly saving: SavingPage
   private readonly notifications: SystemNotification[] = []
 
   constructor(
@@ -33,8 +31,9 @@ export class ApplicationWindow extends ChromiumWindow {
     private readonly options: ApplicationWindowOptions,
   ) {
     super(page, placement)
-    closeWhenSaved(page)
+    this.saving = new SavingPage(page)
     this.connection = new PageConnection({
+      has: channel => channel.startsWith('report:') || options.requests.has(channel),
       acceptPort: (name, port) => options.requests.acceptPort(name, port),
       answer: (channel, payload) =>
         channel.startsWith('report:')
@@ -44,13 +43,7 @@ export class ApplicationWindow extends ChromiumWindow {
   }
 
   async prepare(): Promise<void> {
-    const source = bridgeSource(this.options.bridge, { ...this.options.facts(), secret: this.secret })
-    if (source === this.script.source) return
-
-    const { identifier } = await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source })
-    const previous = this.script.identifier
-    this.script = { source, identifier: identifier as string }
-    if (previous) await this.page.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: previous })
+    await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.bridgeSource() })
   }
 
   send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void {
@@ -60,6 +53,12 @@ export class ApplicationWindow extends ChromiumWindow {
   notify(notification: SystemNotification): void {
     const { title, body, silent = false } = notification
     this.connection.post({ notification: this.notifications.push(notification) - 1, title, body, silent })
+  }
+
+  override async close(): Promise<void> {
+    // The page tells of a move only after a moment.
+    await this.readPlacement()
+    await this.saving.close()
   }
 
   override onDestroyed(): void {
@@ -85,10 +84,10 @@ export class ApplicationWindow extends ChromiumWindow {
         return this.options.onSystemReport(report, value === true)
     }
   }
-}
 
-/** Embedded frames and foreign pages run the script too, and get nothing from it. */
-function bridgeSource(bridge: string, facts: PageFacts): string {
-  const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)}`
-  return `if (${isOurs}) ((pageFacts) => {${bridge}})(${JSON.stringify(facts)})`
+  /** Embedded frames and foreign pages run the script too, and get nothing from it. */
+  private bridgeSource(): string {
+    const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)}`
+    return `if (${isOurs}) ((windowSecret) => {${this.options.bridge}})(${JSON.stringify(this.secret)})`
+  }
 }

@@ -27,8 +27,8 @@ export class ChromiumBrowser {
   private readonly windows = new Map<string, ChromiumWindow>()
   private pipe: BrowserPipe | null = null
   private ended: Promise<void> = Promise.resolve()
-  /** Windows open, and are prepared, one after the other. */
-  private busy: Promise<unknown> = Promise.resolve()
+  /** Windows open one after the other. A page that loads in one has to wait until the window is prepared. */
+  opening: Promise<unknown> = Promise.resolve()
   private onNewPage: (targetId: string) => void = () => {}
 
   constructor(
@@ -41,33 +41,22 @@ export class ChromiumBrowser {
     wanted: WindowOptions,
     create: (page: BrowserPage, placement: WindowPlacement) => Window,
   ): Promise<Window> {
-    return this.inTurn(async () => {
+    const opened = this.opening.then(async () => {
       const { pipe, targetId } = await this.openPage(address, wanted)
-      const window = create(
-        await BrowserPage.attach(pipe, targetId),
-        new WindowPlacement(pipe, targetId, wanted.minimum),
-      )
+      const page = await BrowserPage.attach(pipe, targetId)
+      const window = create(page, new WindowPlacement(pipe, targetId, wanted.minimum))
       window.address = address
       await window.prepare()
       this.windows.set(targetId, window)
       return window
     })
-  }
-
-  /** Resolves once the next page in every window will find what the host knows now. */
-  prepareWindows(): Promise<unknown> {
-    return this.inTurn(() => Promise.all([...this.windows.values()].map(window => window.prepare())))
+    this.opening = opened.catch(() => undefined)
+    return opened
   }
 
   async quit(): Promise<void> {
     this.pipe?.close()
     await this.ended
-  }
-
-  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = this.busy.then(work)
-    this.busy = result.catch(() => undefined)
-    return result
   }
 
   private async openPage(address: string, wanted: WindowOptions): Promise<{ pipe: BrowserPipe; targetId: string }> {

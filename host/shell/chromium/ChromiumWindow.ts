@@ -21,7 +21,7 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
 
   abstract send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void
 
-  /** Brings what its next page will find there up to date. */
+  /** Puts in place what every page that loads here will find. */
   abstract prepare(): Promise<void>
 
   /** The window has gone, whoever closed it. */

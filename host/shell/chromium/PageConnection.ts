@@ -4,6 +4,7 @@ import { type HostEvent, keptEvents } from '../../../bridge/HostEvents'
 import type { HostPort } from '../../requests/RequestTable'
 
 export interface PageRequests {
+  has(channel: string): boolean
   answer(channel: string, payload: unknown): unknown
   /** False when nobody takes ports of this name. */
   acceptPort(name: string, port: HostPort): boolean
@@ -61,6 +62,9 @@ export class PageConnection {
   }
 
   private async answer({ id, channel, payload }: Extract<PageMessage, { channel: string }>): Promise<void> {
+    // What is only sent, to a part of the host that is not there, is dropped.
+    if (id === undefined && !this.requests.has(channel)) return
+
     const { socket } = this
     let answer: HostMessage
     try {

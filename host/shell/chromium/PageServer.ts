@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
+import { factsPath, type PageFacts } from '../../../bridge/PageFacts'
 import { contentSecurityPolicy } from './contentSecurityPolicy'
 import type { PageSource } from './PageSource'
 
@@ -12,8 +13,10 @@ export interface PageServerOptions {
   source: PageSource
   /** The services of this deployment, to which the pages may connect. */
   services: string[]
-  /** A page may only load once everything that it will find there is up to date. */
+  /** A page may only load once its window is prepared. */
   beforePage(): Promise<unknown>
+  /** Null when it is not a page of our own that asks. */
+  facts(request: IncomingMessage): PageFacts | null
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void
 }
 
@@ -45,6 +48,8 @@ function isOurs({ headers }: IncomingMessage): boolean {
 }
 
 async function answer(request: IncomingMessage, response: ServerResponse, options: PageServerOptions): Promise<void> {
+  if (request.url === factsPath) return answerFacts(response, options.facts(request))
+
   const { source, services } = options
   if (!isOurs(request)) return void response.writeHead(403).end()
 
@@ -61,4 +66,9 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
 
   await options.beforePage()
   response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }).end(page)
+}
+
+function answerFacts(response: ServerResponse, facts: PageFacts | null): void {
+  response.writeHead(facts ? 200 : 403, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
+  response.end(facts && JSON.stringify(facts))
 }

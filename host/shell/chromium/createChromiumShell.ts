@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { PageFacts } from '../../../bridge/PageFacts'
+import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
 import type { RequestTable } from '../../requests/RequestTable'
 import type { DesktopShell, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
 import { Emitter } from '../Emitter'
@@ -25,7 +25,7 @@ export interface ChromiumShellOptions {
   services: string[]
   requests: RequestTable
   system: SystemServices
-  facts(): Omit<PageFacts, 'secret'>
+  facts(): PageFacts
 }
 
 /** Draws the application's windows with an installed Chromium, Chrome or Edge. */
@@ -36,7 +36,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const server = await startPageServer({
     source: options.pages,
     services: options.services,
-    beforePage: () => browser.prepareWindows(),
+    beforePage: () => browser.opening,
+    facts: request => (windowOf(request.headers[secretHeader], windows) ? options.facts() : null),
     upgrade: (request, socket, head) => connectPage(request, socket, head, windows),
   })
   const { program, folder, headless, browserArguments: extra } = options
@@ -51,7 +52,6 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       return browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
         const window: ApplicationWindow = new ApplicationWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
-          facts: () => options.facts(),
           requests: requestsOf(() => window),
           onSystemReport: (report, value) => {
             if (report === 'dark') events.emit('theme', value)
@@ -90,16 +90,20 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
 
   function requestsOf(sender: () => ShellWindow): PageRequests {
     return {
+      has: channel => options.requests.has(channel),
       answer: (channel, payload) => options.requests.answer(channel, payload, sender()),
       acceptPort: (name, port) => options.requests.acceptPort(name, port),
     }
   }
 }
 
-/** Only a page that knows the secret of its window gets through; the browser tells it to no other. */
+/** Only a page of our own knows the secret of its window; the browser tells it to no other. */
+function windowOf(secret: unknown, windows: Set<ApplicationWindow>): ApplicationWindow | undefined {
+  return [...windows].find(window => window.secret === secret)
+}
+
 function connectPage(request: IncomingMessage, socket: Duplex, head: Buffer, windows: Set<ApplicationWindow>): void {
-  const secret = request.headers['sec-websocket-protocol']
-  const window = [...windows].find(candidate => candidate.secret === secret)
+  const window = windowOf(request.headers['sec-websocket-protocol'], windows)
   if (!window) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
   socketServer.handleUpgrade(request, socket, head, accepted => window.connection.accept(accepted))
 }

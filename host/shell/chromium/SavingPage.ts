@@ -1,0 +1,48 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { BrowserPage } from './BrowserPage'
+import type { Parameters } from './BrowserPipe'
+
+/** So long a page may go on saving before it is left all the same. */
+const longestSave = 10_000
+
+/**
+ * A page that still has something to save objects to being left, as on the web. Nobody is asked then: the page goes on
+ * with its work and is left as soon as it no longer objects. This holds for every way to close or reload it.
+ */
+export class SavingPage {
+  private isClosing = false
+  private lastNavigation = 0
+  private objectsSince = 0
+
+  constructor(private readonly page: BrowserPage) {
+    // A reload announces itself before the page is asked; closing the window does not.
+    const onNavigation = ({ navigationType }: Parameters) => {
+      if (navigationType !== 'sameDocument') this.lastNavigation = Date.now()
+    }
+    page.on('Page.frameStartedNavigating', onNavigation)
+    page.on('Page.frameRequestedNavigation', onNavigation)
+    page.on('Page.frameNavigated', () => (this.objectsSince = 0))
+    page.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') void this.onObjection()
+    })
+  }
+
+  async close(): Promise<void> {
+    this.isClosing = true
+    await this.page.send('Page.close')
+  }
+
+  private async onObjection(): Promise<void> {
+    this.objectsSince ||= Date.now()
+    const accept = Date.now() - this.objectsSince > longestSave
+    const isReload = !this.isClosing && Date.now() - this.lastNavigation < 1000
+    try {
+      await this.page.send('Page.handleJavaScriptDialog', { accept })
+      if (accept) return
+      await wait(50)
+      await this.page.send(isReload ? 'Page.reload' : 'Page.close')
+    } catch (error) {
+      console.error('A page that had to save could not be left', error)
+    }
+  }
+}

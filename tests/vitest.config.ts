@@ -1,0 +1,15 @@
+import { fileURLToPath } from 'node:url'
+import { defineConfig } from 'vitest/config'
+
+/** Tests with the whole application. They take it as the last build left it. */
+export default defineConfig({
+  resolve: { alias: { '@': fileURLToPath(new URL('../app', import.meta.url)) } },
+  test: {
+    include: ['tests/**/*.test.ts'],
+    pool: 'threads',
+    // Each file has a browser of its own.
+    maxWorkers: 4,
+    testTimeout: 30_000,
+    hookTimeout: 60_000,
+  },
+})

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+const openAddress = vi.fn<(address: string) => void>()
+const confirm = vi.fn(() => Promise.resolve(false))
+
+beforeAll(async () => {
+  application = await startApplication({ answers: { openAddress, confirm } })
+})
+afterAll(() => application.remove())
+
+test('a second start shows the first window, hands over its links and ends', async () => {
+  const { page, profile } = application
+  await page.evaluate(() => window.hostBridge!.minimize())
+  await vi.waitFor(async () => expect(await page.evaluate(() => document.visibilityState)).toBe('hidden'))
+
+  const received = page.evaluate(
+    () => new Promise(resolve => window.hostBridge!.on('received-link', (...data) => resolve(data))),
+  )
+  const second = await startApplication({ profile, links: [`velnor://${btoa('integration-success')}`] })
+  expect(await second.ended).toBe('second')
+  expect(await page.evaluate(() => document.visibilityState)).toBe('visible')
+  expect(await received).toEqual(['integration-success'])
+})
+
+test('whatever leads outside opens outside, and only the web does so unasked', async () => {
+  const { page } = application
+  const before = page.url()
+  await page.evaluate(() => {
+    const open = (address: string, target: string) => {
+      const link = document.body.appendChild(document.createElement('a'))
+      Object.assign(link, { href: address, target }).click()
+    }
+    open('https://example.org/link', '')
+    open('https://example.org/new', '_blank')
+    open('file:///etc/passwd', '_blank')
+    open('ssh://example.org', '_blank')
+    window.open('https://example.org/script')
+    location.href = 'https://example.org/address'
+  })
+  await vi.waitFor(() => expect(openAddress).toHaveBeenCalledTimes(4))
+  expect(openAddress.mock.calls.flat().sort()).toEqual(
+    ['address', 'link', 'new', 'script'].map(name => `https://example.org/${name}`),
+  )
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(page.url()).toBe(before)
+  expect(await page.browser().pages()).toHaveLength(1)
+})
+
+test('settings, size and place of the window outlive it', async () => {
+  const { page } = application
+  const session = await page.createCDPSession()
+  const { windowId } = await session.send('Browser.getWindowForTarget')
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { left: 40, top: 30, width: 900, height: 700 } })
+  await page.evaluate(() => window.hostBridge!.store.set('platformOptions.windowsTray', false))
+  await page.evaluate(() => window.hostBridge!.close())
+
+  // A start that comes while the last one is still ending takes its place.
+  const { ended } = application
+  expect(await application.start()).toBe(true)
+  expect(await ended).toBe('quit')
+  const seen = await application.page.evaluate(() => ({
+    bounds: [screenX, screenY, outerWidth, outerHeight],
+    setting: window.hostBridge!.store.get('platformOptions'),
+  }))
+  expect(seen).toEqual({ bounds: [40, 30, 900, 700], setting: { windowsTray: false } })
+})
+
+test('a window closes only when its page has saved', async () => {
+  const { page } = application
+  await page.mouse.click(300, 300)
+  await page.evaluate(() => {
+    let saved = false
+    window.addEventListener('beforeunload', event => {
+      if (saved) return
+      event.preventDefault()
+      setTimeout(() => {
+        window.hostBridge!.store.set('lastWords', 'saved')
+        saved = true
+      }, 300)
+    })
+  })
+  await application.quit()
+  await application.start()
+  expect(await application.page.evaluate(() => window.hostBridge!.store.get('lastWords'))).toBe('saved')
+})
