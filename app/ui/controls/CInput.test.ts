@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { mountControl, press } from '../mountControl'
+import { mountControl, press } from '../testing/mountControl'
 import CInput from './CInput.vue'
 
 test.each([

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { mountControl, press, type } from '../mountControl'
+import { mountControl, press, type } from '../testing/mountControl'
 import ADropDown from './ADropDown.vue'
 
 const items = ['a', 'b', 'c', 'd'].map(id => ({ id, label: id.toUpperCase() }))

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { mountControl } from '../mountControl'
+import { mountControl } from '../testing/mountControl'
 import ASelect from './ASelect.vue'
 
 const items = ['a', 'b', 'c'].map(id => ({ id, label: id.toUpperCase() }))

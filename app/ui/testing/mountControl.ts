@@ -1,6 +1,6 @@
 import { createApp, h, nextTick, shallowReactive, type Component } from 'vue'
 import { installServices, type AppServices } from '@/services'
-import { DropdownService } from './dropdown/DropdownService'
+import { DropdownService } from '../dropdown/DropdownService'
 
 interface Heard {
   event: string

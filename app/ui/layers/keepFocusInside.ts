@@ -1,7 +1,7 @@
 const focusable =
   ':is(a[href], button, input, select, textarea, [contenteditable="true"], [tabindex]):not(:disabled, [tabindex="-1"])'
 
-/** Tab goes round inside the box: the window behind a modal cannot be reached. */
+/** Tab goes round inside the box: what lies behind it cannot be reached. */
 export function keepFocusInside(box: HTMLElement, event: KeyboardEvent): void {
   if (event.key !== 'Tab' || event.defaultPrevented) return
 
