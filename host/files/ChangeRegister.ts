@@ -17,9 +17,13 @@ export class ChangeRegister {
   private readonly states = new Map<string, FileState>()
   private readonly paths = new Map<string, string>()
 
+  /** Whoever watches the folder is told of our own writes and moves. */
+  onFileWrite: (path: string) => void = () => {}
+
   /** The status must be the one that the file keeps: read it after its times are set. */
   registerFileWrite(path: string, stats: Stats): void {
     this.set(path, { ...stateOf(path, stats), isOurs: true })
+    this.onFileWrite(path)
   }
 
   /** What someone else did, or what was there from the start. */
@@ -49,7 +53,9 @@ export class ChangeRegister {
       const state = this.states.get(known)
       this.remove(known)
       const path = to + known.slice(from.length)
-      if (state) this.set(path, { ...state, path })
+      if (!state) continue
+      this.set(path, { ...state, path })
+      this.onFileWrite(path)
     }
   }
 

@@ -42,6 +42,8 @@ export class FileWatcher {
     private readonly logError: (error: unknown) => void,
   ) {
     this.queue = new WatchQueue(vault.id, send)
+    // The system's events pass over a file that someone removes right after we have written it.
+    vault.register.onFileWrite = path => this.lookLater(path)
   }
 
   async watch(): Promise<void> {
@@ -119,13 +121,14 @@ export class FileWatcher {
 
   /** A path that was moved or removed by us is no longer known; one that exists again was never deleted. */
   private async confirmRemoval(path: string): Promise<void> {
-    const { register } = this.vault
+    if (existsSync(path)) return
     const isVaultThere = await this.vault.isThere()
-    if (this.isClosed || !this.facility) return
+    if (!this.facility) return
     if (!isVaultThere) return this.loseVault()
 
+    const { register } = this.vault
     const known = register.get(path)
-    if (!known || existsSync(path)) return
+    if (!known) return
     register.forget(path)
     const entity = known.isDirectory ? 'folder' : entities[resolveFileType(extname(path))]
     if (entity) this.queue.add({ event: 'delete', entity, path })

@@ -1,10 +1,10 @@
-import { lstat, rename } from 'node:fs/promises'
+import { lstat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
 import { isMissing, outcomeOf } from './FileError'
 import { mergeVaultFile } from './mergeVaultFile'
 import { readStoredFile, type StoredFile } from './readVaultFile'
-import { createFolders, exists, getTimestamps, keepCopy, replaceFile, touchFile } from './replaceFile'
+import { createFolders, exists, getTimestamps, keepCopy, renameOver, replaceFile, touchFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Files written at the same time: more would run out of open files. */
@@ -53,7 +53,7 @@ export class PageWriter {
     if (!filepath) return Promise.resolve({ filepath: '' })
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
-      return vault.inTurn(() => work(vault, filepath))
+      return vault.inTurn(() => insist(() => work(vault, filepath)))
     })
   }
 
@@ -64,7 +64,9 @@ export class PageWriter {
         records.map(record => {
           const path = record.filepath ?? ''
           return outcomeOf(path, async () => {
-            if (path) return this.write(await this.folders.forWriting(path, record.vaultId), path, record)
+            if (!path) return
+            const vault = await this.folders.forWriting(path, record.vaultId)
+            return insist(() => this.write(vault, path, record))
           })
         }),
       )
@@ -96,6 +98,16 @@ export class PageWriter {
   }
 }
 
+/** Others may remove a file in the middle of our work on it; then it is to be done anew, from what there is now. */
+async function insist<Result>(work: () => Promise<Result>, attempts = 3): Promise<Result> {
+  try {
+    return await work()
+  } catch (error) {
+    if (attempts <= 1 || !isMissing(error)) throw error
+    return insist(work, attempts - 1)
+  }
+}
+
 function stateIn({ register }: VaultFolder, path: string, { stats }: StoredFile) {
   return {
     isOurs: register.isFileWrite(path, stats),
@@ -112,18 +124,13 @@ async function readIfThere(path: string): Promise<StoredFile | null> {
   }
 }
 
+/** Answers where a file that lay at the new path was kept. */
 async function movePage(vault: VaultFolder, from: string, to: string): Promise<string | undefined> {
   await createFolders(vault, dirname(to))
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
   // On a file system that ignores case, a page that only changes its case is in its own way.
   const keptCopy = target && target.ino !== source.ino ? await keepCopy(to) : undefined
-
+  if (!renameOver(from, to, target)) return movePage(vault, from, to)
   vault.register.registerRename(from, to)
-  try {
-    await rename(from, to)
-  } catch (error) {
-    vault.register.registerRename(to, from)
-    throw error
-  }
   return keptCopy
 }

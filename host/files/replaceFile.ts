@@ -43,18 +43,22 @@ export async function replaceFile(
     await setTimestamps(temporary, times)
     const stats = await lstat(temporary)
 
-    // Without a pause in between: nobody can write there unseen, and the watcher meets only what the register knows.
-    if (basis !== undefined && !isStill(path, basis)) {
-      await rm(temporary)
-      return false
-    }
-    renameSync(temporary, path)
-    vault.register.registerFileWrite(path, stats)
-    return true
+    // Without a pause after it: the watcher shall meet only what the register knows.
+    const isDone = renameOver(temporary, path, basis)
+    if (isDone) vault.register.registerFileWrite(path, stats)
+    else await rm(temporary)
+    return isDone
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
     throw error
   }
+}
+
+/** False when the target is no longer what it was. Nobody can write there between the look and the step. */
+export function renameOver(from: string, to: string, basis?: Stats | null): boolean {
+  if (basis !== undefined && !isStill(to, basis)) return false
+  renameSync(from, to)
+  return true
 }
 
 function isStill(path: string, basis: Stats | null): boolean {
