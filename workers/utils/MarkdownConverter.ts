@@ -1,3 +1,4 @@
+import type { Node } from '@tiptap/pm/model'
 import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
@@ -6,6 +7,7 @@ import { createConversionContext, type ConversionContext } from './ConversionCon
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { parseMarkup } from './parseMarkup'
+import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
 import { writeMarkdown } from './writer/writeMarkdown'
 
@@ -25,16 +27,20 @@ export class MarkdownConverter {
   }
 
   parseMDtoHTML(vaultId: string, records: readonly ConvertedRecord[]): string[] {
-    return records.map(record => this.readPage(record.content ?? '', this.contextOf(vaultId, record)))
+    return records.map(record => this.readPage(record, this.contextOf(vaultId, record)))
   }
 
   private contextOf(vaultId: string, record: ConvertedRecord): ConversionContext {
     return createConversionContext(this.storage, vaultId, record, this.report)
   }
 
+  private parse(html: string): Node {
+    return readPageHtml(html, pageSchema(), parseMarkup)
+  }
+
   private writePage(html: string, context: ConversionContext): string {
     try {
-      const markdown = writeMarkdown(readPageHtml(html, pageSchema(), parseMarkup), context)
+      const markdown = writeMarkdown(this.parse(html), context)
       return this.lineEnd === '\n' ? markdown : markdown.replaceAll('\n', this.lineEnd)
     } catch (error) {
       this.report(describeFailure(error, 'page', html))
@@ -43,9 +49,11 @@ export class MarkdownConverter {
   }
 
   /** A text that cannot be read is shown line by line as it is. */
-  private readPage(markdown: string, context: ConversionContext): string {
+  private readPage({ content, storedContent }: ConvertedRecord, context: ConversionContext): string {
+    const markdown = content ?? ''
     try {
-      return writePageHtml(readMarkdown(markdown, context))
+      const page = readMarkdown(markdown, context)
+      return writePageHtml(storedContent ? keepStoredDetails(page, this.parse(storedContent), context) : page)
     } catch (error) {
       this.report(describeFailure(error, 'markdown', markdown))
       return markdown

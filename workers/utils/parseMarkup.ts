@@ -3,7 +3,7 @@ import type { MarkupNode } from '@/shared/pageHtml'
 
 interface SelectorTarget {
   localName: string
-  matches(selector: string): boolean
+  matches: (this: SelectorTarget, selector: string) => boolean
 }
 
 const { document, HTMLElement } = parseHTML('<!DOCTYPE html><html><body></body></html>') as {
@@ -13,9 +13,9 @@ const { document, HTMLElement } = parseHTML('<!DOCTYPE html><html><body></body><
 
 // The page's schema asks every element whether it matches one of dozens of selectors, nearly all of which begin with
 // the name of another element. Reading the selector each time would take longer than all the rest.
-const elementPrototype = HTMLElement.prototype
-const matchesSelector = elementPrototype.matches
-elementPrototype.matches = function (this: SelectorTarget, selector: string): boolean {
+const { prototype } = HTMLElement
+const matchesSelector = prototype.matches
+prototype.matches = function (selector) {
   const name = /^[a-z][a-z0-9-]*/.exec(selector)?.[0]
   if (name === selector) return this.localName === name
   if (name && name !== this.localName && !selector.includes(' ')) return false

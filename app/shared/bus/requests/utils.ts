@@ -21,6 +21,11 @@ export interface IndexedRecord {
 /** A text to convert with what is known of its page. Links and images resolve from where its file lies. */
 export interface ConvertedRecord {
   content?: string | null
+  /**
+   * Of a page whose file was changed by another program: its content as it is stored. Ids of tasks, colours and the
+   * like, which no file holds, are kept from it.
+   */
+  storedContent?: string | null
   id?: string
   vaultId?: string
   filepath?: string | null
