@@ -62,7 +62,10 @@ function closeTopOnEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.isComposing) return
   for (const { layer } of stack.toReversed()) {
     if (event.target instanceof Node && layer.element()?.contains(event.target)) return
-    if (!layer.closesOnEscape()) continue
+    if (!layer.closesOnEscape()) {
+      if (layer.kind === 'modal') return
+      continue
+    }
     event.preventDefault()
     event.stopImmediatePropagation()
     layer.close()

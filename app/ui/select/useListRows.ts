@@ -1,0 +1,57 @@
+import { computed, nextTick, ref, shallowRef, watch, type ShallowRef } from 'vue'
+import { searchItems, sortChosenFirst, type SearchOptions } from './searchItems'
+import { idsOf, type SelectId, type SelectItem, type SelectValue } from './selectItem'
+
+interface ListOptions extends SearchOptions {
+  items: SelectItem[]
+  value: SelectValue
+  multi: boolean
+}
+
+/** Which rows a list shows, in which order, which of them are chosen and which one is highlighted. */
+export function useListRows(options: () => ListOptions, list: Readonly<ShallowRef<HTMLElement | null>>) {
+  const localValue = ref<SelectId[]>([])
+  const queryString = ref('')
+  const selectedIndex = ref(0)
+  const sortedResults = shallowRef<SelectItem[]>([])
+
+  const searchResults = computed(() => searchItems(options().items, queryString.value, options()))
+  const isChosen = (item: SelectItem) => localValue.value.includes(item.id)
+
+  /** Not after each tick of a row: it would jump away from under the pointer. */
+  function sortResults(): void {
+    const found = searchResults.value
+    sortedResults.value = options().multi ? sortChosenFirst(found, localValue.value) : found
+  }
+
+  function setQuery(text: string): void {
+    queryString.value = text
+    if (selectedIndex.value >= searchResults.value.length) selectedIndex.value = 0
+    sortResults()
+  }
+
+  function highlight(index: number): void {
+    selectedIndex.value = index
+    void nextTick(() => list.value?.querySelector('.highlighted')?.scrollIntoView({ block: 'nearest' }))
+  }
+
+  /** Around the ends. */
+  function move(step: number): void {
+    const count = sortedResults.value.length
+    if (count) highlight((selectedIndex.value + step + count) % count)
+  }
+
+  function highlightId(id: SelectId): void {
+    const index = sortedResults.value.findIndex(item => item.id === id)
+    if (id !== null && index !== -1) highlight(index)
+  }
+
+  watch(
+    () => options().value,
+    value => (localValue.value = idsOf(value)),
+    { immediate: true },
+  )
+  watch(() => options().items, sortResults, { immediate: true })
+
+  return { localValue, queryString, selectedIndex, sortedResults, isChosen, setQuery, move, highlightId }
+}
