@@ -4,7 +4,7 @@ import type { Fields } from '../base/BaseIndexedDB'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, makeChunks } from './inLanes'
-import { convertTexts, readHeaders, readPages, toRecord, type ReadPage } from './readPages'
+import { convertTexts, readHeaders, readPages, toRecord, type ReadPage, type StoredTexts } from './readPages'
 import { fromDevice } from './saveOptions'
 
 const lanes = Math.min(globalThis.navigator?.hardwareConcurrency || 4, 8)
@@ -18,6 +18,7 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   const newPages = pages.filter(page => !page.stored)
   const listed = new Set(chunks.length > 1 ? newPages : [])
 
+  if (chunks.length > 1) tools.loader.start()
   // Pages link to each other, so all must be known before the first is converted.
   await indexPages(tools, pages)
   await inLanes(makeChunks([...listed], tools.batchSize), lanes, chunk => listPages(tools, chunk))
@@ -44,32 +45,32 @@ async function importTexts(tools: ImportTools, pages: PageFile[], listed: Set<Pa
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
   const read = await readPages(tools, pages)
-  const unchanged = await findUnchangedTexts(tools, read)
-  const changed = read.filter(page => !unchanged.has(page))
-  const { html, images } = await convertTexts(tools, changed)
+  const stored = await listStoredTexts(tools, read)
+  const isUnchanged = ({ page, file }: ReadPage) => stored.get(page.id)?.mdContent === file.content
+  const changed = read.filter(page => !isUnchanged(page))
+  const { html, images } = await convertTexts(tools, changed, stored)
 
   const records = changed.map((page, index) => {
     const record = toRecord(tools, page, html[index] ?? '')
     return listed.has(page.page) ? onlyText(record) : record
   })
-  const headers = [...unchanged].map(page => withoutText(toRecord(tools, page, '')))
+  const headers = read.filter(isUnchanged).map(page => withoutText(toRecord(tools, page, '')))
   if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
   await Documents.saveBulk(vaultId, [...records, ...headers], fromDevice)
 }
 
 /**
- * Files whose text the page has already: only their header or their time changed. Their content is left alone, for it
- * holds more than the file does.
+ * The pages that have a text already. Where only the file's header or its time changed, the content is left alone, for
+ * it holds more than the file does; where the text changed, what no file can hold is kept from it.
  */
-async function findUnchangedTexts({ context, vault }: ImportTools, read: ReadPage[]): Promise<Set<ReadPage>> {
+async function listStoredTexts({ context, vault }: ImportTools, read: ReadPage[]): Promise<StoredTexts> {
   const known = read.filter(({ page }) => page.stored?.hasText)
-  if (!known.length) return new Set()
+  if (!known.length) return new Map()
   const stored = await context.$deviceService.Documents.listByIds(
     vault.id,
     known.map(({ page }) => page.id),
   )
-  const texts = new Map(stored.map(page => [page.id, page.mdContent]))
-  return new Set(known.filter(({ page, file }) => texts.get(page.id) === file.content))
+  return new Map(stored.map(page => [page.id, page]))
 }
 
 /** What the user has changed of a listed page in the meantime stays. */

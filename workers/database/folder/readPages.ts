@@ -10,6 +10,9 @@ export interface ReadPage {
   file: VaultFileRead
 }
 
+/** By the ids of their pages. */
+export type StoredTexts = Map<string, Partial<Pick<StoredDocument, 'content' | 'mdContent'>>>
+
 /** What could not be read is left out, and shows up in the import's report. */
 export async function readPages({ loader, reporter }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
   const answers = await loader.readBatch(pages.map(toRequest))
@@ -39,6 +42,7 @@ function toRequest({ entry, id, stored }: PageFile) {
 export async function convertTexts(
   { context, vault }: ImportTools,
   pages: ReadPage[],
+  stored: StoredTexts = new Map(),
 ): Promise<{ html: string[]; images: Image[] }> {
   if (!pages.length) return { html: [], images: [] }
   const entity = pages.map(({ page, file }) => ({
@@ -47,6 +51,7 @@ export async function convertTexts(
     filepath: file.filepath,
     parentId: page.parentId,
     content: file.content,
+    storedContent: stored.get(page.id)?.content,
   }))
   return context.invoke('utils', 'utils import md', { vaultId: vault.id, entity })
 }
