@@ -16,7 +16,7 @@ function createManager(os: RuntimeConfig['os'] = 'linux'): ShortcutsManager {
   modalStack = new ModalStack()
   const config = { os, platform: 'desktop' } as RuntimeConfig
   const services = { config, modalStack, appStorage: new BrowserStorage(), notification: new NotificationService() }
-  return new ShortcutsManager(services as unknown as AppServices)
+  return new ShortcutsManager(services)
 }
 
 /** Presses a keybind such as "ctrl+k" as a browser reports it. */

@@ -126,6 +126,16 @@ test('an entity has one tab in a group, wherever it comes from', async () => {
   expect(useTabsStore().list).toHaveLength(2)
 })
 
+test('a new tab stands at the end, and can be dragged between any two', async () => {
+  for (const id of ['b', 'c']) await openBehind(id)
+  await services.tabs.closeTabsByEntityId('b')
+  await openBehind('d')
+  expect(layout()).toBe('>100: a* c d')
+  await openBehind('e')
+  useTabsStore().move({ tab: tabOf('e'), source: groupOf('e'), destination: groupOf('e'), index: 2 })
+  expect(layout()).toBe('>100: a* c e d')
+})
+
 test('a tab that is closed leaves its place to the one before it, a group to the one at its left', async () => {
   for (const id of ['b', 'c']) await openBehind(id)
   await activate('b')

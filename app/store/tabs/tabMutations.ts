@@ -13,7 +13,6 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
   const { updateGroup, deleteGroup, closeGroup, activateTabInGroup, activateGroup } = groupMutations
 
   const idsInGroup = (groupId: string): readonly string[] => tabsInGroup.get(groupId) ?? []
-  const sortedTabs = (groupId: string) => getters.groupTabs(groupId).toSorted((a, b) => a.order - b.order)
 
   function putTab(tab: UnplacedTab): void {
     tabs.set(tab.id, Object.freeze({ ...tab, order: tab.order ?? 0 }))
@@ -36,15 +35,20 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
     if (!group) return
 
     const ids = idsInGroup(groupId)
-    registerTab({ ...tab, order: ids.length * ORDER_STEP })
+    const largest = Math.max(0, ...getters.groupTabs(groupId).map(({ order }) => order))
+    registerTab({ ...tab, order: Math.max(ids.length * ORDER_STEP, largest) })
     tabsInGroup.set(groupId, [...ids, tab.id])
     const showsTab = group.activeTab && ids.includes(group.activeTab)
     if (shouldActivateTab || !showsTab) activateTabInGroup({ tabId: tab.id, groupId })
   }
 
-  function addTabToGroup({ tab, groupId }: { tab: { id: string }; groupId: string }): void {
+  /** Of tabs with equal orders, the one that is listed first comes first. */
+  function addTabToGroup(addition: { tab: { id: string }; groupId: string; before?: string }): void {
+    const { tab, groupId, before } = addition
     const ids = idsInGroup(groupId)
-    if (!ids.includes(tab.id)) tabsInGroup.set(groupId, [...ids, tab.id])
+    if (ids.includes(tab.id)) return
+    const position = before ? ids.indexOf(before) : ids.length
+    tabsInGroup.set(groupId, ids.toSpliced(position, 0, tab.id))
   }
 
   function replaceActiveTab({ tab, groupId }: { tab: UnplacedTab; groupId?: string | null }): void {
@@ -76,7 +80,7 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
   function updateTabOrder({ tab, groupId, index }: { tab: { id: string }; groupId: string; index: number }): void {
     const known = getters.byId(tab.id)
     if (!known) return
-    const sorted = sortedTabs(groupId)
+    const sorted = getters.sortedTabs(groupId)
     putTab({ ...known, order: orderBetween(sorted[index - 1], sorted[index], sorted.length) })
   }
 
@@ -110,7 +114,7 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
   /** Takes a tab out of its group on the way to another one. */
   function removeTabFromGroup({ tab, groupId }: { tab: { id: string }; groupId: string }): void {
     if (groups.get(groupId)?.activeTab === tab.id) {
-      const sorted = sortedTabs(groupId)
+      const sorted = getters.sortedTabs(groupId)
       const position = sorted.findIndex(({ id }) => id === tab.id)
       const neighbour = sorted[position - 1] ?? sorted[position + 1]
       if (!neighbour) return deleteGroup(groupId)

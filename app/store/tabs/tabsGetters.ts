@@ -26,6 +26,7 @@ export function createTabsGetters(state: TabsState) {
   function groupTabs(groupId: string): Tab[] {
     return (state.tabsInGroup.get(groupId) ?? []).flatMap(id => byId(id) ?? [])
   }
+  const sortedTabs = (groupId: string): Tab[] => groupTabs(groupId).toSorted((a, b) => a.order - b.order)
   const tabOfEntity = (groupId: string, entityId: string): Tab | null =>
     groupTabs(groupId).find(tab => tab.entityId === entityId) ?? null
 
@@ -45,6 +46,7 @@ export function createTabsGetters(state: TabsState) {
     groupById,
     groupByTabId,
     groupTabs,
+    sortedTabs,
     tabOfEntity,
     activeGroup,
     activeTab,

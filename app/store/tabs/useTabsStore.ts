@@ -178,8 +178,9 @@ export const useTabsStore = defineStore('tabs', () => {
       tabMutations.forgetTab(tab.id)
       tabMutations.activateTab(shown)
     } else {
+      const next = getters.sortedTabs(destination.id)[index]
       tabMutations.updateTabOrder({ tab, groupId: destination.id, index })
-      tabMutations.addTabToGroup({ tab, groupId: destination.id })
+      tabMutations.addTabToGroup({ tab, groupId: destination.id, before: next?.id })
       if (wasActive) tabMutations.activateTab(tab)
     }
     storeLayout()
