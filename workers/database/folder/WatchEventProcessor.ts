@@ -38,7 +38,10 @@ export class WatchEventProcessor {
 
     const vaultEvent = events.find(event => event.entity === 'vault')?.event
     if (vaultEvent === 'delete') this.tell(`The folder of "${vault.name}" is away. Your changes are kept for it.`)
-    if (vaultEvent === 'add') await importer.importChanges()
+    if (vaultEvent === 'add') {
+      await this.context.$deviceService.folders.settleOwedWrites(vaultId)
+      await importer.importChanges()
+    }
   }
 
   private async applyFiles(

@@ -12,7 +12,7 @@ export async function deleteMissing(tools: ImportTools, stored: StoredFiles, ent
   await deleteRecords(tools, missing)
 }
 
-/** A last look before: a file may be back, may never have been written, or its disk may just have gone. */
+/** A last look before: a file may be back, may not be written yet, or its disk may just have gone. */
 export async function deleteRecords(tools: ImportTools, { pages, folders }: StoredFiles): Promise<void> {
   const { context, vault, loader, reporter } = tools
   const { Documents, Projects } = context.$deviceService
@@ -22,10 +22,12 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
   })
   if (!gone.size || !(await loader.vaultExists(vault))) return
 
-  reporter.increaseTotal(gone.size)
-  const gonePages = [...pages.values()].filter(({ filepath }) => gone.has(filepath)).map(({ id }) => ({ id }))
-  const goneFolders = [...folders.values()].filter(({ filepath }) => gone.has(filepath)).map(({ id }) => ({ id }))
+  const owed = new Set([...(await Documents.listOwedFiles(vault.id)), ...(await Projects.listOwedFiles(vault.id))])
+  const isGone = ({ id, filepath }: { id: string; filepath: string }) => gone.has(filepath) && !owed.has(id)
+  const gonePages = [...pages.values()].filter(isGone)
+  const goneFolders = [...folders.values()].filter(isGone)
+  reporter.increaseTotal(gonePages.length + goneFolders.length)
   if (gonePages.length) await Documents.deleteBulk(vault.id, gonePages, { writeToDevice: false })
   if (goneFolders.length) await Projects.deleteBulk(vault.id, goneFolders, { writeToDevice: false })
-  reporter.progress(gone.size)
+  reporter.progress(gonePages.length + goneFolders.length)
 }
