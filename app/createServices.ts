@@ -5,6 +5,7 @@ import { createWorkers } from '@/bus/createWorkers'
 import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import { createEntities } from '@/entities/createEntities'
+import { installOnboarding } from '@/onboarding/installOnboarding'
 import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
 import type { RuntimeConfig } from '@/shared/config'
@@ -45,5 +46,6 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   services.utils = createUtils(services, { page: new PageOperations(services) })
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)
+  installOnboarding(services)
   return services
 }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { WorkerService, type ServiceMessage, type WindowPort } from '@/shared/bus'
+import { WorkerService, type ServiceMessage } from '@/shared/bus'
 import { ServiceKey } from '@/shared/constants'
 import { DatabaseWorkerEndpoint } from './database/DatabaseWorkerEndpoint'
 import { ServiceRegistry } from './ServiceRegistry'
-import { WorkerEndpoint, type WorkerHandle } from './WorkerEndpoint'
+import { WorkerEndpoint } from './WorkerEndpoint'
 
 /** A service in a thread of its own, as far as the bus can tell: two ends of a channel. */
 class EchoService extends WorkerService {
@@ -15,7 +15,7 @@ class EchoService extends WorkerService {
     port: MessagePort,
     private readonly answer: (operation: string, payload: unknown) => unknown,
   ) {
-    super(port as unknown as WindowPort)
+    super(port)
     port.start()
     this.serviceKey = key
   }
@@ -34,7 +34,7 @@ function startService(
   const { port1, port2 } = new MessageChannel()
   ports.push(port1, port2)
   const Endpoint = key === ServiceKey.DATABASE ? DatabaseWorkerEndpoint : WorkerEndpoint
-  const endpoint = new Endpoint(port1 as unknown as WorkerHandle, { serviceRegistry: registry })
+  const endpoint = new Endpoint(port1, { serviceRegistry: registry })
   const sent = vi.spyOn(port2, 'postMessage')
   const service = new EchoService(key, port2, answer)
   return { endpoint, service, sent, register: () => registry.register(key, endpoint) }

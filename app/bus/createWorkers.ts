@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import type { RuntimeConfig } from '@/shared/config'
-import { ServiceKey } from '@/shared/constants'
+import type { ServiceKey } from '@/shared/constants'
 import { DatabaseWorkerEndpoint } from './database/DatabaseWorkerEndpoint'
 import { IntegrationsWorkerEndpoint } from './IntegrationsWorkerEndpoint'
 import { WorkerEndpoint } from './WorkerEndpoint'

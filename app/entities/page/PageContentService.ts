@@ -60,13 +60,13 @@ export abstract class PageContentService extends EntityController<Document> {
   }
 
   /** The same for many pages at once. One that can't be read leaves the others alone. */
-  async postprocessBatch(pages: PageFields | readonly PageFields[]): Promise<void> {
+  postprocessBatch(pages: PageFields | readonly PageFields[]): void {
     const given = asArray(pages)
     const [archived, live] = partition(readable(given), page => Boolean(this.byId(page.id)?.archived))
     if (archived.length) {
       this.store.updatePostprocessingMapBatch(archived.map(({ id }) => ({ pageId: id, data: nothing })))
     }
-    await this.postprocessingBatch(live)
+    this.postprocessingBatch(live)
 
     const exceptions = given.flatMap(page => occurrencesFromExceptions(this.context, page))
     if (exceptions.length) useTasksStore().mutations.batchUpdate(exceptions)
@@ -109,7 +109,7 @@ export abstract class PageContentService extends EntityController<Document> {
     entities.task.postprocessTasks(change, page)
   }
 
-  private async postprocessingBatch(pages: readonly ReadPage[]): Promise<void> {
+  private postprocessingBatch(pages: readonly ReadPage[]): void {
     const changes = pages.flatMap(page => {
       try {
         return [{ page, change: this.readChange(page) }]

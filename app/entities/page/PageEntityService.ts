@@ -228,7 +228,7 @@ export class PageEntityService extends PageContentService {
   }
 
   private async createDailyPage(day: string): Promise<Document> {
-    await this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
+    this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
     return this.byDailyDoc(day) ?? this.create({ dailyDoc: day, title: toDailyDocTitle(day) })
   }
 

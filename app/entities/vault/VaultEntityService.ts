@@ -113,7 +113,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     return this.askDatabase(DatabaseOperation.UNREGISTER_SYNC_PROTOCOL, vaultId)
   }
 
-  /** Makes the vault that the onboarding's choices describe, opens it and fills it with the starter pages. */
+  /** Makes the vault that the onboarding's choices describe and opens it. Only a new folder gets starter pages. */
   async createNewVault(source: string): Promise<Vault> {
     const onboarding = useOnboardingStore()
     const choices = { ...onboarding.config }
@@ -122,7 +122,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     await this.connectCalendars(vault.id, choices)
     await this.store.activate({ id: vault.id, redirect: false })
     if (vault.filepath) await this.loadFolder(vault.id)
-    await useRootStore().createOnboarding(vault.id)
+    if (!choices.openExisting) await useRootStore().createOnboarding(vault.id)
 
     onboarding.clear()
     const sourceMeta = vault.type === 'remote' ? 'Remote' : 'Local'
@@ -163,7 +163,6 @@ export class VaultEntityService extends EntityController<WindowVault> {
     if (choices.appleCalendarAccess !== null) await appleCalendar?.createIntegration(vaultId)
   }
 
-  /** The starter pages come after it: today's page may be among the files. */
   private loadFolder(vaultId: string): Promise<unknown> {
     return this.askDatabase(DatabaseOperation.LOAD_NEW_VAULT, vaultId)
   }

@@ -68,7 +68,7 @@ export function createPageReceiving(
     for (let start = 0; start < added.length && !isOutdated(); start += READ_AT_ONCE) {
       const unread = added.slice(start, start + READ_AT_ONCE).filter(page => !maps.get(page.id))
       const asTheyAreNow = unread.map(page => pages.get(page.id)).filter(page => page !== null)
-      await services.entities.page.postprocessBatch(asTheyAreNow)
+      services.entities.page.postprocessBatch(asTheyAreNow)
       await yieldToScreen()
     }
   }
@@ -77,7 +77,7 @@ export function createPageReceiving(
     const vaultId = useVaultStore().activeVaultId
     const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
     const taken = received.map(page => take(readStoredPage(page)))
-    await services.entities.page.postprocessBatch(taken)
+    services.entities.page.postprocessBatch(taken)
   }
 
   /** Unsaved typing and the change from elsewhere are joined, and the joined page is saved. */

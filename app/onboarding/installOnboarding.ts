@@ -1,0 +1,34 @@
+import type { NavigationGuard } from 'vue-router'
+import type { AppServices } from '@/services'
+import { useAuthStore, useVaultStore } from '@/store'
+import { createStarterPages } from './starterPages'
+
+/** The way to a first vault. */
+export function installOnboarding(services: AppServices): void {
+  const { router } = services
+  services.starterPages = createStarterPages()
+  router.addRoute('auth', {
+    path: '',
+    component: () => import('./pages/AuthLocalIndex.vue'),
+    beforeEnter: createEntrance(services),
+    children: [
+      { path: 'login', name: 'auth-index-login', component: () => import('./pages/LoginWelcomePage.vue') },
+      { path: 'vault', name: 'auth-index-vault', component: () => import('./pages/VaultSetUpPage.vue') },
+      { path: 'vault-setup', name: 'auth-index-vault-setup', component: () => import('./pages/VaultNamePage.vue') },
+    ],
+  })
+  router.addRoute('auth', { path: '/no-vault', component: () => import('./pages/NoVaultPage.vue') })
+}
+
+/** Decides on the first step, and whether there is need for any. Between the steps nothing is asked again. */
+function createEntrance({ config, serviceRegistry }: AppServices): NavigationGuard {
+  return async to => {
+    await serviceRegistry.waitForEssentialServices()
+    if (useVaultStore().list.length > 0) return to.query.onboarding ? true : '/'
+
+    const name = String(to.name)
+    if (!useAuthStore().loggedIn) return name === 'auth-index-login' || '/auth/login'
+    if (['auth-index-vault', 'auth-index-vault-setup'].includes(name)) return true
+    return config.platform === 'web' ? '/auth/vault-setup' : '/auth/vault'
+  }
+}

@@ -1,0 +1,16 @@
+import { useServices } from '@/services'
+import { useVaultCreation } from '../vault/useVaultCreation'
+
+/** The last step: the vault is made, and the window opens on it. */
+export function useFinishOnboarding() {
+  const { router, tracking } = useServices()
+  const { loading, createVault } = useVaultCreation('Onboarding')
+
+  async function finish(): Promise<void> {
+    if (!(await createVault())) return
+    tracking.trackEventV2('Onboarding', { action: 'Complete' })
+    await router.push('/')
+  }
+
+  return { loading, finish }
+}

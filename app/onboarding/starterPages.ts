@@ -1,0 +1,143 @@
+import { addSeconds } from 'date-fns'
+import { PageStatus } from '@/shared/constants'
+import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
+import type { Document } from '@/shared/records'
+import type { StarterPages } from '@/store/root/createOnboarding'
+
+const emptyParagraph = '<p></p>'
+
+/** The pages that teach a newcomer, written as the editor would store them. */
+export function createStarterPages(): StarterPages {
+  return {
+    onboardingWelcomePage: (vaultId, id, taskList, integrationsPageId) => ({
+      ...starterPage(vaultId, id, 1),
+      title: 'Welcome to velnor',
+      icon: '\u{1F44B}',
+      pageStatus: PageStatus.TODO,
+      content: welcomeContent(taskList, integrationsPageId),
+    }),
+    onboardingIntegrationsPage: (vaultId, id) => ({
+      ...starterPage(vaultId, id, 5),
+      title: 'Connect Github and Jira',
+      icon: '\u{1F5A5}\u{FE0F}',
+      content: integrationsContent,
+    }),
+    onboardingNextStepsPage: (vaultId, id) => ({
+      ...starterPage(vaultId, id, 6),
+      title: 'Next Steps',
+      icon: '\u{1F680}',
+      content: nextStepsContent(),
+    }),
+    onboardingDailyDoc: (vaultId, welcomePageId) => ({
+      ...dailyPage(vaultId),
+      content: [
+        paragraph('This is the page of today. Notes, tasks and the plan for the day have their place here.'),
+        paragraph(`Everything that lasts longer lives in pages of its own. Begin with ${pageLink(welcomePageId)}.`),
+        paragraph('Delete this text whenever you like, and start your day.'),
+      ].join(emptyParagraph),
+    }),
+    onboardingMobileDailyDoc: vaultId => ({
+      ...dailyPage(vaultId),
+      content: [
+        paragraph('Welcome to velnor. Your pages, tasks and days are with you wherever you go.'),
+        paragraph('Write down what comes to your mind on the way, and sort it later at your desk.'),
+        bulletList(
+          'Tap <code>+</code> for a new page',
+          'Press <code>+</code> longer for a new folder',
+          'What you write here shows on your computer at once',
+        ),
+      ].join(''),
+    }),
+  }
+}
+
+function starterPage(vaultId: string, id: string, delay: number): Omit<Document, 'title' | 'content'> {
+  const time = addSeconds(new Date(), delay).toISOString()
+  return { id, vaultId, projectId: null, status: 'new', createdAt: time, updatedAt: time }
+}
+
+function dailyPage(vaultId: string) {
+  const today = new Date()
+  return {
+    ...starterPage(vaultId, crypto.randomUUID(), 1),
+    title: dailyDocTitleFromDate(today),
+    dailyDoc: toDayKey(today),
+  }
+}
+
+function welcomeContent(taskList: string, integrationsPageId: string): string {
+  const sections = [
+    heading('What velnor is for') +
+      paragraph('One place for what you know, what you do and when you do it. All of it stays in files of your own.'),
+    heading('Active pages') +
+      paragraph('Give each issue or feature that you work on a page. It holds everything that belongs to it.') +
+      paragraph('<strong>Try it: set the status of this page to In Progress.</strong>') +
+      paragraph('Pages with a status are listed in the “Active” view of the sidebar.'),
+    heading('Break the work into tasks') + taskList,
+    heading('Write down how it should work') +
+      '<pre><code>when the folder is missing\n  keep everything we know\n  and tell the person</code></pre>',
+    heading('Schedule the page') + paragraph('Give this page a date, and it shows up in My Day when its time comes.'),
+    heading('Bring your tools along') +
+      paragraph('Connected development tools put issues and pull requests right beside your notes.') +
+      paragraph('Type <code>/jira</code> or <code>/github</code> to link one of them.') +
+      paragraph(`How that works stands in ${pageLink(integrationsPageId)}.`),
+  ]
+  return sections.join(emptyParagraph)
+}
+
+const integrationsContent = [
+  paragraph('A page and the issue it is about belong together. Once your accounts are connected, you can:'),
+  bulletList(
+    'Add this page to a pull request',
+    'Link issues and pull requests to this page',
+    'Break Jira issues down with your own context',
+  ),
+  paragraph('The linked issues and pull requests are one click away from the page.'),
+  heading('A way to work'),
+  numberedList(
+    'Pick an issue or a pull request',
+    'Make a page for it with its “+” button',
+    'Break it into tasks',
+    'Add links and documents with the <code>/</code> command',
+    'Set a page status, so that it shows in the “Active” view',
+    'Complete the page and archive it',
+  ),
+].join('')
+
+function nextStepsContent(): string {
+  return [
+    heading('Bring your notes along'),
+    bulletList('Click the vault icon and then “Import”'),
+    heading('Where your pages are'),
+    bulletList(
+      'Every page is a markdown file in the folder of your vault',
+      'Other programs may change these files at any time; you see it here at once',
+    ),
+    heading('Share what you find'),
+    bulletList('Tell a friend', 'Give feedback from the help menu'),
+  ].join('')
+}
+
+function heading(text: string): string {
+  return `<h3 data-id="${crypto.randomUUID()}">${text}</h3>`
+}
+
+function paragraph(text: string): string {
+  return `<p>${text}</p>`
+}
+
+function pageLink(id: string): string {
+  return `<inline-document-link id="${id}"></inline-document-link>`
+}
+
+function bulletList(...items: string[]): string {
+  return `<ul>${listItems(items)}</ul>`
+}
+
+function numberedList(...items: string[]): string {
+  return `<ol>${listItems(items)}</ol>`
+}
+
+function listItems(items: string[]): string {
+  return items.map(item => `<li><p>${item}</p></li>`).join('')
+}

@@ -1,0 +1,28 @@
+import { ref } from 'vue'
+import { useServices } from '@/services'
+
+/** Makes the vault that the choices until now describe. Whoever fails can try again. */
+export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
+  const { entities, utils } = useServices()
+  const loading = ref(false)
+
+  async function createVault(): Promise<boolean> {
+    if (loading.value) return false
+    loading.value = true
+    try {
+      utils.onboarding.setNewVaultType('local')
+      await entities.vault.createNewVault(source)
+      return true
+    } catch (error) {
+      console.error('The vault could not be made', error)
+      utils.showMiscNotification('The vault could not be created', {
+        description: 'Please check that the folder can be written to.',
+      })
+      return false
+    } finally {
+      loading.value = false
+    }
+  }
+
+  return { loading, createVault }
+}

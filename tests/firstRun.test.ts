@@ -1,0 +1,30 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+beforeAll(async () => {
+  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+})
+afterAll(() => application.remove())
+
+test('from the first window to a vault with its starter pages on disk', async () => {
+  const { page, folder } = application
+  await page.locator('::-p-text(Get Started)').click()
+  await page.locator('::-p-text(New Vault)').click()
+  await page.locator('[aria-label="Vault Name"]').fill('Notes')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#app-frame')
+
+  await vi.waitFor(
+    async () => {
+      const files = await readdir(join(folder, 'Notes'), { recursive: true })
+      expect(files).toContain(join('Get Started with velnor', 'Welcome to velnor.md'))
+    },
+    { timeout: 10_000 },
+  )
+  const welcome = await readFile(join(folder, 'Notes', 'Get Started with velnor', 'Welcome to velnor.md'), 'utf8')
+  expect(welcome).toContain('- [ ] ')
+  expect(welcome).toContain('[[Connect Github and Jira')
+})
