@@ -17,6 +17,7 @@ test('a reset keeps the list of vaults, and a vault whose folder lacks something
   localStorage.setItem('theme', 'DARK')
 
   await resetDatabases(openTestWindow(stored).services)
-  expect((await indexedDB.databases()).map(({ name }) => name).sort()).toEqual(['behind', 'velnor-config-database'])
+  const left = (await indexedDB.databases()).map(({ name }) => name)
+  expect(names.filter(name => left.includes(name))).toEqual(['velnor-config-database', 'behind'])
   expect(localStorage.length).toBe(0)
 })

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { AppServices } from '@/services'
 import type { RuntimeConfig } from '@/shared/config'
 import { BrowserStorage } from '@/storage/AppStorage'
 import { ModalStack } from '@/ui/modal/ModalStack'
