@@ -2,6 +2,7 @@ import type { VaultFileRequest, VaultFolderOperation } from '@/shared/vaultFolde
 import type { Host } from '../Host'
 import type { HostPort } from '../requests/RequestTable'
 import { FileLayer } from './FileLayer'
+import { registerPickers } from './registerPickers'
 
 /** Lets the pages of the application reach the vault folders. */
 export function installFileLayer(host: Host): FileLayer {
@@ -16,6 +17,7 @@ export function installFileLayer(host: Host): FileLayer {
     requests.register(channel, layer.handlers[channel] as never)
   }
   requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
+  registerPickers(host, layer)
   requests.registerPort('importer-loader-port', port => serveImporter(port, layer))
   host.beforeQuit(() => layer.close())
   return layer

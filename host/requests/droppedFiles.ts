@@ -6,12 +6,16 @@ import type { DroppedFile } from '../../bridge/HostBridge'
 import type { Host } from '../Host'
 
 /** A browser does not tell where a dropped file lies, only what is in it. */
-export function registerDroppedFiles(host: Pick<Host, 'requests' | 'beforeQuit'>): void {
+export function registerDroppedFiles(
+  host: Pick<Host, 'requests' | 'beforeQuit'>,
+  allowReading: (path: string) => void,
+): void {
   const folders: string[] = []
 
   host.requests.register('system:keepDroppedFiles', async files => {
     const folder = await mkdtemp(join(tmpdir(), 'velnor-dropped-'))
     folders.push(folder)
+    allowReading(folder)
     return writeDroppedFiles(folder, files)
   })
   host.beforeQuit(async () => {

@@ -1,8 +1,6 @@
-import { writeFile } from 'node:fs/promises'
 import type { Host } from '../Host'
 import { isOnline } from '../outside/isOnline'
 import { openOutside } from '../outside/openOutside'
-import { registerDroppedFiles } from './droppedFiles'
 
 export function registerMiscRequests(host: Host): void {
   const { requests, shell, store } = host
@@ -21,28 +19,7 @@ export function registerMiscRequests(host: Host): void {
   })
   requests.register('system:openPreferences', pane => shell.openSystemSettings(pane))
   requests.register('system:showItemInFolder', path => shell.revealFile(path))
-  registerPickers(host)
-  registerDroppedFiles(host)
 
   requests.register('application:restart', () => host.quit('restart'))
   requests.register('network:isOnline', isOnline)
-}
-
-function registerPickers({ requests, shell: { pickers } }: Host): void {
-  requests.register('system:selectDirectory', async ({ canCreate, openFile, buttonLabel }) => {
-    if (!openFile) return pickers.openDirectory({ canCreate, buttonLabel })
-    return (await pickers.openFiles({ buttonLabel }))?.[0] ?? null
-  })
-
-  requests.register('system:saveAs', async ({ data, filename }) => {
-    const path = await pickers.saveFile({ fileName: filename })
-    if (!path) return false
-    try {
-      await writeFile(path, Buffer.from(data, 'base64'))
-      return true
-    } catch (error) {
-      console.error('A file could not be saved', error)
-      return false
-    }
-  })
 }
