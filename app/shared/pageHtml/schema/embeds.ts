@@ -3,6 +3,7 @@ import { isSafeImageAddress } from '../patterns/addresses'
 import { videoEmbedAddress } from '../patterns/videos'
 import { blockIdAttribute } from './blockId'
 import {
+  addressAttribute,
   flagAttribute,
   numberAttribute,
   present,
@@ -53,7 +54,7 @@ export const MermaidComponent = Node.create({
 
 const imageAttributes = () => ({
   id: textAttribute('id'),
-  src: textAttribute('src'),
+  src: { ...addressAttribute('src', isSafeImageAddress), default: null },
   alt: textAttribute('alt'),
   title: textAttribute('title'),
   width: numberAttribute('width'),

@@ -1,5 +1,6 @@
 import { Node } from '@tiptap/core'
-import { textAttribute, unstoredAttribute } from './storedAttributes'
+import { isSafeAddress } from '../patterns/addresses'
+import { addressAttribute, textAttribute, unstoredAttribute } from './storedAttributes'
 
 /** An issue or pull request mentioned in a line. */
 export const GithubLink = Node.create({
@@ -9,7 +10,7 @@ export const GithubLink = Node.create({
   inline: true,
   atom: true,
 
-  addAttributes: () => ({ id: textAttribute('id', ''), url: textAttribute('url', '') }),
+  addAttributes: () => ({ id: textAttribute('id', ''), url: addressAttribute('url', isSafeAddress) }),
   parseHTML: () => [{ tag: 'github-link' }],
   renderHTML: ({ node }) => ['github-link', { url: String(node.attrs.url), id: String(node.attrs.id) }],
 })
@@ -24,7 +25,7 @@ export const JiraLink = Node.create({
     id: textAttribute('id', ''),
     title: unstoredAttribute(''),
     key: unstoredAttribute(''),
-    url: textAttribute('url', ''),
+    url: addressAttribute('url', isSafeAddress),
   }),
   parseHTML: () => [{ tag: 'jira-link' }],
   renderHTML: ({ node }) => ['jira-link', { id: String(node.attrs.id), url: String(node.attrs.url) }],
@@ -41,7 +42,7 @@ export const LinearLink = Node.create({
     id: textAttribute('id', ''),
     title: textAttribute('title', ''),
     identifier: textAttribute('identifier', ''),
-    url: textAttribute('url', ''),
+    url: addressAttribute('url', isSafeAddress),
   }),
   parseHTML: () => [{ tag: 'linear-link' }],
   renderHTML: ({ node }) => {

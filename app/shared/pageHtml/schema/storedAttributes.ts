@@ -15,6 +15,17 @@ export function textAttribute(name: string, defaultValue: string | null = null):
   }
 }
 
+/** An address that could run something is not taken over. */
+export function addressAttribute(name: string, isSafe: (address: string) => boolean): Partial<Attribute> {
+  return {
+    default: '',
+    parseHTML: (element: StoredElement) => {
+      const address = element.getAttribute(name)
+      return address && isSafe(address) ? address : null
+    },
+  }
+}
+
 export function numberAttribute(name: string, defaultValue: number | null = null): Partial<Attribute> {
   return {
     default: defaultValue,

@@ -1,11 +1,12 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Tokens } from 'marked'
+import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import { createNode } from '../../pageNodes'
 
 /** Links to issues say in their title what they are. */
 export function readMention({ href, title, text }: Tokens.Link): Node[] | null {
   const kind = /^preview:velnor\/(github|jira|linear)\/(.*)$/.exec(title ?? '')
-  if (!kind) return null
+  if (!kind || !isSafeAddress(href)) return null
   const [, service, rest = ''] = kind
   if (service === 'github') return [createNode('github-link', { url: href, id: githubIdOf(href, rest === 'issue') })]
   if (service === 'jira') return [createNode('jira-link', { url: href, id: rest })]
