@@ -1,6 +1,6 @@
-import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
+import type { FieldEncryption } from './sealing/FieldEncryption'
 import { TestWindow } from './testing/TestWindow'
 
 let window: TestWindow
@@ -12,35 +12,138 @@ beforeEach(async () => {
 })
 afterEach(() => window.kill())
 
+const page = (id: string, fields = {}) => ({ id, title: 'Plan', projectId: null, content: `<p>${id}</p>`, ...fields })
+const saveMany = (entity: object[], meta = {}) =>
+  window.ask('database create bulk', { table: 'documents', payload: { vaultId: vault.id, entity, meta } })
+const pages = () => window.list(vault.id, 'documents')
+const inVault = (path: string) => `${vault.filepath}/${path}`
+
 test('saves of different fields that overlap all survive', async () => {
-  const { id } = await window.save(vault.id, 'documents', {
-    id: 'a',
-    title: 'Plan',
-    content: '<p>1</p>',
-    projectId: null,
-  })
+  await window.save(vault.id, 'documents', page('a'))
   await Promise.all([
-    window.save(vault.id, 'documents', { id, content: '<p>2</p>' }),
-    window.save(vault.id, 'documents', { id, title: 'Better plan' }),
-    window.ask('database create bulk', {
-      table: 'documents',
-      payload: {
-        vaultId: vault.id,
-        entity: [
-          { id, pinned: true },
-          { id: 'b', title: 'Other' },
-        ],
-      },
-    }),
-    window.save(vault.id, 'documents', { id, icon: 'star' }),
+    window.save(vault.id, 'documents', { id: 'a', content: '<p>2</p>' }),
+    window.save(vault.id, 'documents', { id: 'a', title: 'Better plan' }),
+    saveMany([{ id: 'a', pinned: true }, page('b')]),
+    window.controller.Documents.rewrite(vault.id, ['a']),
+    window.save(vault.id, 'documents', { id: 'a', icon: 'star' }),
   ])
-  const [page] = await window.list(vault.id, 'documents')
-  expect(page).toMatchObject({
+  expect((await pages())[0]).toMatchObject({
     title: 'Better plan',
     content: '<p>2</p>',
     mdContent: '2',
     pinned: true,
     icon: 'star',
-    filepath: `${vault.filepath}/Better plan.md`,
+    filepath: inVault('Better plan.md'),
+  })
+})
+
+describe('a sealed page', () => {
+  /** All sealed fields are one text, as in an encrypted vault. */
+  const sealed: FieldEncryption = {
+    ...({} as FieldEncryption),
+    shouldEncrypt: () => true,
+    encryptContent: (_vaultId, record, stored) => {
+      const { title, content, ...open } = { ...stored, ...record } as Record<string, unknown>
+      return Promise.resolve({
+        ...open,
+        encryptionKey: 'key',
+        encryptedData: JSON.stringify({ title, content }),
+      } as never)
+    },
+    decryptData: (_vaultId, records) =>
+      Promise.resolve(
+        records.map(record => {
+          const { encryptedData } = record as { encryptedData?: string }
+          return { ...record, ...(JSON.parse(encryptedData ?? '{}') as object) }
+        }),
+      ),
+  }
+
+  beforeEach(async () => {
+    window.controller.Documents.encryption = sealed
+    await window.save(vault.id, 'documents', page('a'))
+  })
+
+  test('keeps a title that comes from elsewhere while its text is converted', async () => {
+    let convert = () => {}
+    window.answers['utils utils parse html to md'] = () => new Promise(resolve => (convert = () => resolve(['new'])))
+    const save = window.save(vault.id, 'documents', { id: 'a', content: '<p>new</p>' })
+    await vi.waitFor(() => expect(window.sentTo('utils utils parse html to md')).toHaveLength(2))
+
+    const database = window.controller.vaultDatabases.require(vault.id)
+    await database.write(['documents'], { source: 7 }, async transaction => {
+      const table = transaction.table<{ id: string; encryptedData: string }>('documents')
+      await table.update('a', { encryptedData: JSON.stringify({ title: 'From elsewhere', content: '<p>old</p>' }) })
+    })
+    convert()
+    await vi.waitFor(() => expect(window.sentTo('utils utils parse html to md')).toHaveLength(3))
+    convert()
+    await save
+
+    expect(await pages()).toMatchObject([{ title: 'From elsewhere', content: '<p>new</p>' }])
+  })
+
+  test('is not replaced by a save that could not read it', async () => {
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    window.controller.Documents.encryption = { ...sealed, decryptData: () => Promise.reject(new Error('Locked')) }
+    void window.save(vault.id, 'documents', { id: 'a', pinned: true })
+    await vi.waitFor(() => expect(log).toHaveBeenCalled())
+
+    window.controller.Documents.encryption = sealed
+    expect(await pages()).toMatchObject([{ title: 'Plan', content: '<p>a</p>' }])
+    expect((await pages())[0]).not.toHaveProperty('pinned')
+  })
+})
+
+describe('names of files', () => {
+  test('are counted past those of the same save, of other records and of other files', async () => {
+    window.disk.files.set(inVault('Plan.md'), 'of someone else')
+    await window.save(vault.id, 'documents', page('a'))
+    await saveMany([page('b', { title: 'plan 1' }), page('c', { title: 'Ideas.md' }), page('d', { title: 'Ideas' })])
+    expect((await pages()).map(({ filepath }) => filepath)).toEqual([
+      inVault('Plan 1.md'),
+      inVault('plan 1 1.md'),
+      inVault('Ideas.md.md'),
+      inVault('Ideas.md'),
+    ])
+  })
+
+  test('that are taken at the last moment cost neither the page nor the batch', async () => {
+    const { paths } = await window.controller.vaults.require(vault.id)
+    paths.has = () => false
+    await window.save(vault.id, 'documents', page('a'))
+    window.disk.files.clear()
+
+    await saveMany([page('b'), page('c', { title: 'Other' })])
+    expect((await pages()).map(({ filepath }) => filepath)).toEqual(['Plan.md', 'Plan 1.md', 'Other.md'].map(inVault))
+  })
+
+  test('stay with a page until it is renamed', async () => {
+    await saveMany([page('a'), page('b')])
+    await window.save(vault.id, 'documents', { id: 'a', title: 'New plan' })
+    await window.save(vault.id, 'documents', { id: 'b', content: '<p>2</p>' })
+    await window.save(vault.id, 'documents', { id: 'a', title: 'New Plan' })
+    expect((await pages()).map(({ filepath }) => filepath)).toEqual(['New Plan.md', 'Plan 1.md'].map(inVault))
+  })
+})
+
+test('a file that is read again under a new id updates the page that it has', async () => {
+  const { filepath } = await window.save(vault.id, 'documents', page('a', { pinned: true }))
+  const read = { id: 'new', filepath, title: 'Plan', content: '<p>by hand</p>', mdContent: 'by hand' }
+  await saveMany([read], { writeToDevice: false })
+  expect(await pages()).toMatchObject([{ id: 'a', pinned: true, content: '<p>by hand</p>' }])
+})
+
+describe('deleting by a query', () => {
+  test.each([
+    { name: 'takes what it names', query: { title: { eq: ['Plan', 'Idea'] } }, left: ['c'] },
+    { name: 'refuses a query without conditions', query: {}, left: ['a', 'b', 'c'] },
+    { name: 'refuses a misspelt condition', query: { title: { equals: 'Plan' } }, left: ['a', 'b', 'c'] },
+  ])('$name', async ({ query, left }) => {
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    await saveMany([page('a'), page('b', { title: 'Idea' }), page('c', { title: 'Diary' })])
+    const deletion = window.ask('database delete batch', { table: 'documents', payload: { vaultId: vault.id, query } })
+    await Promise.race([deletion, vi.waitFor(() => expect(log).toHaveBeenCalled())])
+    expect((await pages()).map(({ id }) => id)).toEqual(left)
   })
 })

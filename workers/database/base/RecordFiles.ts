@@ -7,6 +7,7 @@ import {
   type FileOutcome,
   type VaultFileWrite,
 } from '@/shared/vaultFolder'
+import { reportUnlessClosed } from '../layer/errors'
 import { createFilePath, getAvailableFilepath } from './files/filePaths'
 import { FileWrites } from './files/FileWrites'
 import { RecordReader } from './RecordReader'
@@ -91,9 +92,9 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
 
   /** After a commit: nobody waits for the files, and what fails is tried again. */
   startFileWrites(vaultId: string, ids: string[]): void {
-    this.files.settle(vaultId, ids).catch((error: unknown) => {
-      console.error(`Files of ${this.tableName} in vault ${vaultId} are still to be written`, error)
-    })
+    this.files
+      .settle(vaultId, ids)
+      .catch(reportUnlessClosed(`Files of ${this.tableName} in vault ${vaultId} are still to be written`))
   }
 
   /** Writes the files that are owed. Answers how many are still owed. */

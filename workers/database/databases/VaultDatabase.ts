@@ -40,6 +40,11 @@ export class VaultDatabase extends Database {
     return this.starting ?? this.initialize()
   }
 
+  override async delete(): Promise<void> {
+    await this.starting?.catch(() => {})
+    await super.delete()
+  }
+
   private async start(): Promise<void> {
     try {
       await this.open()

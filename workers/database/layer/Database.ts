@@ -2,7 +2,6 @@ import { deleteDB, openDB, unwrap } from 'idb'
 import type { Platform } from '@/shared/config'
 import type { ChangeRecord } from '@/shared/records'
 import { ChangeLog } from './changeLog/ChangeLog'
-import { contextHub } from './changeLog/ContextHub'
 import type { IncomingMessage } from './changeLog/NodeMessages'
 import { Connection } from './Connection'
 import { DatabaseClosedError } from './errors'
@@ -74,7 +73,6 @@ export class Database {
   async delete(): Promise<void> {
     await this.close()
     await deleteDB(this.name)
-    contextHub.forget(this.name)
   }
 
   async read<Result>(

@@ -15,3 +15,10 @@ export class UniqueValueTaken extends Error {
     super(`A unique value of ${table}/${key} belongs to another row`, { cause })
   }
 }
+
+/** For work that nobody waits for: that the database was closed meanwhile is no failure of it. */
+export function reportUnlessClosed(message: string): (error: unknown) => void {
+  return error => {
+    if (!(error instanceof DatabaseClosedError)) console.error(message, error)
+  }
+}

@@ -1,12 +1,13 @@
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, StoredDocument, Vault } from '@/shared/records'
 import { pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
-import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
+import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
+import { readPageFile, toPageMetadata } from './pageFiles'
 
 const sealedFields = ['content', 'title', 'start', 'end', 'mdContent', 'clip']
 
@@ -42,21 +43,13 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return pagePathBase(merged, folder?.filepath, { vaultPath: vault.filepath ?? '', sep: $config.sep })
   }
 
-  /** The page's own keys are always sent, null where unset: what the page has dropped must leave the file too. */
   override createDeviceWriteMeta(page: StoredDocument): VaultFileWrite {
     const file = super.createDeviceWriteMeta(page)
-    const { start, end, pinned, pinOrder, pageStatus, icon, properties, template } = page
-    const own = {
-      start: start ?? null,
-      end: (start && end) ?? null,
-      pinned: pinned || null,
-      pinOrder: (pinned && pinOrder) || null,
-      pageStatus: pageStatus ?? null,
-      icon: icon ?? null,
-      properties: properties ?? null,
-      template: template || null,
-    }
-    return { ...file, metadata: { ...file.metadata, ...own } }
+    return { ...file, metadata: { ...file.metadata, ...toPageMetadata(page) } }
+  }
+
+  override deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {
+    return readPageFile(file, this.context.$config.sep)
   }
 
   override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {

@@ -1,3 +1,5 @@
+import 'fake-indexeddb/auto'
+import { IDBFactory } from 'fake-indexeddb'
 import type { ServiceMessage, WindowPort } from '@/shared/bus'
 import type { RuntimeConfig } from '@/shared/config'
 import { GenericOperation, ServiceKey } from '@/shared/constants'
@@ -39,9 +41,10 @@ export class TestWindow implements WindowPort {
     this.worker = new DatabaseWorker(this)
   }
 
-  /** A second window on the same disk is the application after a restart. */
-  static async open(disk = new TestDisk(), changes: Partial<RuntimeConfig> = {}): Promise<TestWindow> {
-    const window = new TestWindow(disk)
+  /** A new installation, or with a disk the application after a restart. */
+  static async open(disk?: TestDisk, changes: Partial<RuntimeConfig> = {}): Promise<TestWindow> {
+    if (!disk) globalThis.indexedDB = new IDBFactory()
+    const window = new TestWindow(disk ?? new TestDisk())
     await window.ask('database initialize', { payload: { config: { ...config, ...changes } } })
     await window.ask('database initialize config database')
     await window.ask('database initialize available vaults')
@@ -52,16 +55,21 @@ export class TestWindow implements WindowPort {
     return this.worker.deviceService!
   }
 
-  /** What dies with a process: nothing is said, nothing is finished. */
+  /** What dies with a process: nothing more is said or stored. */
   async kill(): Promise<void> {
     this.listener = () => {}
     this.postMessage = () => {}
     const { vaultDatabases, configDatabase } = this.controller
-    await Promise.all([...vaultDatabases.list(), configDatabase].map(database => database.close()))
+    await Promise.allSettled(vaultDatabases.list().map(database => database.started))
+    for (const database of [...vaultDatabases.list(), configDatabase]) {
+      const closed = database.close()
+      database.open = () => Promise.resolve()
+      await closed
+    }
   }
 
   async createVault(fields: Partial<Vault> = {}): Promise<Vault> {
-    const id = crypto.randomUUID()
+    const { id = crypto.randomUUID() } = fields
     const vault: Vault = { id, name: 'Notes', color: '', type: 'local', filepath: `/vaults/${id}`, ...fields }
     await this.save('', 'vaults', vault as unknown as Fields)
     await this.ask('database set active vault', { payload: { id } })

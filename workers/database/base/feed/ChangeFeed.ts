@@ -1,5 +1,6 @@
 import { ChangeType, type ChangeRecord } from '@/shared/records'
 import { KeyedQueue } from '../../KeyedQueue'
+import { reportUnlessClosed } from '../../layer/errors'
 import { SYNC_NODES } from '../../layer/schema'
 import type { SyncNode } from '../../layer/changeLog/SyncNode'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
@@ -42,9 +43,7 @@ export class ChangeFeed<Row extends { id: string }> {
         const opened = await repository.decryptChanges(vaultId, changes)
         for (const change of opened) this.handle(vaultId, change)
       })
-      .catch((error: unknown) => {
-        console.error(`Changes of ${repository.tableName} in vault ${vaultId} could not be followed`, error)
-      })
+      .catch(reportUnlessClosed(`Changes of ${repository.tableName} in vault ${vaultId} could not be followed`))
   }
 
   /** The steps run independently: one that fails stops neither the others nor the next change. */
@@ -73,7 +72,7 @@ export class ChangeFeed<Row extends { id: string }> {
   private start(step: string, work: () => unknown): void {
     Promise.resolve()
       .then(work)
-      .catch((error: unknown) => console.error(`${step} (${this.repository.tableName}) was not updated`, error))
+      .catch(reportUnlessClosed(`${step} (${this.repository.tableName}) was not updated`))
   }
 }
 

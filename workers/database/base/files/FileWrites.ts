@@ -1,6 +1,6 @@
 import type { FileFailure, FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
-import { DatabaseClosedError } from '../../layer/errors'
+import { reportUnlessClosed } from '../../layer/errors'
 import type { RecordFiles } from '../RecordFiles'
 import { asOnDisk, OWED_WRITES, owedWriteId, oweFileWrite, type OwedWrite } from './owedWrites'
 
@@ -158,10 +158,7 @@ export class FileWrites<Row extends { id: string }> {
     const next = pause ? Math.min(pause * 2, LONGEST_PAUSE) : FIRST_RETRY
     this.pauses.set(vaultId, next)
     const retry = () => {
-      this.settleAll(vaultId).catch((error: unknown) => {
-        if (!(error instanceof DatabaseClosedError))
-          console.error(`Files of vault ${vaultId} could not be written`, error)
-      })
+      this.settleAll(vaultId).catch(reportUnlessClosed(`Files of vault ${vaultId} could not be written`))
     }
     this.retries.set(vaultId, setTimeout(retry, next))
   }

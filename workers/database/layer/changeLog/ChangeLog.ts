@@ -62,7 +62,7 @@ export class ChangeLog {
     this.connection = connection
     this.localNode = node
     this.recent = new RecentChanges()
-    contextHub.raiseLatestRevision(this.database, node.myRevision)
+    contextHub.startFrom(this.database, node.myRevision)
     this.listen()
     this.poll.start()
     this.heartbeats = setInterval(() => this.run(() => this.beat()), HEARTBEAT)

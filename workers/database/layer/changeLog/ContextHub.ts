@@ -21,12 +21,9 @@ export class ContextHub {
     return this.latestRevisions.get(database) ?? 0
   }
 
-  raiseLatestRevision(database: string, revision: number): void {
-    if (revision > this.latestRevision(database)) this.latestRevisions.set(database, revision)
-  }
-
-  forget(database: string): void {
-    this.latestRevisions.delete(database)
+  /** As found when the database was opened: it may be a new one of the same name. */
+  startFrom(database: string, revision: number): void {
+    this.latestRevisions.set(database, revision)
   }
 
   announceRevision(database: string, revision: number): void {
@@ -48,7 +45,8 @@ export class ContextHub {
 
   private receive(signal: Signal): void {
     if (signal.name === 'latestRevisionIncremented') {
-      this.raiseLatestRevision(signal.event.database, signal.event.revision)
+      const { database, revision } = signal.event
+      if (revision > this.latestRevision(database)) this.latestRevisions.set(database, revision)
     }
     for (const listener of [...this.listeners]) listener(signal)
   }

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Vault } from '@/shared/records'
+import { TestWindow } from './testing/TestWindow'
+
+let window: TestWindow
+let vault: Vault
+
+beforeEach(async () => {
+  window = await TestWindow.open()
+  vault = await window.createVault()
+})
+afterEach(() => window.kill())
+
+const UPDATES = 'store dispatch:document/indexedDBUpdate'
+const DELETES = 'store dispatch:document/indexedDBDelete'
+const pages = (count: number, fields = {}) =>
+  Array.from({ length: count }, (_, index) => ({ id: `${index}`, title: `${index}`, projectId: null, ...fields }))
+const saveMany = (entity: object[], meta = {}, vaultId = vault.id) =>
+  window.ask('database create bulk', { table: 'documents', payload: { vaultId, entity, meta } })
+const remove = (ids: string[]) =>
+  window.ask('database delete bulk', {
+    table: 'documents',
+    payload: { vaultId: vault.id, entity: ids.map(id => ({ id })) },
+  })
+const quiet = () => new Promise(resolve => setTimeout(resolve, 150))
+
+describe("the window's store", () => {
+  test('is not told what the window itself has saved', async () => {
+    await saveMany(pages(3))
+    await window.save(vault.id, 'documents', { id: '0', title: 'New' })
+    await vi.waitFor(() => expect(window.sentTo('searchService search index')).toHaveLength(4))
+    await quiet()
+    expect(window.sentTo(UPDATES)).toEqual([])
+  })
+
+  test('hears of a burst in a few messages, without the markdown', async () => {
+    await saveMany(pages(250, { content: '<p>1</p>', mdContent: '1' }), { writeToDevice: false })
+    await quiet()
+    const batches = window.sentTo(UPDATES) as { mdContent?: string }[][]
+    expect(batches.map(batch => batch.length)).toEqual([201, 49])
+    expect(batches.flat().every(page => page.mdContent === undefined)).toBe(true)
+  })
+
+  test('hears of deletions first, and only of the open vault', async () => {
+    await saveMany(pages(2))
+    const other = await window.createVault()
+    await saveMany(pages(1), { writeToDevice: false }, other.id)
+    await window.ask('database set active vault', { payload: { id: vault.id } })
+    await quiet()
+    window.sent.length = 0
+
+    await saveMany([{ id: '0', title: 'Changed' }], { writeToDevice: false })
+    await remove(['1'])
+    await saveMany(pages(1, { id: 'elsewhere' }), { writeToDevice: false }, other.id)
+    await quiet()
+    const messages = window.sent.filter(({ to }) => to === UPDATES || to === DELETES)
+    expect(messages).toMatchObject([
+      { to: DELETES, payload: ['1'] },
+      { to: UPDATES, payload: [{ id: '0', title: 'Changed' }] },
+    ])
+  })
+
+  test('hears nothing of a change of the time alone', async () => {
+    await saveMany(pages(1))
+    await quiet()
+    window.sent.length = 0
+    await saveMany([{ id: '0', updatedAt: 'now' }], { writeToDevice: false })
+    await quiet()
+    expect(window.sent.filter(({ to }) => to.includes('search') || to === UPDATES)).toEqual([])
+  })
+})
+
+test('search gets the markdown of a page, the converters no text at all', async () => {
+  await window.save(vault.id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>text</p>' })
+  await vi.waitFor(() => expect(window.sentTo('searchService search index')).toHaveLength(1))
+  expect(window.sentTo('searchService search index')).toMatchObject([
+    { index: 'document', entity: { content: 'text' } },
+  ])
+
+  const indexed = window.sentTo('utils utils index entity') as { type: string; entity: object[] }[]
+  const texts = indexed.filter(({ type }) => type === 'document').flatMap(({ entity }) => entity)
+  expect(texts.length).toBeGreaterThan(0)
+  for (const record of texts) expect(Object.keys(record)).not.toEqual(expect.arrayContaining(['content']))
+})
+
+describe('versions of a page', () => {
+  const edit = async (fields: object, minutes: number) => {
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+    await window.save(vault.id, 'documents', { id: 'a', ...fields })
+    await vi.waitFor(() => expect(window.sentTo('searchService search index').at(-1)).toMatchObject({ entity: fields }))
+    await new Promise(resolve => setTimeout(resolve, 30))
+  }
+  const versions = async () =>
+    (await window.list(vault.id, 'versions')).map(({ content }) => (content as { title: string }).title).sort()
+
+  beforeEach(async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    await window.save(vault.id, 'documents', { id: 'a', title: '0', projectId: null })
+  })
+  afterEach(() => vi.useRealTimers())
+
+  test('keep the state before a change, half an hour apart', async () => {
+    await edit({ title: '1' }, 1)
+    await edit({ title: '2' }, 10)
+    await edit({ pinned: true }, 31)
+    await edit({ title: '3' }, 1)
+    expect(await versions()).toEqual(['0', '2'])
+  })
+
+  test('are thirty at most', async () => {
+    for (let edits = 1; edits <= 32; edits++) await edit({ title: String(edits) }, 31)
+    expect(await versions()).toHaveLength(30)
+    expect(await versions()).not.toContain('1')
+  })
+})

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Vault } from '@/shared/records'
+import { TestWindow } from './testing/TestWindow'
+
+let window: TestWindow
+let vault: Vault
+
+beforeEach(async () => {
+  window = await TestWindow.open()
+  vault = await window.createVault()
+  vi.spyOn(console, 'warn').mockReturnValue()
+})
+afterEach(() => window.kill())
+
+const page = (id: string, fields = {}) => ({ id, title: id, projectId: null, content: `<p>${id}</p>`, ...fields })
+const save = (fields: { id: string }) => window.save(vault.id, 'documents', fields)
+const remove = (id: string) =>
+  window.ask('database delete', { table: 'documents', payload: { vaultId: vault.id, entity: { id } } })
+const files = () => Object.fromEntries([...window.disk.files].map(([path, text]) => [path.split('/').at(-1), text]))
+const owed = () => window.controller.Documents.listOwedFiles(vault.id)
+
+test('writes that fail are owed, survive a restart and are made up for before the folder is read', async () => {
+  await save(page('A'))
+  await vi.waitFor(() => expect(files()).toEqual({ 'A.md': 'A' }))
+
+  window.disk.failure = { code: 'no space', message: 'full' }
+  await save({ id: 'A', ...{ title: 'B', content: '<p>changed</p>' } })
+  await save(page('C'))
+  await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
+  expect(files()).toEqual({ 'A.md': 'A' })
+  await window.kill()
+
+  window.disk.failure = undefined
+  const order: string[] = []
+  const { disk } = window
+  const answer = disk.answer.bind(disk)
+  disk.answer = (operation, payload) => {
+    order.push(operation)
+    return answer(operation, payload)
+  }
+  window = await TestWindow.open(disk)
+  await vi.waitFor(() => expect(order).toContain('project:listRecursive'))
+  expect(files()).toEqual({ 'B.md': 'changed', 'C.md': 'C' })
+  expect(order.indexOf('entity:update')).toBeLessThan(order.indexOf('project:listRecursive'))
+  expect(await owed()).toEqual(new Set())
+})
+
+test('changes during a write go together into the next one, and the last state wins', async () => {
+  let goOn = () => {}
+  window.disk.pause = new Promise(resolve => (goOn = resolve))
+  await save(page('A'))
+  for (const title of ['B', 'C', 'D']) await save({ id: 'A', ...{ title, content: `<p>${title}</p>` } })
+  goOn()
+
+  await vi.waitFor(async () => expect(await owed()).toEqual(new Set()))
+  expect(files()).toEqual({ 'D.md': 'D' })
+  expect(window.sentTo('deviceService entity:update')).toHaveLength(1)
+})
+
+test('a page deleted while its file is written leaves no file behind', async () => {
+  let goOn = () => {}
+  window.disk.pause = new Promise(resolve => (goOn = resolve))
+  await save(page('A'))
+  await vi.waitFor(() => expect(window.sentTo('deviceService entity:create')).toHaveLength(1))
+  await remove('A')
+  goOn()
+  await vi.waitFor(() => expect(window.disk.trash).toHaveLength(1))
+  expect(files()).toEqual({})
+})
+
+test('a change from the cloud reaches the file of the page, under a path of this device', async () => {
+  await save(page('A'))
+  await vi.waitFor(() => expect(files()).toEqual({ 'A.md': 'A' }))
+  const database = window.controller.vaultDatabases.require(vault.id)
+  const node = await database.write(['_syncNodes'], {}, transaction =>
+    transaction.table('_syncNodes').put({ type: 'remote', url: 'cloud', myRevision: 0 }),
+  )
+  await database.write(['documents'], { source: node as number }, async transaction => {
+    const table = transaction.table<{ id: string }>('documents')
+    const path = '../../etc/passwd'
+    await table.update('A', { title: 'Renamed', content: '<p>theirs</p>', filepath: path } as object)
+    await table.put(page('New', { filepath: path.toUpperCase() }))
+  })
+
+  await vi.waitFor(() => expect(files()).toEqual({ 'Renamed.md': 'theirs', 'New.md': 'New' }))
+  const paths = (await window.list(vault.id, 'documents')).map(({ filepath }) => filepath)
+  expect(paths).toEqual([`${vault.filepath}/Renamed.md`, `${vault.filepath}/New.md`])
+})
+
+test('a vault without its disk is kept, and its files are written when the disk is back', async () => {
+  window.disk.failure = { code: 'unavailable', message: 'away' }
+  await save(page('A'))
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  await vi.waitFor(() =>
+    expect(window.sentTo('store dispatch:vault/setVaultStatus')).toMatchObject([{ deviceStatus: { state: 'error' } }]),
+  )
+  expect(await window.list(vault.id, 'documents')).toHaveLength(1)
+
+  window.disk.failure = undefined
+  await window.ask('database load vault changes', { payload: vault })
+  expect(files()).toEqual({ 'A.md': 'A' })
+})
+
+test('the whole vault is written into a folder that it gets later, and what fails is not counted', async () => {
+  const plain = await window.createVault({ filepath: null })
+  for (const id of ['A', 'B']) await window.save(plain.id, 'documents', page(id))
+  expect(files()).toEqual({})
+
+  const withFolder = { ...plain, filepath: '/vaults/later' }
+  await window.save('', 'vaults', withFolder as never)
+  await window.ask('database sync content to device', { payload: { vault: withFolder } })
+  expect(files()).toEqual({ 'A.md': 'A', 'B.md': 'B' })
+  expect(window.sentTo('toast message')).toEqual([{ message: 'Synced 2 items to device' }])
+})

@@ -1,0 +1,68 @@
+import { PageStatus } from '@/shared/constants'
+import { deserializeTaskDateObject, isValidDate, serializeTaskDateObject } from '@/shared/dates'
+import type { StoredDateObject, StoredDocument } from '@/shared/records'
+import { folderOf, lastSegment, TRASH_FOLDER, type FileMetadata, type Separator } from '@/shared/vaultFolder'
+import type { Fields, ReadFile } from '../base/BaseIndexedDB'
+
+/**
+ * The page's own keys of its file's front matter. All are always there, null where unset: what the page has dropped
+ * must leave the file too.
+ */
+export function toPageMetadata(page: StoredDocument): FileMetadata {
+  const { start, end, pinned, pinOrder, pageStatus, icon, properties, template } = page
+  return {
+    start: start ?? null,
+    end: (start && end) ?? null,
+    pinned: pinned || null,
+    pinOrder: pinned ? (pinOrder ?? null) : null,
+    pageStatus: pageStatus ?? null,
+    icon: icon ?? null,
+    properties: properties ?? null,
+    template: template || null,
+  }
+}
+
+/**
+ * The page that a file holds. Anyone can write files: only the keys of pages are taken over, everything else stays in
+ * `yamlHeader`. A key that is gone from the file is unset.
+ */
+export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocument> {
+  const { id, name, content, mdContent, filepath, parentId, metadata } = file
+  const { pinned, pinOrder, pageStatus, icon, properties, template, order, dailyDoc, yamlHeader } = metadata
+  return {
+    id,
+    title: name,
+    content,
+    mdContent,
+    filepath,
+    projectId: parentId ?? null,
+    archived: lastSegment(folderOf(filepath, sep), sep) === TRASH_FOLDER,
+    start: readStoredDate(metadata.start),
+    end: readStoredDate(metadata.end),
+    pinned: pinned === true,
+    pinOrder: typeof pinOrder === 'number' ? pinOrder : null,
+    pageStatus: Object.values(PageStatus).find(status => status === pageStatus) ?? null,
+    icon: readText(icon) ?? null,
+    properties: isMapping(properties) ? properties : null,
+    template: template === true,
+    order: typeof order === 'number' ? order : undefined,
+    dailyDoc: readText(dailyDoc) ?? null,
+    yamlHeader: isMapping(yamlHeader) ? yamlHeader : null,
+    createdAt: readText(metadata.createdAt),
+    updatedAt: readText(metadata.updatedAt),
+  }
+}
+
+function readStoredDate(value: unknown): StoredDateObject | null {
+  if (!isMapping(value)) return null
+  const read = deserializeTaskDateObject(value as StoredDateObject)
+  return isValidDate(read?.date ?? read?.dateTime) ? serializeTaskDateObject(read) : null
+}
+
+function readText(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined
+}
+
+function isMapping(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}

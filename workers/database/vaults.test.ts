@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { TestWindow } from './testing/TestWindow'
+
+let window: TestWindow
+beforeEach(async () => {
+  window = await TestWindow.open()
+})
+afterEach(() => window.kill())
+
+const activeVault = () => window.ask('database get active vault') as Promise<{ id?: string }>
+const setActive = (id: string) => window.ask('database set active vault', { payload: { id } })
+const databases = async () => (await indexedDB.databases()).map(({ name }) => name)
+
+describe('the active vault', () => {
+  test('is nothing without vaults, and the first one when the active one is gone', async () => {
+    expect(await activeVault()).toEqual({})
+    const [first, second] = [await window.createVault({ id: 'a' }), await window.createVault({ id: 'b' })]
+    expect(await activeVault()).toMatchObject({ id: second.id })
+    await window.ask('database delete', { table: 'vaults', payload: { vaultId: '', entity: { id: second.id } } })
+    expect(await activeVault()).toMatchObject({ id: first.id })
+  })
+
+  test('is the one set last, though calls overlap, also after a restart', async () => {
+    for (const id of ['a', 'b', 'c']) await window.createVault({ id })
+    await Promise.all(['b', 'a', 'c', 'b'].map(setActive))
+    expect(await window.controller.configDatabase.table('_activeVault').list()).toEqual([{ id: 'b' }])
+    await window.kill()
+    window = await TestWindow.open(window.disk)
+    expect(await activeVault()).toMatchObject({ id: 'b' })
+  })
+})
+
+test('a new vault can be filled at once, and its database goes with its record', async () => {
+  const { id, filepath } = await window.createVault()
+  await window.save(id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>1</p>' })
+  await vi.waitFor(() => expect(window.disk.files.size).toBe(1))
+  expect(window.sentTo('deviceService vault:registerWatch')).toEqual([{ id, path: filepath }])
+
+  await window.ask('database delete', { table: 'vaults', payload: { vaultId: '', entity: { id } } })
+  await vi.waitFor(async () => expect(await databases()).not.toContain(id))
+  expect(window.disk.files.size).toBe(1)
+})
+
+test('a vault that is mirrored shares nothing with its copy', async () => {
+  const vault = await window.createVault()
+  const ids = Array.from({ length: 3 }, () => crypto.randomUUID())
+  const [folder, page, image] = ids as [string, string, string]
+  await window.save(vault.id, 'projects', { id: folder, name: 'Folder', type: 'folder' })
+  const content = `<inline-document-link id="${page}"></inline-document-link><p>$&</p>`
+  await window.save(vault.id, 'documents', { id: page, title: 'A', projectId: folder, content })
+  await window.save(vault.id, 'images', { id: image, entityId: page, name: 'photo', ext: 'png' })
+
+  await window.ask('database mirror vault', { payload: { vault } })
+  const copy = (await window.list('', 'vaults')).find(({ name }) => name === 'Notes copy')!
+  const tables = ['projects', 'documents', 'images']
+  const copied = await Promise.all(tables.map(async table => (await window.list(copy.id, table))[0]!))
+  const [copiedFolder, copiedPage, copiedImage] = copied
+  expect(copiedPage).toMatchObject({ projectId: copiedFolder!.id, content: content.replace(page, copiedPage!.id) })
+  expect(copiedImage).toMatchObject({ entityId: copiedPage!.id, vaultId: copy.id })
+  expect([copy.id, copiedFolder!.id, copiedPage!.id].some(id => [vault.id, ...ids].includes(id))).toBe(false)
+  expect([copy.filepath, copiedPage!.filepath]).toEqual([undefined, undefined])
+})
+
+describe('requests', () => {
+  test.each([
+    { name: 'the short form', request: { table: 'vaults', entity: { id: 'a' } }, operation: 'database save' },
+    {
+      name: 'an id that is not stored',
+      request: { table: 'vaults', payload: { id: 'b' } },
+      operation: 'database retireve',
+    },
+    { name: 'a table that nobody may ask', request: { table: '_migrations' }, operation: 'database list' },
+    { name: 'an event without listeners', request: { event: 'nothing' }, operation: 'database emit' },
+    { name: 'an unknown operation', request: {}, operation: 'protocol-loaded' },
+  ])('answers $name', async ({ operation, request }) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const answer = await window.ask(operation, request)
+    if (operation === 'database save') expect(answer).toMatchObject({ id: 'a' })
+    else expect(answer).toEqual({})
+  })
+})
+
+test('a database that cannot be opened is told to the user and leaves the other vaults alone', async () => {
+  const [broken, other] = [await window.createVault({ id: 'broken' }), await window.createVault({ id: 'other' })]
+  await window.kill()
+  const newer = indexedDB.open(broken.id, 1000)
+  await new Promise(resolve => (newer.onsuccess = resolve))
+  newer.result.close()
+
+  vi.spyOn(console, 'error').mockReturnValue()
+  window = await TestWindow.open(window.disk)
+  expect(window.sentTo('toast message')).toEqual([{ message: 'The data of a vault could not be opened.' }])
+  expect(await window.save(other.id, 'documents', { id: 'a', title: 'A' })).toMatchObject({ id: 'a' })
+})
