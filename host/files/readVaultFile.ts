@@ -1,6 +1,5 @@
 import { isUtf8 } from 'node:buffer'
 import type { Stats } from 'node:fs'
-import { lstat, readFile } from 'node:fs/promises'
 import { basename, dirname, parse } from 'node:path'
 import {
   dayOfFile,
@@ -15,6 +14,7 @@ import {
 } from '@/shared/vaultFolder'
 import { describeFailure, FileError } from './FileError'
 import { parseFileContent, type ParsedFile } from './frontMatter'
+import { readBytes } from './readBytes'
 import { deserializeMetadata } from './readHeader'
 
 /** A page, event or configuration file as it lies on disk. */
@@ -24,7 +24,7 @@ export interface StoredFile extends ParsedFile {
 }
 
 export async function readStoredFile(path: string): Promise<StoredFile> {
-  const [bytes, stats] = await Promise.all([readFile(path), lstat(path)])
+  const { bytes, stats } = await readBytes(path)
   // A link can lead out of the vault. Its folder was checked before, so a plain file lies where it seems to lie.
   if (!stats.isFile()) throw new FileError(FileFailureCode.OUTSIDE_VAULT, 'The path is no plain file')
   // Other encodings would come out garbled, and go back so with the next save.

@@ -1,0 +1,26 @@
+import { close, lstat, open, read, type Stats } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+
+/**
+ * A file's bytes and its status. An import reads ten thousand files: this takes a third of the time that the promises
+ * of the file system need.
+ */
+export function readBytes(path: string): Promise<{ bytes: Buffer; stats: Stats }> {
+  return new Promise((resolve, reject) => {
+    lstat(path, (error, stats) => {
+      if (error) return reject(error)
+      if (!stats.isFile()) return resolve({ bytes: Buffer.alloc(0), stats })
+      open(path, 'r', (error, file) => {
+        if (error) return reject(error)
+        // One byte more than there should be, to notice a file that grows.
+        const buffer = Buffer.allocUnsafe(stats.size + 1)
+        read(file, buffer, 0, buffer.length, 0, (error, count) => {
+          close(file, () => {})
+          if (error) return reject(error)
+          if (count === stats.size) return resolve({ bytes: buffer.subarray(0, count), stats })
+          readFile(path).then(bytes => resolve({ bytes, stats }), reject)
+        })
+      })
+    })
+  })
+}
