@@ -1,4 +1,4 @@
-import * as set from 'lucide-vue-next'
+import * as set from 'lucide'
 import { common, icon, lines, shapes, together } from './icon'
 
 export const ComputerConnectionSignalLoading = icon(

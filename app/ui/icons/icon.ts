@@ -1,4 +1,5 @@
-import { h, type Component, type FunctionalComponent, type VNode } from 'vue'
+import { h, type FunctionalComponent, type VNode } from 'vue'
+import type { IconNode } from 'lucide'
 
 export interface IconProps {
   /** Width and height in CSS pixels. */
@@ -53,14 +54,11 @@ function path(d: string): VNode {
 }
 
 /** An icon of the well-known set, which the application's own drawings follow in grid, weight and round ends. */
-export function common(drawing: unknown): Drawing {
-  return ({ width, height }, size) =>
-    h(drawing as Component, {
-      size: Math.min(width, height),
-      x: width > height ? (width - height) / 2 : undefined,
-      y: height > width ? (height - width) / 2 : undefined,
-      strokeWidth: lineWidth(size),
-    })
+export function common(drawing: IconNode): Drawing {
+  return (grid, size) => {
+    const children = drawing.map(([tag, attributes]) => h(tag, attributes))
+    return onDrawingGrid(grid, children, lineStyle(size))
+  }
 }
 
 export function lines(...paths: string[]): Drawing {

@@ -1,5 +1,5 @@
 import { h, type FunctionalComponent } from 'vue'
-import * as set from 'lucide-vue-next'
+import * as set from 'lucide'
 import {
   common,
   drawIcon,

@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import * as set from 'lucide-vue-next'
+import * as set from 'lucide'
 import { common, icon, lines, type Icon } from './icon'
 
 /** These grow with the text around them. */
