@@ -7,8 +7,9 @@ export function findDefinitions(lines: readonly string[]): LinkDefinitions {
   for (const line of lines) {
     const match = line.includes(']:') ? definitionPattern.exec(line) : null
     if (!match) continue
-    const [, name = '', href = '', title] = match
-    definitions[name.trim().replace(/\s+/g, ' ').toLowerCase()] ??= { href: href.replace(/\\([()_*~])/g, '$1'), title }
+    const [, text = '', address = '', title] = match
+    const name = text.trim().replace(/\s+/g, ' ')
+    definitions[name.toLowerCase()] ??= { name, href: address.replace(/\\([()_*~])/g, '$1'), title }
   }
   return definitions
 }

@@ -64,11 +64,11 @@ function hasSameMarks(one: Node, other: Node): boolean {
   return one.marks.length === other.marks.length
 }
 
-function wrap(mark: Mark, inner: string, { caution }: Writing): string {
+function wrap(mark: Mark, inner: string, writing: Writing): string {
   const { name } = mark.type
-  if (name === 'link') return writeLink(mark.attrs, inner, caution.signs)
+  if (name === 'link') return writeLink(mark.attrs, inner, writing)
   if (name === 'diff') return `<span class="diff--${mark.attrs.diffType}">${inner}</span>`
-  const sign = caution.tags ? undefined : signs[name]
+  const sign = writing.caution.tags ? undefined : signs[name]
   if (sign) return hug(inner, sign)
   return tags[name] ? `<${tags[name]}>${inner}</${tags[name]}>` : inner
 }

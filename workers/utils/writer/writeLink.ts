@@ -1,10 +1,16 @@
 import type { Attrs } from '@tiptap/pm/model'
+import type { Writing } from './Writing'
 
 /** An address that stands for itself is written as it is, between "<" and ">" where something adjoins it. */
-export function writeLink({ href, title }: Attrs, text: string, isCareful: boolean): string {
+export function writeLink({ href, title }: Attrs, text: string, { context, caution }: Writing): string {
   const address = String(href ?? '')
   const isOwnText = !title && text === address && /^https?:\/\/[^\s<>]*[\w/]$/.test(address)
-  if (isOwnText) return isCareful ? `<${address}>` : address
+  if (isOwnText) return caution.signs ? `<${address}>` : address
+
+  const definition = Object.values(context.definitions ?? {}).find(
+    known => known.href === address && (known.title ?? null) === (title ?? null),
+  )
+  if (definition) return definition.name === text ? `[${text}]` : `[${text}][${definition.name}]`
   if (!title && address === `mailto:${text}`) return text
   return `[${text}](${escapeAddress(address)}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
 }

@@ -102,7 +102,7 @@ const marked = new Marked({
 })
 
 /** Addresses that a text defines for its links, by the name in lower case. */
-export type LinkDefinitions = Record<string, { href: string; title: string | undefined }>
+export type LinkDefinitions = Record<string, { name: string; href: string; title: string | undefined }>
 
 /** Much faster, and as good for a line without any of our own signs. */
 const plainLexer = new Lexer(new Marked({ gfm: true }).defaults)
