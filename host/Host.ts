@@ -1,5 +1,6 @@
 import type { PendingConnection } from './outside/PendingConnection'
 import type { RequestTable } from './requests/RequestTable'
+import type { KeptWindowState } from './windows/KeptWindowState'
 import type { DesktopShell, ShellWindow } from './shell/DesktopShell'
 
 /** Injected, so that the branches of other systems can be tested on this one. */
@@ -32,6 +33,7 @@ export interface Host {
   readonly shell: DesktopShell
   readonly store: SettingsStore
   readonly appWindows: AppWindows
+  readonly windowState: KeptWindowState
   readonly requests: RequestTable
   /** The origins of this deployment's services. */
   readonly services: string[]

@@ -1,8 +1,4 @@
-import { buildApplication } from './setup/buildApplication.mjs'
-import { installPackages } from './setup/installPackages.mjs'
+import { prepareBuild } from './setup/prepare.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 
-await runCommand(async () => {
-  await installPackages()
-  await buildApplication()
-})
+await runCommand(prepareBuild)

@@ -2,6 +2,8 @@ import type { HostEvents } from '../../bridge/HostEvents'
 
 /** What the application needs of a desktop. Nothing else in the host knows which runtime draws the windows. */
 export interface DesktopShell extends SystemServices {
+  /** The first window will be like this. The shell may begin to open it, but its page waits for `createWindow`. */
+  expectWindow(options: WindowOptions): void
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** A page of an outside service. It gets three functions, and only while it shows one of the trusted origins. */
   createLoginWindow(options: WindowOptions & { trustedOrigins: string[] }): Promise<ShellWindow>

@@ -11,10 +11,9 @@ import { FileSettingsStore } from '../settings/FileSettingsStore'
 import { createChromiumShell } from '../shell/chromium/createChromiumShell'
 import { builtPages } from '../shell/chromium/PageSource'
 import { createSystemServices } from '../shell/system/createSystemServices'
-import { createMainWindow } from '../windows/createMainWindow'
+import { KeptWindowState } from '../windows/KeptWindowState'
 import type { HostOptions } from './HostOptions'
 import { type HostEnd, Lifecycle } from './Lifecycle'
-import { runStartSteps } from './startSteps'
 
 export interface RunningHost {
   quit(): void
@@ -38,6 +37,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
     const host = await ready
     // Without an answer the second start waits until this one has ended, and takes its place.
     if (lifecycle.isQuitting) return lifecycle.ended.then(() => false)
+    const { createMainWindow } = await import('../windows/createMainWindow')
     await createMainWindow(host)
     openLinks(host, second.links)
     return true
@@ -45,6 +45,9 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   if (!instance) return null
   lifecycle.beforeQuit(() => instance.release())
   const host = await createHost(options, appWindows, lifecycle)
+  host.shell.expectWindow(host.windowState.windowOptions)
+  // The rest of the host loads while the browser starts.
+  const { runStartSteps } = await import('./startSteps')
   await runStartSteps(host)
   onReady(host)
   openLinks(host, links)
@@ -56,6 +59,9 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
   const { profile, platform = systemPlatform(), config = {} } = options
   const store = new FileSettingsStore(join(profile, 'settings.json'))
   lifecycle.beforeQuit(() => store.written())
+
+  const windowState = new KeptWindowState(profile)
+  lifecycle.beforeQuit(() => windowState.written())
 
   const requests = new RequestTable()
   const services = originsOf([config.baseUrl, config.feBaseUrl])
@@ -80,6 +86,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     shell,
     store,
     appWindows,
+    windowState,
     requests,
     services,
     connection: new PendingConnection(services),

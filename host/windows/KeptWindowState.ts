@@ -1,22 +1,26 @@
 import { join } from 'node:path'
-import type { Host } from '../Host'
 import { JsonFile } from '../settings/JsonFile'
-import type { Bounds, ShellWindow } from '../shell/DesktopShell'
+import type { Bounds, ShellWindow, WindowOptions } from '../shell/DesktopShell'
 
-export interface WindowState {
+interface WindowState {
   bounds: Bounds
   maximized: boolean
 }
 
+const defaultBounds = { width: 1200, height: 750 }
+
 /** The main window's size and place, as the person last left it. */
 export class KeptWindowState {
   private readonly file: JsonFile
-  readonly state: WindowState
+  private readonly state: WindowState
 
-  constructor(host: Pick<Host, 'profile' | 'beforeQuit'>, defaults: Bounds) {
-    this.file = new JsonFile(join(host.profile, 'window.json'))
-    this.state = readState(this.file.read(), defaults)
-    host.beforeQuit(() => this.file.written())
+  constructor(profile: string) {
+    this.file = new JsonFile(join(profile, 'window.json'))
+    this.state = readState(this.file.read())
+  }
+
+  get windowOptions(): WindowOptions {
+    return { page: '/', minimum: { width: 600, height: 600 }, ...this.state }
   }
 
   follow(window: ShellWindow): void {
@@ -25,12 +29,16 @@ export class KeptWindowState {
     window.on('maximize', () => change({ maximized: true }))
     window.on('unmaximize', () => change({ maximized: false }))
   }
+
+  written(): Promise<void> {
+    return this.file.written()
+  }
 }
 
-function readState(stored: unknown, defaults: Bounds): WindowState {
+function readState(stored: unknown): WindowState {
   const { bounds, maximized } = { ...(stored as Partial<WindowState> | null) }
   const { width, height, x, y } = { ...bounds }
-  if (!width || !height || ![width, height].every(Number.isInteger)) return { bounds: defaults, maximized: false }
+  if (!width || !height || ![width, height].every(Number.isInteger)) return { bounds: defaultBounds, maximized: false }
   const position = Number.isInteger(x) && Number.isInteger(y) ? { x, y } : {}
   return { bounds: { width, height, ...position }, maximized: maximized === true }
 }

@@ -2,22 +2,15 @@ import { isSameDay } from 'date-fns'
 import type { Host } from '../Host'
 import { openOutside } from '../outside/openOutside'
 import type { ShellWindow } from '../shell/DesktopShell'
-import { KeptWindowState } from './KeptWindowState'
 
 /** Opens the window with the whole application, or shows it when it is there. */
 export async function createMainWindow(host: Host): Promise<void> {
-  const { appWindows, shell } = host
+  const { appWindows, shell, windowState } = host
   if (appWindows.main) return appWindows.main.show()
 
-  const kept = new KeptWindowState(host, { width: 1200, height: 750 })
-  const window = await shell.createWindow({
-    page: '/',
-    bounds: kept.state.bounds,
-    minimum: { width: 600, height: 600 },
-    maximized: kept.state.maximized,
-  })
+  const window = await shell.createWindow(windowState.windowOptions)
   appWindows.main = window
-  kept.follow(window)
+  windowState.follow(window)
 
   for (const event of ['focus', 'blur', 'maximize', 'unmaximize'] as const) {
     window.on(event, () => window.send(event))

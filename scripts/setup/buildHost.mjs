@@ -3,7 +3,7 @@ import { root } from './root.mjs'
 
 const alias = { '@': `${root}/app` }
 
-/** The host and the scripts that it puts into its pages, each as one file: that starts fastest. */
+/** The host and the scripts that it puts into its pages. In few files they start fastest. */
 export async function buildHost() {
   await Promise.all([
     build({
@@ -12,6 +12,8 @@ export async function buildHost() {
       outExtension: { '.js': '.mjs' },
       alias,
       bundle: true,
+      // What is imported later is loaded later.
+      splitting: true,
       platform: 'node',
       target: 'node20',
       format: 'esm',

@@ -1,15 +1,21 @@
-import { buildApplication } from './buildApplication.mjs'
-import { installPackages } from './installPackages.mjs'
 import { provideBrowser } from './provideBrowser.mjs'
 import { SetupError } from './SetupError.mjs'
+import { areSourcesBuilt } from './sources.mjs'
 
 /** Everything between a fresh clone and an application that can start. Takes no time when it was done before. */
 export async function prepare() {
-  requireNode(20, 19)
-  await installPackages()
-  await buildApplication()
+  await prepareBuild()
   const host = await import('../../dist/host/main.mjs')
   return { host, browser: await provideBrowser(host.findBrowser) }
+}
+
+export async function prepareBuild() {
+  requireNode(20, 19)
+  if (areSourcesBuilt()) return
+  const { installPackages } = await import('./installPackages.mjs')
+  await installPackages()
+  const { buildApplication } = await import('./buildApplication.mjs')
+  await buildApplication()
 }
 
 function requireNode(major, minor) {

@@ -22,9 +22,15 @@ const pagePermissions = [
   'notifications',
 ]
 
+interface OpenPage {
+  pipe: BrowserPipe
+  targetId: string
+}
+
 /** The browser process and its windows. It starts with the first window. */
 export class ChromiumBrowser {
   private readonly windows = new Map<string, ChromiumWindow>()
+  private expected: Promise<OpenPage> | null = null
   private pipe: BrowserPipe | null = null
   private ended: Promise<void> = Promise.resolve()
   /** Windows open one after the other. A page that loads in one has to wait until the window is prepared. */
@@ -36,13 +42,22 @@ export class ChromiumBrowser {
     private readonly onEnd: () => void,
   ) {}
 
+  /** Begins with the window that will be wanted first: a browser takes longer to start than everything else. */
+  expectWindow(address: string, wanted: WindowOptions): void {
+    this.expected = this.openPage(address, wanted)
+    // Whoever then opens the window hears of a failure.
+    this.expected.catch(() => {})
+  }
+
   openWindow<Window extends ChromiumWindow>(
     address: string,
     wanted: WindowOptions,
     create: (page: BrowserPage, placement: WindowPlacement) => Window,
   ): Promise<Window> {
+    const { expected } = this
+    this.expected = null
     const opened = this.opening.then(async () => {
-      const { pipe, targetId } = await this.openPage(address, wanted)
+      const { pipe, targetId } = await (expected ?? this.openPage(address, wanted))
       const page = await BrowserPage.attach(pipe, targetId)
       const window = create(page, new WindowPlacement(pipe, targetId, wanted.minimum))
       window.address = address
@@ -59,7 +74,7 @@ export class ChromiumBrowser {
     await this.ended
   }
 
-  private async openPage(address: string, wanted: WindowOptions): Promise<{ pipe: BrowserPipe; targetId: string }> {
+  private async openPage(address: string, wanted: WindowOptions): Promise<OpenPage> {
     const newPage = new Promise<string>(resolve => (this.onNewPage = resolve))
     if (this.pipe) await openAnotherWindow(this.pipe, this.options, address, wanted)
     const pipe = this.pipe ?? (await this.start(address, wanted))

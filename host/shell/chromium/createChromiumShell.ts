@@ -32,11 +32,13 @@ export interface ChromiumShellOptions {
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<DesktopShell> {
   const events = new Emitter<ShellEvents>()
   const windows = new Set<ApplicationWindow>()
+  let onFirstWindow!: () => void
+  const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
 
   const server = await startPageServer({
     source: options.pages,
     services: options.services,
-    beforePage: () => browser.opening,
+    beforePage: () => firstWindow.then(() => browser.opening),
     facts: request => (windowOf(request.headers[secretHeader], windows) ? options.facts() : null),
     upgrade: (request, socket, head) => connectPage(request, socket, head, windows),
   })
@@ -48,8 +50,10 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   return {
     ...options.system,
 
-    async createWindow(wanted) {
-      return browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
+    expectWindow: wanted => browser.expectWindow(pageOrigin + wanted.page, wanted),
+
+    createWindow(wanted) {
+      const opened = browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
         const window: ApplicationWindow = new ApplicationWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
           requests: requestsOf(() => window),
@@ -62,9 +66,11 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
         window.on('closed', () => windows.delete(window))
         return window
       })
+      onFirstWindow()
+      return opened
     },
 
-    async createLoginWindow(wanted) {
+    createLoginWindow(wanted) {
       return browser.openWindow(wanted.page, wanted, (page, placement) => {
         const window: LoginWindow = new LoginWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'loginWindow.js'), 'utf8'),

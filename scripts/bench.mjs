@@ -1,0 +1,56 @@
+/** Measures the application. `npm run bench -- start bus` measures only these, `--json FILE` writes the result down. */
+import { readdirSync, writeFileSync } from 'node:fs'
+import { parseArgs } from 'node:util'
+import { prepareBuild } from './setup/prepare.mjs'
+import { root } from './setup/root.mjs'
+import { runCommand } from './setup/runCommand.mjs'
+
+const { values, positionals: wanted } = parseArgs({ options: { json: { type: 'string' } }, allowPositionals: true })
+
+await runCommand(async () => {
+  await prepareBuild()
+  const results = {}
+  for (const figure of await readFigures()) {
+    if (wanted.length > 0 && !wanted.includes(figure.name)) continue
+    results[figure.name] = await measure(figure)
+    print(figure.name, results[figure.name])
+  }
+  if (values.json) writeFileSync(values.json, `${JSON.stringify(results, null, 2)}\n`)
+})
+
+async function readFigures() {
+  const { runnerImport } = await import('vite')
+  const config = { root, configFile: false, logLevel: 'error', resolve: { alias: { '@': `${root}/app` } } }
+  const files = readdirSync(`${root}/scripts/bench`).filter(file => file.endsWith('.ts') && file !== 'Figure.ts')
+  const modules = await Promise.all(files.map(file => runnerImport(`${root}/scripts/bench/${file}`, config)))
+  return modules.flatMap(({ module }) => module.default)
+}
+
+async function measure(figure) {
+  const runs = []
+  const floors = []
+  try {
+    await figure.prepare?.()
+    for (let run = 0; run < figure.runs; run++) {
+      runs.push(await figure.measure())
+      if (figure.measureFloor) floors.push(await figure.measureFloor())
+    }
+  } finally {
+    await figure.finish?.()
+  }
+  const floor = floors.length > 0 ? median(floors) : null
+  const aim = figure.aim.atMost ?? figure.aim.timesFloor * floor
+  return { median: median(runs), unit: figure.unit, aim, floor }
+}
+
+function median(numbers) {
+  const sorted = numbers.toSorted((a, b) => a - b)
+  const middle = sorted.length >> 1
+  return sorted.length % 2 ? sorted[middle] : (sorted[middle - 1] + sorted[middle]) / 2
+}
+
+function print(name, { median, unit, aim, floor }) {
+  const text = number => `${number.toPrecision(3)} ${unit}`.padStart(12)
+  const beside = floor === null ? '' : `   floor ${text(floor)} (× ${(median / floor).toFixed(2)})`
+  console.log(`${median <= aim ? 'ok  ' : 'OVER'} ${name.padEnd(12)} ${text(median)}   aim ${text(aim)}${beside}`)
+}
