@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { createConversionContext } from '../ConversionContext'
+import { EntityStorage } from '../entityIndex/EntityStorage'
+import { findLinkedRecord } from './findLinkedRecord'
+import { resolveImageLink } from './resolveImage'
+import { extractWikilinks, resolveWikilink } from './wikilinks'
+
+test.each([
+  ['Folder/Page#Top', { link: '/Folder/Page.md', oc: '#Top' }],
+  ['Page | Other name ', { link: '/Page.md', oc: '| Other name' }],
+  ['Page.md', { link: '/Page.md', oc: undefined }],
+  ['#Top', { link: '/Top.md', oc: '#Top' }],
+  [' ', undefined],
+])('the link "%s" names a page', (text, address) => {
+  expect(resolveWikilink(text)).toEqual(address)
+})
+
+test('links are found with those inside them', () => {
+  expect(extractWikilinks('a [[b]] ]] [[c [[d]] e]] [[f')).toEqual(['[[b]]', '[[c [[d]] e]]'])
+})
+
+function createContext(os: 'linux' | 'windows') {
+  const sep = os === 'windows' ? '\\' : '/'
+  const path = (...segments: string[]) => segments.join(sep)
+  const storage = new EntityStorage({ os })
+  const root = os === 'windows' ? 'C:' : ''
+  const images = ['a.png', path('Work', 'a.png'), path('Work', 'Old', 'b.png')]
+  storage.set('v', 'image', [
+    ...images.map(image => ({ id: image.replaceAll(sep, '/'), filepath: path(root, 'v', image) })),
+    { id: 'web', remoteUri: 'https://example.org/a%b.png' },
+  ])
+  storage.set('v', 'document', [
+    { id: 'deep', filepath: path(root, 'v', 'Work', 'Notes.md') },
+    { id: 'high', filepath: path(root, 'v', 'Notes.md') },
+    { id: 'named', title: 'In the cloud' },
+  ])
+  return createConversionContext(storage, 'v', { filepath: path(root, 'v', 'Work', 'Old', 'Page.md') }, () => undefined)
+}
+
+test.each([
+  { target: 'a.png', found: 'Work/a.png', name: 'the nearest' },
+  { target: '../../a.png', found: 'a.png', name: 'the one the path leads to' },
+  { target: 'Old/b.png', found: 'Work/Old/b.png', name: 'by the end of its path' },
+  { target: 'https://example.org/a%b.png', found: 'web', name: 'by its whole address' },
+  { target: 'example.org/a%b.png', found: undefined, name: 'not by a part of its address' },
+])('the image $target is $name', ({ target, found }) => {
+  for (const os of ['linux', 'windows'] as const) {
+    const result = resolveImageLink(target, createContext(os))
+    expect(result && 'image' in result ? result.image.id : undefined).toBe(found)
+  }
+})
+
+test.each([
+  ['/Notes.md', 'high'],
+  ['/Work/Notes.md', 'deep'],
+  ['/In the cloud.md', 'named'],
+  ['/otes.md', undefined],
+])('the link %s leads to the page %s', (link, id) => {
+  for (const os of ['linux', 'windows'] as const) {
+    expect(findLinkedRecord(link, createContext(os))?.record.id).toBe(id)
+  }
+})
