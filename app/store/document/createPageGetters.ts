@@ -101,6 +101,8 @@ export function createPageGetters(tables: PageTables) {
     taskIdsByPage: lookup((pageId: string): string[] => tables.tasks.onPage(pageId)),
     postprocessingMap: lookup(postprocessingMap),
     byFolderId: lookup(byFolderId),
+    /** Those of a folder that have their place in the sidebar's tree: no templates, daily or archived pages. */
+    treePagesByFolderId: lookup((folderId: string | null): Document[] => tables.inTree.rows(folderId)),
     byClip: lookup(byClip),
     pinned: computed((): readonly PinnedPage[] => tables.byTrait.rows('pinned').map(toPinned).sort(byPinOrder)),
     templates: computed((): readonly Document[] => tables.byTrait.rows('template')),

@@ -10,6 +10,11 @@ import type { PageSaving } from './savePages'
 export function createPageDeletion(services: AppServices, tables: PageTables, saving: PageSaving) {
   /** What the person wrote last is saved before: it belongs to the file that goes to the trash. */
   async function deletePage(id: string): Promise<void> {
+    await leavePageScreen()
+    await deleteWithoutRedirect(id)
+  }
+
+  async function deleteWithoutRedirect(id: string): Promise<void> {
     const vaultId = tables.pages.get(id)?.vaultId
     if (!vaultId) return
     try {
@@ -19,6 +24,13 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
     } catch (error) {
       console.error(`Page ${id} could not be deleted`, error)
     }
+  }
+
+  /** On a phone the screen shows one page, which must not be the one that goes. */
+  async function leavePageScreen(): Promise<void> {
+    const { config, router } = services
+    const isPageScreen = router.currentRoute.value.name === 'mobile-documents-id'
+    if (config.platform === 'mobile' && isPageScreen) await router.push('/mobile/sidebar')
   }
 
   async function deleteArchived(): Promise<void> {
@@ -50,6 +62,6 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
     }
   }
 
-  return { deletePage, deleteArchived, forget }
+  return { deletePage, deleteWithoutRedirect, leavePageScreen, deleteArchived, forget }
 }
 export type PageDeletion = ReturnType<typeof createPageDeletion>

@@ -8,12 +8,20 @@ import { TaskPages } from './TaskPages'
 export type PageMap = Partial<PostprocessingMap> & { id: string }
 type Trait = 'pinned' | 'template' | 'archived' | 'daily' | 'written day'
 
+const treeFields = ['title', 'status', 'icon', 'order', 'clip', 'pageStatus', 'start'] as const
+
 export const EMPTY_CONTENT = '<p></p>'
 
 /** The pages of the open vault and what is found in them, with an index for every question that is asked often. */
 export class PageTables {
   readonly pages = new RecordTable<Document>()
   readonly byFolder = new RecordIndex(this.pages, page => [page.projectId ?? null])
+  /** The pages that the sidebar's tree shows. Typing in one does not draw the tree anew. */
+  readonly inTree = new RecordIndex(
+    this.pages,
+    page => (page.template || page.dailyDoc || page.archived ? [] : [page.projectId ?? null]),
+    (previous, next) => treeFields.every(field => previous[field] === next[field]),
+  )
   readonly byDay = new RecordIndex(this.pages, page => (page.dailyDoc ? [page.dailyDoc] : []))
   readonly byClip = new RecordIndex(this.pages, page => (page.clip ? [page.clip] : []))
   readonly byTrait = new RecordIndex(this.pages, traitsOf)

@@ -115,6 +115,7 @@ export function createPageReceiving(
         })
         continue
       }
+      await deletion.leavePageScreen()
       await services.tabs.closeTabsByEntityId(id)
       deletion.forget([id])
     }

@@ -2,14 +2,17 @@ import { deserializeTaskDateObject, serializeTaskDateObject } from '@/shared/dat
 import type { Document, StoredDocument } from '@/shared/records'
 import type { Change } from '../records/changes'
 
-/** A page as the window holds it. Its markdown is the database's own matter. */
-export function readStoredPage({ mdContent: _mdContent, ...page }: StoredDocument | Document): Document {
-  return {
-    ...page,
-    status: 'created',
-    start: deserializeTaskDateObject(page.start),
-    end: deserializeTaskDateObject(page.end),
-  }
+/**
+ * A page as the window holds it; its markdown is the database's own matter. What is new comes before the stored
+ * fields: only then do all pages get one shape, and lists of thousands are read many times as fast.
+ */
+export function readStoredPage(stored: StoredDocument | Document): Document {
+  const page = { status: undefined, mdContent: undefined, start: null, end: null, ...stored }
+  page.status = 'created'
+  page.mdContent = undefined
+  page.start = deserializeTaskDateObject(stored.start)
+  page.end = deserializeTaskDateObject(stored.end)
+  return page as Document
 }
 
 /** Only the given fields: the database keeps the others, and moves the file when a title is among them. */

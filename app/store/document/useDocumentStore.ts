@@ -114,7 +114,7 @@ export const useDocumentStore = defineStore('document', () => {
     removeEventFromDocuments: rewriting.removeEventFromDocuments,
     rewriteOnEntityUpdate: rewriting.rewriteOnEntityUpdate,
     delete: deletion.deletePage,
-    deleteWithoutRedirect: deletion.deletePage,
+    deleteWithoutRedirect: deletion.deleteWithoutRedirect,
     deleteLocal: (pageId: string): void => deletion.forget([pageId]),
     deleteArchived: deletion.deleteArchived,
     /** For a vault that is being deleted: its unsaved pages go with it. */

@@ -17,6 +17,8 @@ export class RecordIndex<Row extends { id: string }, Key> {
   constructor(
     private readonly table: RecordTable<Row>,
     private readonly keysOf: (row: Row) => readonly Key[],
+    /** Whether a change is none to the readers of this index. */
+    private readonly looksTheSame: (previous: Row, next: Row) => boolean = () => false,
   ) {
     table.listen({ update: (previous, next) => this.update(previous, next), clear: () => this.clear() })
   }
@@ -48,7 +50,8 @@ export class RecordIndex<Row extends { id: string }, Key> {
     const after = next ? this.keysOf(next) : []
     const id = (next ?? previous)!.id
     for (const key of before) if (!after.includes(key)) this.change(key, ids => ids.delete(id))
-    for (const key of after) this.change(key, ids => ids.add(id))
+    const isUnseen = previous && next && this.looksTheSame(previous, next)
+    for (const key of after) if (!isUnseen || !before.includes(key)) this.change(key, ids => ids.add(id))
   }
 
   private clear(): void {

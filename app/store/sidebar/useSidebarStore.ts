@@ -37,13 +37,13 @@ export const useSidebarStore = defineStore('sidebar', () => {
 
   function layerByParentId(parentId: string | null): SidebarNode[] {
     const { hideTypes } = useVaultSettingsStore().sidebarOptions
-    const pages = useDocumentStore().byFolderId(parentId).filter(isInTree(hideTypes)).map(toPageNode)
+    const pages = useDocumentStore().treePagesByFolderId(parentId).filter(isShown(hideTypes)).map(toPageNode)
     const folders = useFolderStore()
       .byParentId(parentId)
       .filter(folder => folder.type === FolderType.FOLDER)
       .map(toFolderNode)
     return [...pages, ...folders]
-      .map((node, position) => ({ ...node, order: node.order || position * ORDER_STEP }))
+      .map((node, position) => (node.order ? node : { ...node, order: position * ORDER_STEP }))
       .sort((a, b) => a.order - b.order)
   }
 
@@ -68,13 +68,9 @@ export const useSidebarStore = defineStore('sidebar', () => {
   }
 })
 
-/** Templates, daily and archived pages have places of their own. */
-function isInTree(hideTypes: readonly SidebarHideType[]): (page: Document) => boolean {
+function isShown(hideTypes: readonly SidebarHideType[]): (page: Document) => boolean {
   const hidden = new Set(hideTypes)
   return page =>
-    !page.template &&
-    !page.dailyDoc &&
-    !page.archived &&
     !(page.pageStatus && hidden.has(SidebarHideType.STATUS)) &&
     !(page.start && hidden.has(SidebarHideType.DATE)) &&
     !(page.clip && hidden.has(SidebarHideType.CLIP))
