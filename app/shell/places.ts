@@ -14,6 +14,8 @@ type PlaceName =
   | 'vaultSwitcher'
   /** The menu of a right-click on a page. */
   | 'pageMenu'
+  /** The dates behind the date of a task. */
+  | 'taskDatePicker'
 
 /** What other folders bring to the window's frame; a place without an entry stays empty. */
 export const windowPlaces = shallowReactive<Partial<Record<PlaceName, ComponentLoader>>>({})

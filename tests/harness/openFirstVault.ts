@@ -1,0 +1,8 @@
+import type { Page } from 'puppeteer-core'
+
+/** Goes the way of a first start: the folder that the test's answers name becomes the vault. */
+export async function openFirstVault(page: Page): Promise<void> {
+  await page.locator('::-p-text(Get Started)').click()
+  await page.locator('::-p-text(Open Existing Vault)').click()
+  await page.waitForSelector('.tabs-content')
+}

@@ -1,0 +1,84 @@
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+
+beforeAll(async () => {
+  application = await startApplication({
+    files: { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three' },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
+  await openFirstVault(application.page)
+})
+afterAll(() => application.remove())
+
+/** The tabs of each group as they are seen; "*" marks the one that is shown. */
+function strips(page: Page): Promise<string[]> {
+  return page.$$eval('.tab-group', groups =>
+    groups.map(group => {
+      const tabs = [...group.querySelectorAll('[role="tab"]')]
+      const nameOf = (tab: Element) => tab.textContent.trim().replace(/^My Day.*/, 'My Day')
+      return tabs.map(tab => nameOf(tab) + (tab.ariaSelected === 'true' ? '*' : '')).join(', ')
+    }),
+  )
+}
+
+async function expectStrips(...expected: string[]): Promise<void> {
+  await vi.waitFor(async () => expect(await strips(application.page)).toEqual(expected), { timeout: 5000 })
+}
+
+async function pressWithCtrl(key: KeyInput): Promise<void> {
+  await application.page.keyboard.down('Control')
+  await application.page.keyboard.press(key)
+  await application.page.keyboard.up('Control')
+}
+
+async function centreOf(selector: string): Promise<{ x: number; y: number }> {
+  const element = await application.page.waitForSelector(selector)
+  const { x, y, width, height } = (await element!.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+async function drag(from: { x: number; y: number }, to: { x: number; y: number }): Promise<void> {
+  const { mouse } = application.page
+  await mouse.move(from.x, from.y)
+  await mouse.down()
+  await mouse.move(to.x, to.y, { steps: 10 })
+  await mouse.up()
+}
+
+const widthOfGroup = (index: number) =>
+  application.page.$$eval('.tab-group', (groups, position) => groups[position]!.clientWidth, index)
+
+test('tabs are opened, dragged, resized and closed by hand, and come back after a restart', async () => {
+  const { page } = application
+  await pressWithCtrl('t')
+  await expectStrips('My Day, New Tab*')
+  const { x, y } = await centreOf('.new-tab ::-p-text(Baltic)')
+  await page.mouse.click(x, y, { button: 'middle' })
+  await page.locator('.new-tab ::-p-text(Crete)').click()
+  await expectStrips('My Day, Crete*, Baltic')
+
+  const right = { x: page.viewport()?.width ?? (await page.evaluate(() => innerWidth)) - 40, y: 400 }
+  await drag(await centreOf('[role="tab"][title="Baltic"]'), right)
+  await expectStrips('My Day*, Crete', 'Baltic*')
+  await drag(await centreOf('[role="tab"][title="Crete"]'), await centreOf('[role="tab"][title="Baltic"]'))
+  await expectStrips('My Day*', 'Crete*, Baltic')
+
+  const edge = await centreOf('.resize-handle')
+  const before = await widthOfGroup(1)
+  await drag(edge, { ...edge, x: edge.x + 60 })
+  await vi.waitFor(async () => expect(Math.abs((await widthOfGroup(1)) - (before - 60))).toBeLessThan(4))
+
+  await pressWithCtrl('w')
+  await expectStrips('My Day*', 'Baltic*')
+  await pressWithCtrl('[')
+  await expectStrips('My Day*', 'Baltic, Crete*')
+  const width = await widthOfGroup(1)
+
+  await application.restart()
+  await expectStrips('My Day*', 'Baltic, Crete*')
+  expect(Math.abs((await widthOfGroup(1)) - width)).toBeLessThan(4)
+})
