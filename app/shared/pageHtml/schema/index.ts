@@ -12,6 +12,7 @@ import { GithubLink, GithubSearch, JiraIssue, JiraLink, JiraSearch, LinearLink, 
 import { ListItem, TaskItemContent } from './lists'
 import { Code, Diff, Highlight, Kbd, Link } from './marks'
 import { Autocomplete, InlineDocumentLink, InlineEvent, TemplatePicker } from './mentions'
+import { Paragraph } from './paragraph'
 import { Table } from './table'
 
 export * from './blockId'
@@ -20,11 +21,13 @@ export * from './issues'
 export * from './lists'
 export * from './marks'
 export * from './mentions'
+export * from './paragraph'
 export * from './storedAttributes'
 export * from './table'
 
 /** What the engine's starter set must leave out, because the page schema has a definition of its own. */
 export const starterKitSchema: Partial<StarterKitOptions> = {
+  paragraph: false,
   heading: false,
   hardBreak: false,
   listItem: false,
@@ -52,6 +55,7 @@ export const pageExtensions: Extensions = [
   LinearSearch,
   LinearLink,
   StarterKit.configure(starterKitSchema),
+  Paragraph,
   ListItem,
   Heading,
   Table,
