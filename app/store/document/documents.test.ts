@@ -97,7 +97,7 @@ test('typing and a change from elsewhere are joined, in the window and in the da
 
   const fromDisk = storedPage('plan', { content: '<p>a</p><p>b</p><p>c</p>', updatedAt: '2024-01-02T00:00:00.000Z' })
   database.put('home', 'documents', fromDisk)
-  await documents.indexedDBUpdate([fromDisk])
+  documents.indexedDBUpdate([fromDisk])
   expect(documents.byId('plan')?.content).toBe('<p>a typed</p><p>b</p><p>c</p>')
 
   await vi.advanceTimersByTimeAsync(500)
@@ -132,7 +132,7 @@ test('another vault gets neither late pages nor late changes of the former one',
   await vi.advanceTimersByTimeAsync(0)
   await useVaultStore().activate('work')
   release()
-  await documents.indexedDBUpdate([storedPage('b', { title: 'changed' })])
+  documents.indexedDBUpdate([storedPage('b', { title: 'changed' })])
   await vi.advanceTimersByTimeAsync(5000)
 
   expect(documents.list.filter(page => !page.dailyDoc).map(page => page.id)).toEqual(['w'])

@@ -73,7 +73,7 @@ export function createPageReceiving(
     }
   }
 
-  async function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): Promise<void> {
+  function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): void {
     const vaultId = useVaultStore().activeVaultId
     const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
     const taken = received.map(page => take(readStoredPage(page)))
