@@ -4,7 +4,7 @@ import { pageSchema, readPageHtml, writePageHtml, type MarkupNode } from '.'
 import { pageFixtures } from './fixtures'
 
 function parseMarkup(html: string): MarkupNode {
-  return parseHTML(`<html><body>${html}</body></html>`).document.body as unknown as MarkupNode
+  return parseHTML(`<html><body>${html}</body></html>`).document.body
 }
 
 function readAndWrite(html: string): string {
