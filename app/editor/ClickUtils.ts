@@ -1,0 +1,24 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { EditorContext } from './EditorContext'
+
+/** Tells the phone's editor of every tap. */
+export function createClickUtils({ services: { events } }: EditorContext) {
+  return Extension.create({
+    name: 'clickUtils',
+    priority: 1,
+
+    addProseMirrorPlugins: () => [
+      new Plugin({
+        key: new PluginKey('clickUtils'),
+        props: {
+          handleClick(_view, _position, event) {
+            events.emit('editor:focus-mobile', event)
+            events.emit('editor:scroll-mobile', event)
+            return false
+          },
+        },
+      }),
+    ],
+  })
+}

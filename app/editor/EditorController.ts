@@ -1,0 +1,222 @@
+import { EditorState } from '@tiptap/pm/state'
+import { Editor } from '@tiptap/vue-3'
+import { debounce } from 'lodash-es'
+import { EditorType } from '@/shared/constants'
+import { writePageHtml } from '@/shared/pageHtml'
+import type { PageHtml } from '@/shared/records'
+import { FLUSH_EDITORS, useRootStore } from '@/store'
+import { mergeContent } from '@/store/document/mergeContent'
+import { changeDocumentTo } from './content/changeDocumentTo'
+import { parsePage } from './content/parsePage'
+import { defaultEditorConfig } from './EditorConfig'
+import type { EditorContext } from './EditorContext'
+import { editorExtensionRegistry } from './editorExtensionRegistry'
+import { EditorUtils, type FocusTarget } from './EditorUtils'
+
+const QUIET = 250
+const LONGEST_WAIT = 1500
+
+/** Owns one editor: makes it of the registered extensions, reports what is typed, and keeps account of the focus. */
+export class EditorController {
+  isReady = false
+  /** A person works in it. True until what they typed last has been reported. */
+  isInUse = false
+  readonly editor: Editor
+  readonly utils: EditorUtils
+  /** What the editor reported or was given last. What differs from it was typed here since. */
+  private agreed: PageHtml
+  private hasNews = false
+  private readonly report = debounce(() => this.emitContent(), QUIET, { leading: true, maxWait: LONGEST_WAIT })
+  private readonly stopListening: () => void
+
+  constructor(
+    html: PageHtml,
+    readonly context: EditorContext,
+    readonly type: EditorType,
+  ) {
+    context.type = type
+    context.config = { ...defaultEditorConfig(), ...context.config }
+    this.agreed = html
+    this.editor = this.createEditor(html)
+    this.editor.storage.groupId = { value: context.groupId }
+    this.utils = new EditorUtils(this.editor, context)
+    context.utils = this.utils
+    this.stopListening = this.listen()
+    context.mount(this.editor)
+  }
+
+  private createEditor(html: PageHtml): Editor {
+    const { context } = this
+    const editor = new Editor({
+      element: null,
+      editable: context.config.editable,
+      extensions: this.createExtensions(),
+      autofocus: context.autofocusPosition || false,
+      injectCSS: false,
+      enableCoreExtensions: { delete: false },
+      onCreate: () => this.onCreate(),
+      onUpdate: () => this.onUpdate(),
+      onTransaction: () => context.onTransaction?.(this.editor),
+      onSelectionUpdate: () => this.onSelectionUpdate(),
+      onFocus: () => this.onFocus(),
+      onBlur: () => this.onBlur(),
+      onDestroy: () => context.onDestroy.forEach(cleanUp => cleanUp()),
+    })
+    editor.view.updateState(EditorState.create({ doc: parsePage(html, editor.schema) }))
+    return editor
+  }
+
+  private createExtensions() {
+    return editorExtensionRegistry
+      .filter(({ type }) => type === EditorType.BASIC || type === this.type)
+      .flatMap(descriptor => descriptor.createInstance(this.context))
+  }
+
+  // What is typed
+
+  private onCreate(): void {
+    this.isReady = true
+    this.context.emit('create')
+    this.context.onCreate?.(this.editor)
+  }
+
+  private onUpdate(): void {
+    this.hasNews = true
+    this.report()
+  }
+
+  private emitContent(): void {
+    this.hasNews = false
+    this.agreed = writePageHtml(this.editor.state.doc)
+    this.context.emit('update:html', this.agreed, this.context.documentId)
+  }
+
+  /** Reports at once what is waiting for its moment. */
+  flush(): void {
+    if (this.hasNews) this.report.flush()
+  }
+
+  // Content from outside
+
+  /** The caret and the undo history stay; what was typed meanwhile is joined with it. */
+  updateContent(html: PageHtml, emitUpdate = false): void {
+    if (html === this.agreed) return
+    const hadNews = this.hasNews
+    const content = hadNews ? mergeContent(this.agreed, writePageHtml(this.editor.state.doc), html) : html
+    this.agreed = html
+
+    const { state, view } = this.editor
+    const transaction = state.tr.setMeta('addToHistory', false).setMeta('preventUpdate', true)
+    changeDocumentTo(transaction, parsePage(content, state.schema))
+    if (transaction.docChanged) view.dispatch(transaction)
+    if (emitUpdate || (hadNews && content !== html)) this.onUpdate()
+  }
+
+  /** Turns to other content: undo cannot go back past it. */
+  resetEditorContent(html: PageHtml, emitUpdate = false): void {
+    this.flush()
+    this.agreed = html
+    const { state, view, schema } = this.editor
+    view.updateState(EditorState.create({ doc: parsePage(html, schema), plugins: state.plugins }))
+    if (emitUpdate) this.onUpdate()
+  }
+
+  /** Shows another page. What was typed in the last one is reported for that one. */
+  turnTo(documentId: string | null, html: PageHtml): void {
+    const { config, pageEvents } = this.context
+    this.flush()
+    this.context.documentId = documentId
+    for (const name of ['image', 'autocomplete', 'keyboardUtils'] as const) config[name] = { documentId }
+    pageEvents.follow(documentId)
+    this.resetEditorContent(html)
+  }
+
+  setEditable(isEditable: boolean): void {
+    this.context.config.editable = isEditable
+    this.utils.setEditable(isEditable)
+  }
+
+  shouldShowBubbleMenu(): boolean {
+    return ![...this.context.bubbleMenuExceptions].some(name => this.editor.isActive(name))
+  }
+
+  // Focus
+
+  get lastFocusPosition(): number {
+    return this.editor.storage.lastFocusPosition.value
+  }
+  set lastFocusPosition(position: number) {
+    if (this.isReady) this.context.onPositionChange?.(position)
+    this.utils.setLastFocusPosition(position)
+  }
+
+  private onSelectionUpdate(): void {
+    this.context.onSelectionUpdate?.(this.editor)
+    this.lastFocusPosition = this.editor.state.selection.from
+  }
+
+  private onFocus(): void {
+    const { events, shortcutsManager } = this.context.services
+    const { mutations } = useRootStore()
+    this.isInUse = true
+    if (this.context.config.editable) mutations.editorFocused(true)
+    mutations.userForcedBlur(false)
+    shortcutsManager.disableNamespace('editor-inactive')
+    events.emit('editor:isFocused')
+  }
+
+  private onBlur(): void {
+    const { events, shortcutsManager } = this.context.services
+    this.flush()
+    this.isInUse = false
+    if (this.context.config.editable) useRootStore().mutations.editorFocused(false)
+    shortcutsManager.enableNamespace('editor-inactive')
+    this.utils.setLastFocusPosition(this.editor.state.selection.anchor)
+    events.emit('editor:isBlurred')
+  }
+
+  focusHandler = (position?: number): void => {
+    if (useRootStore().editorFocused) return
+    this.utils.focusEditor((position || this.lastFocusPosition || 'start') satisfies FocusTarget)
+  }
+
+  blurHandler = (): void => {
+    if (useRootStore().editorFocused) this.utils.blurEditor()
+  }
+
+  blurEditor = (): void => this.editor.view.dom.blur()
+
+  private listen(): () => void {
+    const { context, utils } = this
+    const { events } = context.services
+    const inActiveGroup = (act: () => unknown) => () => void (utils.isInActiveTab && act())
+    const stops = [
+      events.on<string | undefined>(FLUSH_EDITORS, pageId => {
+        if (pageId === undefined || pageId === context.documentId) this.flush()
+      }),
+      events.on<{ id: string }>('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
+      events.on('editor:focus', this.focusHandler),
+      events.on('editor:blur', this.blurHandler),
+      events.on('editor:tab-group-blur', this.blurEditor),
+      events.on(
+        `assistant:summary-${context.groupId}`,
+        inActiveGroup(() => utils.assistant?.makeSummary()),
+      ),
+      events.on(
+        `assistant:mermaid-${context.groupId}`,
+        inActiveGroup(() => utils.assistant?.makeMermaid()),
+      ),
+    ]
+    return () => stops.forEach(stop => stop())
+  }
+
+  destroy(): void {
+    // An element that goes with the focus is told nothing of it.
+    if (this.isInUse) this.onBlur()
+    this.flush()
+    this.report.cancel()
+    this.stopListening()
+    this.context.pageEvents.stop()
+    this.editor.destroy()
+  }
+}

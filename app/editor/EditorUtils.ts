@@ -1,0 +1,173 @@
+import type { Editor } from '@tiptap/vue-3'
+import type { Node } from '@tiptap/pm/model'
+import { NodeSelection, Selection } from '@tiptap/pm/state'
+import { CellSelection } from '@tiptap/pm/tables'
+import { useTabsStore } from '@/store'
+import type { EditorContext } from './EditorContext'
+
+/** What the assistant does in a page. */
+export interface EditorAssistantActions {
+  makeSummary(): unknown
+  makeMermaid(): unknown
+}
+
+declare module '@/services' {
+  interface AppServices {
+    /** There once the assistant is. */
+    createEditorAssistant?(editor: Editor, context: EditorContext): EditorAssistantActions
+  }
+}
+
+export type FocusTarget = number | 'start' | 'end'
+export type FoundNode = { child: Node; pos: number } | { child: null; pos: null }
+
+/** A caret has no place in these: the focus selects them. */
+const selectedAsAWhole = ['image', 'mermaid-component', 'jira-issue']
+
+/** Focuses one editor, finds nodes in its page and tells what is selected. */
+export class EditorUtils {
+  readonly assistant?: EditorAssistantActions
+
+  constructor(
+    readonly editor: Editor,
+    readonly context: EditorContext,
+  ) {
+    this.assistant = context.services.createEditorAssistant?.(editor, context)
+  }
+
+  /** Two groups can show pages; what asks for "the editor" means the one in use. */
+  get isInActiveTab(): boolean {
+    return this.context.groupId === useTabsStore().activeTabGroupId
+  }
+
+  private get mayAct(): boolean {
+    return !this.editor.isDestroyed && (this.isInActiveTab || this.context.services.utils.isMobile)
+  }
+
+  // Focus
+
+  focusEditor(target: FocusTarget): void {
+    if (!this.mayAct) return
+    this.context.nextTick(() => {
+      if (!this.editor.isDestroyed) this.focusNow(target)
+    })
+  }
+
+  private focusNow(target: FocusTarget): void {
+    const { doc } = this.editor.state
+    if (target === 'end') return this.select(Selection.atEnd(doc))
+
+    const position = target === 'start' ? 0 : Math.min(target, doc.content.size)
+    const node = doc.nodeAt(position)
+    if (node && selectedAsAWhole.includes(node.type.name)) return this.select(NodeSelection.create(doc, position))
+    const start = target === 'start' ? 1 : position
+    this.select(Selection.near(doc.resolve(start)), target === 'start' || node !== null)
+  }
+
+  private select(selection: Selection, shouldScroll = true): void {
+    const { state, view } = this.editor
+    const transaction = state.tr.setSelection(selection)
+    view.dispatch(shouldScroll ? transaction.scrollIntoView() : transaction)
+    view.focus()
+  }
+
+  blurEditor(): void {
+    if (this.mayAct) this.editor.view.dom.blur()
+  }
+
+  focusEditorAtCoords(x: number, y: number): void {
+    if (!this.mayAct) return
+    const position = this.editor.view.posAtCoords({ left: x, top: y })
+    this.focusEditor(position?.pos ?? 'end')
+  }
+
+  focusTask(taskId: string): void {
+    const position = this.isInActiveTab ? this.findTaskPosById(taskId) : null
+    if (position !== null) this.select(NodeSelection.create(this.editor.state.doc, position))
+  }
+
+  focusHeading(id: string): void {
+    if (!id || id === 'title') return
+    const position = this.findTaskPosById(id)
+    if (position !== null) this.scrollToTop(position)
+    this.focusNow(position || 'start')
+  }
+
+  private scrollToTop(position: number): void {
+    const { dom } = this.editor.view
+    const heading = this.editor.view.nodeDOM(position)
+    const wrapper = dom.closest('#editor-wrapper')
+    if (wrapper && heading instanceof HTMLElement) wrapper.scrollTop = heading.offsetTop
+  }
+
+  setLastFocusPosition(position: number): void {
+    this.editor.storage.lastFocusPosition.value = position
+  }
+
+  // Finding
+
+  /** Where the text is written for the first time. It is given in lower case. */
+  findTextPosition(text: string): number | null {
+    let found: number | null = null
+    this.editor.state.doc.descendants((node, pos) => {
+      const index = found === null && node.isText ? node.text!.toLowerCase().indexOf(text) : -1
+      if (index >= 0) found = pos + index
+      return found === null
+    })
+    return found
+  }
+
+  /** Looks at the outermost blocks only; of several the last one counts. */
+  findNode(doc: Node | null | undefined, predicate: (node: Node) => boolean): FoundNode {
+    let found: FoundNode = { child: null, pos: null }
+    doc?.forEach((child, pos) => {
+      if (predicate(child)) found = { child, pos }
+    })
+    return found
+  }
+
+  findEntityPos(predicate: (node: Node) => boolean): FoundNode {
+    return this.findNode(this.editor.state.doc, predicate)
+  }
+
+  findMultiple(doc: Node, predicate: (node: Node) => boolean): { child: Node; pos: number }[] {
+    const found: { child: Node; pos: number }[] = []
+    doc.descendants((child, pos) => void (predicate(child) && found.push({ child, pos })))
+    return found
+  }
+
+  findChildrenByAttr(doc: Node, predicate: (attributes: Node['attrs']) => boolean): { node: Node; pos: number }[] {
+    return this.findMultiple(doc, node => predicate(node.attrs)).map(({ child, pos }) => ({ node: child, pos }))
+  }
+
+  findTaskPosById(id: string): number | null {
+    return this.findMultiple(this.editor.state.doc, node => node.attrs.id === id)[0]?.pos ?? null
+  }
+
+  // Selection
+
+  isCellSelection(selection: Selection): boolean {
+    return selection instanceof CellSelection
+  }
+
+  isNodeFocused(typeName: string): boolean {
+    const { doc, selection } = this.editor.state
+    return selection.to - selection.from === 1 && doc.nodeAt(selection.from)?.type.name === typeName
+  }
+
+  getFocusedNode(): Node | null {
+    const { doc, selection } = this.editor.state
+    return doc.nodeAt(selection.from) ?? doc.nodeAt(selection.to)
+  }
+
+  /** For keys that act on a selected node and otherwise are somebody else's. */
+  executeOnFocusedNodeOfType(typeName: string, act: (node: Node) => void): boolean {
+    const node = this.isNodeFocused(typeName) ? this.getFocusedNode() : null
+    if (node) act(node)
+    return node !== null
+  }
+
+  setEditable(isEditable: boolean): void {
+    this.editor.setEditable(isEditable, false)
+  }
+}

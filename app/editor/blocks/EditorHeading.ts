@@ -1,0 +1,16 @@
+import { Heading } from '@tiptap/extension-heading'
+
+/** Backspace at the start of a heading takes the heading away before it touches the text. */
+export const EditorHeading = Heading.extend({
+  addKeyboardShortcuts() {
+    const { editor, name } = this
+    return {
+      ...this.parent?.(),
+      Backspace: () => {
+        const { $from, empty } = editor.state.selection
+        const isAtStart = empty && $from.parent.type.name === name && $from.parentOffset === 0
+        return isAtStart && editor.commands.setParagraph()
+      },
+    }
+  },
+})

@@ -1,0 +1,94 @@
+import type { Fragment, Node } from '@tiptap/pm/model'
+import { Slice } from '@tiptap/pm/model'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { diffIndices } from 'node-diff3'
+
+/**
+ * Turns the document into another one by changing only what differs: the caret stays in its words, and what did not
+ * change is not drawn again.
+ */
+export function changeDocumentTo(transaction: Transaction, target: Node): void {
+  const { selection } = transaction
+  changeChildren(transaction, transaction.doc, target, 0)
+  if (!transaction.doc.eq(target)) transaction.replaceWith(0, transaction.doc.content.size, target.content)
+
+  // Text that appears right at the caret comes after it.
+  if (!(selection instanceof TextSelection)) return
+  const [anchor, head] = [selection.anchor, selection.head].map(position => transaction.mapping.map(position, -1))
+  transaction.setSelection(TextSelection.between(transaction.doc.resolve(anchor!), transaction.doc.resolve(head!)))
+}
+
+/** From the last to the first, so that the positions of the others stay right. */
+function changeChildren(transaction: Transaction, before: Node, after: Node, start: number): void {
+  const offsets = offsetsOf(before.content, start)
+  for (const { from, to, replacement } of findChanges(before.content, after.content).reverse()) {
+    const isVersionOfSameNodes = to - from === replacement.length
+    if (isVersionOfSameNodes) {
+      for (let index = to - 1; index >= from; index--) {
+        changeNode(transaction, before.child(index), replacement[index - from]!, offsets[index]!)
+      }
+    } else {
+      transaction.replaceWith(offsets[from]!, offsets[to]!, replacement)
+    }
+  }
+}
+
+function changeNode(transaction: Transaction, before: Node, after: Node, position: number): void {
+  if (before.eq(after)) return
+  if (before.type !== after.type || before.isLeaf) {
+    transaction.replaceWith(position, position + before.nodeSize, after)
+    return
+  }
+  if (before.isTextblock) changeText(transaction, before, after, position + 1)
+  else changeChildren(transaction, before, after, position + 1)
+  if (!before.hasMarkup(after.type, after.attrs)) transaction.setNodeMarkup(position, undefined, after.attrs)
+}
+
+function changeText(transaction: Transaction, before: Node, after: Node, start: number): void {
+  const from = before.content.findDiffStart(after.content)
+  const end = before.content.findDiffEnd(after.content)
+  if (from === null || end === null) return
+
+  // In "aa" and "aaa" both searches find the same letters.
+  const overlap = Math.max(0, from - Math.min(end.a, end.b))
+  const slice = new Slice(after.content.cut(from, end.b + overlap), 0, 0)
+  transaction.replace(start + from, start + end.a + overlap, slice)
+}
+
+interface Change {
+  /** The children that go, from the first to before the last. */
+  from: number
+  to: number
+  replacement: Node[]
+}
+
+function findChanges(before: Fragment, after: Fragment): Change[] {
+  const shorter = Math.min(before.childCount, after.childCount)
+  let first = 0
+  while (first < shorter && before.child(first).eq(after.child(first))) first++
+  let last = 0
+  while (
+    last < shorter - first &&
+    before.child(before.childCount - 1 - last).eq(after.child(after.childCount - 1 - last))
+  ) {
+    last++
+  }
+
+  const middle = (fragment: Fragment) => fragment.content.slice(first, fragment.childCount - last)
+  const [old, next] = [middle(before), middle(after)]
+  return diffIndices(old.map(textOf), next.map(textOf)).map(({ buffer1, buffer2 }) => ({
+    from: first + buffer1[0],
+    to: first + buffer1[0] + buffer1[1],
+    replacement: next.slice(buffer2[0], buffer2[0] + buffer2[1]),
+  }))
+}
+
+function textOf(node: Node): string {
+  return JSON.stringify(node.toJSON())
+}
+
+function offsetsOf(fragment: Fragment, start: number): number[] {
+  const offsets = [start]
+  fragment.forEach(node => offsets.push(offsets.at(-1)! + node.nodeSize))
+  return offsets
+}

@@ -1,0 +1,100 @@
+import {
+  combineTransactionSteps,
+  Extension,
+  findChildrenInRange,
+  getChangedRanges,
+  type NodeWithPos,
+} from '@tiptap/core'
+import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { blockIdAttribute } from '@/shared/pageHtml'
+import { createPastedIds } from './pastedIds'
+
+export interface UniqueIdOptions {
+  attributeName: string
+  /** The nodes that have ids. */
+  types: string[]
+  generateID(): string
+  /** A change for which this says no gives nobody an id. */
+  filterTransaction: ((transaction: Transaction) => boolean) | null
+}
+
+/** Gives blocks an id that stays with them, and copies of them one of their own. */
+export const UniqueId = Extension.create<UniqueIdOptions>({
+  name: 'uniqueID',
+  priority: 10_000,
+
+  addOptions: () => ({
+    attributeName: 'id',
+    types: [],
+    generateID: () => crypto.randomUUID(),
+    filterTransaction: null,
+  }),
+
+  addGlobalAttributes() {
+    return [{ types: this.options.types, attributes: { [this.options.attributeName]: blockIdAttribute } }]
+  },
+
+  /** Undoing must not take back what the person never did. */
+  onCreate() {
+    const { state, view } = this.editor
+    const transaction = state.tr.setMeta('addToHistory', false)
+    state.doc.descendants((node, pos) => {
+      if (isWithoutId(node, this.options)) giveId(transaction, pos, this.options)
+    })
+    if (transaction.docChanged) view.dispatch(transaction)
+  },
+
+  addProseMirrorPlugins() {
+    const { options } = this
+    return [
+      new Plugin({
+        key: new PluginKey('uniqueID'),
+        appendTransaction: (transactions, before, after) => renewIds(transactions, before, after, options),
+        ...createPastedIds(options),
+      }),
+    ]
+  },
+})
+
+type IdOptions = Pick<UniqueIdOptions, 'attributeName' | 'types' | 'generateID' | 'filterTransaction'>
+
+function renewIds(
+  transactions: readonly Transaction[],
+  before: EditorState,
+  after: EditorState,
+  options: IdOptions,
+): Transaction | null {
+  const { types, attributeName, filterTransaction } = options
+  if (!transactions.some(({ docChanged }) => docChanged) || before.doc.eq(after.doc)) return null
+  if (filterTransaction && !transactions.every(filterTransaction)) return null
+
+  const change = combineTransactionSteps(before.doc, [...transactions])
+  const nodes = getChangedRanges(change).flatMap(({ newRange }) =>
+    findChildrenInRange(after.doc, newRange, ({ type }) => types.includes(type.name)),
+  )
+  const repeated = repeatedIds(nodes, attributeName)
+  const toOldDocument = change.mapping.invert()
+
+  const transaction = after.tr
+  for (const { pos } of nodes) {
+    // An id that was given a moment ago counts: changed ranges can overlap.
+    const id: unknown = transaction.doc.nodeAt(pos)?.attrs[attributeName]
+    const isRepeated = repeated.has(id) && toOldDocument.mapResult(pos).deleted
+    if (id === null || isRepeated) giveId(transaction, pos, options)
+  }
+  return transaction.docChanged ? transaction : null
+}
+
+function repeatedIds(nodes: readonly NodeWithPos[], attributeName: string): Set<unknown> {
+  const byPosition = new Map(nodes.map(({ node, pos }) => [pos, node.attrs[attributeName] as unknown]))
+  const ids = [...byPosition.values()].filter(id => id !== null)
+  return new Set(ids.filter((id, index) => ids.indexOf(id) !== index))
+}
+
+function isWithoutId(node: NodeWithPos['node'], { types, attributeName }: IdOptions): boolean {
+  return types.includes(node.type.name) && node.attrs[attributeName] === null
+}
+
+function giveId(transaction: Transaction, pos: number, { attributeName, generateID }: IdOptions): void {
+  transaction.setNodeAttribute(pos, attributeName, generateID())
+}

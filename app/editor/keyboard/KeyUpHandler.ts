@@ -1,0 +1,26 @@
+import { Extension } from '@tiptap/core'
+import { Plugin, PluginKey, Selection } from '@tiptap/pm/state'
+import type { EditorContext } from '../EditorContext'
+
+/** The arrow up at the very start of the page leaves it. */
+export function createKeyUpHandler(context: EditorContext) {
+  return Extension.create({
+    name: 'keyUpHandler',
+    priority: 999_999_999,
+
+    addProseMirrorPlugins: () => [
+      new Plugin({
+        key: new PluginKey('key-handler'),
+        props: {
+          handleKeyDown({ state: { doc, selection } }, event) {
+            if (event.key !== 'ArrowUp' || !selection.eq(Selection.atStart(doc)) || !selection.empty) return false
+            event.preventDefault()
+            event.stopPropagation()
+            context.emit('keyUp')
+            return true
+          },
+        },
+      }),
+    ],
+  })
+}

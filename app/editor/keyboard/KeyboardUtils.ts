@@ -1,0 +1,71 @@
+import { Extension, type Editor } from '@tiptap/core'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { TASK_NODE } from '@/shared/pageHtml'
+import { useRootStore } from '@/store'
+import type { EditorContext } from '../EditorContext'
+import { joinLineBefore } from '../lists/joinLineBefore'
+import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
+import { moveBlock } from './moveBlock'
+import { moveSelectionToNewPage } from './moveSelectionToNewPage'
+
+declare module '@tiptap/core' {
+  interface Storage {
+    /** The menu behind "/"; there are editors without it. */
+    autocomplete?: { value?: { isActive: boolean } }
+  }
+}
+
+const THIRD_BUTTON = 2
+
+/** The editor's own keys that belong to no single kind of block. */
+export function createKeyboardUtils(context: EditorContext) {
+  const { events, entities } = context.services
+
+  function leaveEditor(editor: Editor): boolean {
+    if (editor.storage.autocomplete?.value?.isActive) return false
+    events.emit('editor:blur')
+    useRootStore().mutations.userForcedBlur(true)
+    return true
+  }
+
+  function makeTasks(editor: Editor): boolean {
+    if (!editor.schema.nodes[TASK_NODE]) return false
+    if (!editor.state.selection.empty) return convertSelectionToTasks(editor)
+    return editor.commands.insertContent(entities.task.createTaskHtml(crypto.randomUUID()))
+  }
+
+  return Extension.create({
+    name: 'keyboardUtils',
+
+    addKeyboardShortcuts() {
+      const { editor } = this
+      return {
+        Backspace: () => joinListAbove(editor),
+        'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
+        'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
+        Escape: () => leaveEditor(editor),
+        'Alt-d': () => moveSelectionToNewPage(editor, context),
+        'Alt-t': () => makeTasks(editor),
+      }
+    },
+
+    addProseMirrorPlugins: () => [
+      new Plugin({
+        key: new PluginKey('keyboardUtils'),
+        props: {
+          handleDOMEvents: {
+            // These buttons go back and forth in the window's tabs.
+            mousedown: (_view, event) => void (event.button > THIRD_BUTTON && event.preventDefault()),
+          },
+        },
+      }),
+    ],
+  })
+}
+
+/** At the start of a paragraph right below a list: the text joins the list's last line. */
+function joinListAbove(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
+  return isAtStart && joinLineBefore(editor, $from.before())
+}

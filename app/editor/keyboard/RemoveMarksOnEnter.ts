@@ -1,0 +1,16 @@
+import { Extension } from '@tiptap/core'
+import { leaveMarks } from './leaveMarks'
+
+/** A new line begins without the formatting of the one before. */
+export const RemoveMarksOnEnter = Extension.create({
+  name: 'remove-marks-on-enter',
+
+  addKeyboardShortcuts() {
+    return {
+      Enter: () => {
+        leaveMarks(this.editor)
+        return false
+      },
+    }
+  },
+})

@@ -1,0 +1,8 @@
+import type { Editor } from '@tiptap/core'
+
+/** What is typed next at the caret is plain text. */
+export function leaveMarks({ state, view }: Editor): void {
+  const { empty, $from } = state.selection
+  const marks = state.storedMarks ?? $from.marks()
+  if (empty && marks.length > 0) view.dispatch(state.tr.setStoredMarks([]))
+}

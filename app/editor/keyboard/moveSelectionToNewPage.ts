@@ -1,0 +1,19 @@
+import type { Editor } from '@tiptap/core'
+import type { EditorContext } from '../EditorContext'
+import { selectionToPageContent } from '../selection/selectionToPageContent'
+
+/** The selection becomes a page in the same folder, and a link to it takes its place. */
+export function moveSelectionToNewPage(editor: Editor, { config, services }: EditorContext): boolean {
+  const page = editor.schema.nodes.inlineDocumentLink ? selectionToPageContent(editor) : null
+  if (!page) return false
+
+  const id = crypto.randomUUID()
+  const { projectId } = services.entities.page.byId(config.keyboardUtils?.documentId ?? '') ?? {}
+  void services.entities.page.create({ ...page, id, projectId: projectId ?? null })
+  const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
+  return editor
+    .chain()
+    .focus()
+    .insertContent([link, { type: 'text', text: ' ' }])
+    .run()
+}

@@ -1,0 +1,41 @@
+import { isNodeActive } from '@tiptap/core'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { ListItem } from '@/shared/pageHtml'
+import { createListItemView } from './createListItemView'
+import { joinLineBefore } from './joinLineBefore'
+
+/** A line of a list, with its keys. */
+export const EditorListItem = ListItem.extend({
+  addNodeView: () => createListItemView,
+
+  addKeyboardShortcuts() {
+    const { editor, name } = this
+    return {
+      ...this.parent?.(),
+      Tab: () => isNodeActive(editor.state, name) && editor.chain().command(joinListBefore).sinkListItem(name).run(),
+      'Shift-Tab': () => isNodeActive(editor.state, name) && editor.commands.liftListItem(name),
+      Backspace: () => {
+        const start = startOfLine(editor.state)
+        return start !== null && joinLineBefore(editor, start)
+      },
+    }
+  },
+})
+
+/** A line can only go under one of its own list: the first one takes its list into the list right above. */
+function joinListBefore({ tr }: { tr: Transaction }): boolean {
+  const { $from, empty } = tr.selection
+  const depth = $from.depth - 2
+  if (!empty || $from.parentOffset > 0 || depth < 1 || $from.index(depth) > 0) return true
+
+  const start = $from.before(depth)
+  if (tr.doc.resolve(start).nodeBefore?.type === $from.node(depth).type) tr.join(start)
+  return true
+}
+
+/** The position before the item whose text begins at the caret. */
+function startOfLine({ selection }: EditorState): number | null {
+  const { $from, empty } = selection
+  const isAtStart = empty && $from.parentOffset === 0 && $from.index(-1) === 0
+  return isAtStart && $from.node(-1)?.type.name === 'listItem' ? $from.before(-1) : null
+}

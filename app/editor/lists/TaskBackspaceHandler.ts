@@ -1,0 +1,24 @@
+import { Extension } from '@tiptap/core'
+import { Selection, TextSelection } from '@tiptap/pm/state'
+import { TASK_NODE } from '@/shared/pageHtml'
+
+/** On a phone, Backspace at the start of a task joins it with the line above in one step. */
+export const TaskBackspaceHandler = Extension.create({
+  name: 'taskBackspaceHandler',
+  priority: 1_000_000_000,
+
+  addKeyboardShortcuts() {
+    return {
+      Backspace: () => {
+        const { doc, selection, tr } = this.editor.state
+        const { $from, empty } = selection
+        if (!empty || $from.parentOffset > 0 || $from.parent.type.name !== TASK_NODE) return false
+
+        const before = Selection.findFrom(doc.resolve($from.before()), -1)
+        if (!(before instanceof TextSelection)) return false
+        this.editor.view.dispatch(tr.delete(before.from, $from.pos).scrollIntoView())
+        return true
+      },
+    }
+  },
+})

@@ -1,0 +1,44 @@
+import { markInputRule, markPasteRule } from '@tiptap/core'
+import { Kbd } from '@/shared/pageHtml'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    kbd: {
+      setKbd: () => ReturnType
+      toggleKbd: () => ReturnType
+      unsetKbd: () => ReturnType
+    }
+  }
+}
+
+/** A key of the keyboard, written as "<kbd>Ctrl</kbd>". */
+export const EditorKbd = Kbd.extend({
+  addCommands() {
+    return {
+      setKbd:
+        () =>
+        ({ commands }) =>
+          commands.setMark(this.name),
+      toggleKbd:
+        () =>
+        ({ commands }) =>
+          commands.toggleMark(this.name),
+      unsetKbd:
+        () =>
+        ({ commands }) =>
+          commands.unsetMark(this.name),
+    }
+  },
+
+  addKeyboardShortcuts() {
+    return { 'Mod-^': () => this.editor.commands.toggleKbd() }
+  },
+
+  addInputRules() {
+    return [markInputRule({ find: /(?:^|\s)(<kbd>(.+?)<\/kbd>)$/, type: this.type })]
+  },
+
+  addPasteRules() {
+    return [markPasteRule({ find: /(?:^|\s?)(<kbd>(.+?)<\/kbd>)/g, type: this.type })]
+  },
+})

@@ -1,0 +1,95 @@
+import type { AnyExtension } from '@tiptap/core'
+import { CodeBlock } from '@tiptap/extension-code-block'
+import { Subscript } from '@tiptap/extension-subscript'
+import { Superscript } from '@tiptap/extension-superscript'
+import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { Placeholder } from '@tiptap/extensions'
+import { StarterKit } from '@tiptap/starter-kit'
+import { EditorType } from '@/shared/constants'
+import * as page from '@/shared/pageHtml'
+import { EditorHeading } from './blocks/EditorHeading'
+import { GapCursorFocus } from './blocks/GapCursorFocus'
+import { TrailingNode } from './blocks/TrailingNode'
+import { createClickUtils } from './ClickUtils'
+import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
+import { UniqueId } from './ids/UniqueId'
+import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
+import { createKeyboardUtils } from './keyboard/KeyboardUtils'
+import { createKeyUpHandler } from './keyboard/KeyUpHandler'
+import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
+import { LastFocusPosition } from './LastFocusPosition'
+import { EditorListItem } from './lists/EditorListItem'
+import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
+import { EditorKbd } from './marks/EditorKbd'
+import { createLink } from './marks/EditorLink'
+import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
+import { createTaskItemContent } from './tasks/TaskItemContent'
+
+type Factory = EditorExtensionDescriptor['createInstance']
+
+/** For the editors of whole pages. */
+function full(createInstance: Factory): void {
+  registerEditorExtension({ type: EditorType.FULL, createInstance })
+}
+
+/** For every editor. */
+function basic(createInstance: Factory): void {
+  registerEditorExtension({ type: EditorType.BASIC, createInstance })
+}
+
+/** Also keeps the formatting menu away from the node. */
+function fullWithoutMenu(extension: AnyExtension): void {
+  full(({ bubbleMenuExceptions }) => {
+    bubbleMenuExceptions.add(extension.name)
+    return extension
+  })
+}
+
+/*
+ * The order counts. Of two extensions that want the same key the later one is asked first, and marks are nested in
+ * the stored text as they follow each other here. What is stored has the order of `pageExtensions`.
+ */
+fullWithoutMenu(page.InlineDocumentLink)
+fullWithoutMenu(page.InlineEvent)
+fullWithoutMenu(page.GithubLink)
+fullWithoutMenu(page.GithubSearch)
+full(() => page.InlineKatex)
+full(() => page.BlockKatex)
+fullWithoutMenu(page.MermaidComponent)
+full(createTaskItemContent)
+fullWithoutMenu(page.JiraLink)
+fullWithoutMenu(page.JiraSearch)
+fullWithoutMenu(page.LinearSearch)
+fullWithoutMenu(page.LinearLink)
+basic(createKeyUpHandler)
+basic(({ config }) => StarterKit.configure(config.starterKit))
+basic(() => page.Paragraph)
+basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
+basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
+basic(() => GapCursorFocus)
+basic(() => EditorHeading)
+basic(() => TrailingNode)
+full(({ config }) => [page.Table.configure(config.table), TableRow, TableHeader, TableCell])
+full(() => page.Code)
+full(({ config, bubbleMenuExceptions }) => {
+  bubbleMenuExceptions.add(CodeBlock.name)
+  return CodeBlock.configure(config.codeblock)
+})
+basic(({ config }) => UniqueId.configure(config.uniqueId))
+basic(({ config }) => page.Highlight.configure(config.highlight))
+basic(() => LastFocusPosition)
+fullWithoutMenu(page.Youtube)
+basic(createLink)
+basic(() => Subscript)
+basic(() => Superscript)
+full(() => page.Image)
+full(() => page.ImageComponent)
+basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
+basic(() => page.Autocomplete)
+basic(createClickUtils)
+basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), KeyboardCatchall])
+full(() => page.TemplatePicker)
+fullWithoutMenu(page.JiraIssue)
+basic(() => EmptyLinePasteHandler)
+full(() => EditorKbd)
+full(() => page.Diff)

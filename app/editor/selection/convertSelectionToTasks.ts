@@ -1,0 +1,16 @@
+import type { Editor } from '@tiptap/core'
+import { TASK_NODE } from '@/shared/pageHtml'
+
+const entered = ['bulletList', 'orderedList', 'listItem']
+const converted = ['paragraph', 'heading']
+
+/** Every selected line with text becomes a task where it stands; the tasks themselves see to it that they get a list. */
+export function convertSelectionToTasks(editor: Editor): true {
+  const { doc, selection, schema, tr } = editor.state
+  doc.nodesBetween(selection.from, selection.to, (node, pos) => {
+    if (converted.includes(node.type.name) && node.textContent) tr.setNodeMarkup(pos, schema.nodes[TASK_NODE])
+    return entered.includes(node.type.name)
+  })
+  if (tr.docChanged) editor.view.dispatch(tr.scrollIntoView())
+  return true
+}

@@ -1,0 +1,34 @@
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { writePageHtml } from '@/shared/pageHtml'
+import type { PageHtml } from '@/shared/records'
+
+const LONGEST_TITLE = 60
+const titled = ['heading', 'paragraph', 'bulletList', 'orderedList', 'table']
+
+/** What is selected, as a page of its own: its first text block gives the title. */
+export function selectionToPageContent({ state }: Editor): { title: string; content: PageHtml } | null {
+  const { from, to, empty } = state.selection
+  if (empty) return null
+
+  const selected = state.doc.cut(from, to)
+  const source = selected.children.find(node => titled.includes(node.type.name) && node.textContent)
+  const content = writePageHtml(selected)
+  if (!source) return { title: '', content }
+
+  const text = titleTextOf(source)
+  const title = text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text
+  return { title: title.trim(), content: withoutPlainHeading(content, source) }
+}
+
+function titleTextOf(node: Node): string {
+  const isMadeOfRows = node.type.name !== 'heading' && node.type.name !== 'paragraph'
+  return (isMadeOfRows ? node.firstChild! : node).textContent
+}
+
+/** A heading that became the title is not repeated, unless its formatting would be lost with it. */
+function withoutPlainHeading(content: PageHtml, node: Node): PageHtml {
+  const isPlain = node.children.every(({ isText, marks }) => isText && marks.length === 0)
+  if (node.type.name !== 'heading' || !isPlain) return content
+  return content.replace(writePageHtml(node.type.schema.topNodeType.create(null, node)), '')
+}

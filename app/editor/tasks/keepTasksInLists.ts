@@ -1,0 +1,38 @@
+import { combineTransactionSteps, getChangedRanges } from '@tiptap/core'
+import { NodeRange } from '@tiptap/pm/model'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { TASK_NODE } from '@/shared/pageHtml'
+
+/**
+ * A task is the first line of a list item: anywhere else it would be read back as plain text. Wherever an edit puts
+ * one down without a list it gets one, and those that follow each other share it.
+ */
+export function keepTasksInLists(): Plugin {
+  return new Plugin({
+    key: new PluginKey('taskPlacement'),
+    appendTransaction(transactions, before, { doc, tr }) {
+      if (!transactions.some(({ docChanged }) => docChanged)) return null
+      const positions = new Set<number>()
+      for (const { newRange } of getChangedRanges(combineTransactionSteps(before.doc, [...transactions]))) {
+        doc.nodesBetween(newRange.from, newRange.to, (node, pos, parent) => {
+          if (node.type.name === TASK_NODE && parent?.type.name !== 'listItem') positions.add(pos)
+          return !node.isTextblock
+        })
+      }
+      if (positions.size === 0) return null
+      for (const position of [...positions].sort((a, b) => b - a)) putIntoList(tr, position, positions)
+      return tr
+    },
+  })
+}
+
+function putIntoList(transaction: Transaction, start: number, positions: ReadonlySet<number>): void {
+  const { bulletList, listItem } = transaction.doc.type.schema.nodes
+  const $start = transaction.doc.resolve(start)
+  const end = start + $start.nodeAfter!.nodeSize
+  const range = new NodeRange($start, transaction.doc.resolve(end), $start.depth)
+  transaction.wrap(range, [{ type: bulletList! }, { type: listItem! }])
+
+  const sizeOfWrapping = 4
+  if (positions.has(end)) transaction.join(end + sizeOfWrapping)
+}

@@ -1,0 +1,63 @@
+import type { Editor } from '@tiptap/core'
+import type { Attrs } from '@tiptap/pm/model'
+import type { Command } from '@tiptap/pm/state'
+import { TASK_NODE } from '@/shared/pageHtml'
+import { leaveMarks } from '../keyboard/leaveMarks'
+import { changeTask } from './changeTask'
+import type { TaskTracking } from './taskTracking'
+
+/** Page, list, item, task. */
+const DEPTH_IN_TOP_LIST = 3
+
+/** The keys in a task. Where the caret is in none, they belong to others. */
+export function createTaskKeys(editor: Editor, tracking: TaskTracking): Record<string, () => boolean> {
+  const inTask = (act: () => boolean) => () => editor.state.selection.$from.parent.type.name === TASK_NODE && act()
+
+  function toggle(): boolean {
+    const { $from } = editor.state.selection
+    changeTask(editor, $from.before(), { completed: !$from.parent.attrs.completed })
+    return true
+  }
+
+  /** An empty line ends the list; in a list within another one it is one more task. */
+  function enter(): boolean {
+    const { $from } = editor.state.selection
+    if ($from.parent.content.size === 0 && $from.depth === DEPTH_IN_TOP_LIST) return leaveList()
+    leaveMarks(editor)
+    splitTask(editor.state, editor.view.dispatch)
+    tracking.created()
+    return true
+  }
+
+  function leaveList(): boolean {
+    return editor.chain().setParagraph().liftListItem('listItem').run()
+  }
+
+  /** First the task goes; the same key then does to the line what it does in any list. */
+  function backspace(): boolean {
+    const { empty, $from } = editor.state.selection
+    if (!empty || $from.parentOffset > 0) return false
+    tracking.deleted()
+    if (editor.commands.undoInputRule()) return true
+    editor.commands.setParagraph()
+    return false
+  }
+
+  return {
+    'Mod-Shift-x': inTask(toggle),
+    Enter: inTask(enter),
+    Backspace: inTask(backspace),
+    'Shift-Tab': inTask(() => editor.state.selection.$from.depth === DEPTH_IN_TOP_LIST && leaveList()),
+  }
+}
+
+/** The new task takes over when it is due, but is a task of its own. */
+const splitTask: Command = ({ tr, selection }, dispatch) => {
+  if (!selection.empty) tr.deleteSelection()
+  const { $from } = tr.selection
+  const { type, attrs } = $from.parent
+  const next: Attrs = { ...attrs, id: null, completed: false, suggestion: null }
+  tr.split($from.pos, 2, [null, { type, attrs: next }])
+  dispatch?.(tr.scrollIntoView())
+  return true
+}

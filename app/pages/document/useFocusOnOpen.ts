@@ -1,0 +1,49 @@
+import { inject, nextTick, onBeforeUnmount, watch, type ComputedRef, type ShallowRef } from 'vue'
+import type { EditorHandle } from '@/editor/EditorHandle'
+import { useServices } from '@/services'
+import type { Document } from '@/shared/records'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { useDocumentStore } from '@/store'
+
+type PageEditor = Readonly<ShallowRef<EditorHandle | null>>
+
+/** Decides where the caret goes: when a page is opened, and when the title or a task sends it here. */
+export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document | null>, focusTab: () => void): void {
+  const { events } = useServices()
+  const tabId = inject(TabInjectionKeys.TAB_ID)!
+  const isActive = inject(TabInjectionKeys.IS_ACTIVE)!
+  const tabData = inject(TabInjectionKeys.TAB_DATA)!
+  const getScrollPosition = inject(TabInjectionKeys.GET_SCROLL_POSITION)!
+  const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
+
+  /** A page that was left with its caret somewhere is shown as it was left. */
+  function smartFocus(): void {
+    if (!isActive.value || !page.value || getScrollPosition('editor')) return
+    focusTab()
+    const { title, content, clip } = page.value
+    const isEmpty = !content || content === '<p></p>'
+    if (!title || (isEmpty && !clip)) events.emit(`focus-title-${tabId}`, 'end')
+    else if (!tabData.value.focus) editor.value?.focusEditor('start')
+  }
+
+  /** A task is asked for when its page is opened, and again while the page is open. */
+  watch(
+    [() => tabData.value.focus, () => editor.value?.editor],
+    async ([taskId, isThere]) => {
+      if (typeof taskId !== 'string' || !isThere) return
+      updateTabData({ focus: null })
+      await nextTick()
+      editor.value?.focusTask(taskId)
+    },
+    { flush: 'post' },
+  )
+
+  const stops = [
+    events.on(`smart-focus-${tabId}`, smartFocus),
+    events.on(`title-keydown-${tabId}`, () => editor.value?.focusEditor('start')),
+    events.on(`page-restore-${tabId}`, () =>
+      editor.value?.clearHistory(useDocumentStore().byId(page.value?.id ?? '')?.content ?? ''),
+    ),
+  ]
+  onBeforeUnmount(() => stops.forEach(stop => stop()))
+}

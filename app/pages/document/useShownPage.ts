@@ -1,0 +1,42 @@
+import { computed, inject, watch, type ComputedRef } from 'vue'
+import { useServices } from '@/services'
+import type { Document } from '@/shared/records'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { pageOfTab } from '@/shell/tabs/tabTitle'
+import { useDocumentStore, useFolderStore } from '@/store'
+
+/** The page of the tab. A tab can be opened for a page that does not exist yet: then it begins here. */
+export function useShownPage(): ComputedRef<Document | null> {
+  const { entities } = useServices()
+  const documents = useDocumentStore()
+  const entityId = inject(TabInjectionKeys.ENTITY_ID)!
+  const tabData = inject(TabInjectionKeys.TAB_DATA)!
+  const page = computed(() => (entityId ? pageOfTab(entityId) : null))
+
+  // Another editor may still hold back what was typed in it a moment ago.
+  if (page.value) void documents.flush(page.value.id)
+
+  // Until all pages are there, a missing one may be on its way.
+  watch(
+    () => documents.isLoaded,
+    isLoaded => {
+      if (isLoaded && !page.value && entityId) createPage(entityId)
+    },
+    { immediate: true },
+  )
+
+  function createPage(id: string): void {
+    const { projectId, template } = tabData.value as { projectId?: string | null; template?: boolean }
+    const isShared = Boolean(projectId && useFolderStore().byId(projectId)?.sharingUuid)
+    void documents.new({
+      ...entities.page.newPage(id),
+      content: '<p></p>',
+      status: 'new',
+      projectId: projectId ?? null,
+      sharingUuid: isShared ? crypto.randomUUID() : null,
+      template,
+    })
+  }
+
+  return page
+}
