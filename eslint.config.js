@@ -51,7 +51,8 @@ export default tseslint.config(
   },
   mayNotImport(
     ['app/shared/**'],
-    anywhere([...windowFolders, 'workers', 'host', 'bridge']),
+    // It has a bus of its own.
+    [...anywhere([...windowFolders, 'workers', 'host', 'bridge']), '!../bus/**', '!./bus/**'],
     'Shared code imports nothing else.',
   ),
   mayNotImport(

@@ -107,8 +107,8 @@ export class FileWatcher {
     const from = register.has(path) ? undefined : register.findPath(stats)
     if (from && !existsSync(from)) {
       register.registerRename(from, path)
-      register.registerFileChange(path, stats)
-      return this.queue.add({ event: 'rename', entity, path, from })
+      this.queue.add({ event: 'rename', entity, path, from })
+      if (register.isKnown(path, stats)) return
     }
     const event = register.has(path) ? 'change' : 'add'
     register.registerFileChange(path, stats)

@@ -1,5 +1,5 @@
-import { lstat, rename } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { lstat, readdir, rename, rmdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared/vaultFolder'
 import { editHeader } from './editHeader'
 import { isMissing, outcomeOf } from './FileError'
@@ -51,6 +51,7 @@ export class FolderWriter {
 async function moveFolder(vault: VaultFolder, from: string, to: string): Promise<void> {
   if (!(await exists(from))) return createFolders(vault, to)
   await createFolders(vault, dirname(to))
+  if (await isOtherFolder(from, to)) return mergeFolders(vault, from, to)
   vault.register.registerRename(from, to)
   try {
     await rename(from, to)
@@ -59,6 +60,24 @@ async function moveFolder(vault: VaultFolder, from: string, to: string): Promise
     throw error
   }
   vault.register.registerFileWrite(to, await lstat(to))
+}
+
+/** Where the system ignores case, a new spelling leads to the folder itself. */
+async function isOtherFolder(from: string, to: string): Promise<boolean> {
+  const [known, there] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
+  return there !== null && there.isDirectory() && there.ino !== known.ino
+}
+
+/** A page can have been written to the new place already. Nothing there is replaced. */
+async function mergeFolders(vault: VaultFolder, from: string, to: string): Promise<void> {
+  for (const name of await readdir(from)) {
+    const [source, target] = [join(from, name), join(to, name)]
+    if (!(await exists(target))) {
+      vault.register.registerRename(source, target)
+      await rename(source, target)
+    } else if (await isOtherFolder(source, target)) await mergeFolders(vault, source, target)
+  }
+  if ((await readdir(from)).length === 0) await rmdir(from)
 }
 
 async function writeConfig(vault: VaultFolder, folder: string, properties: Mapping): Promise<void> {

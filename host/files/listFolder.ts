@@ -25,7 +25,7 @@ const blacklist = [
 ]
 
 /** The trash of a disk lies on the disk, and so in a vault that is the whole disk. */
-const systemFolder = /^(\.Trash(es|-\d+)?|\$RECYCLE\.BIN|System Volume Information)$/i
+const systemFolder = /^(\.Trashes|\.Trash-\d+|\$RECYCLE\.BIN|System Volume Information)$/
 
 export function isPassedOver(name: string): boolean {
   return blacklist.includes(name) || systemFolder.test(name) || isTemporaryFile(name)

@@ -4,7 +4,7 @@ import type { WorkerContext } from '../context'
 import { copyFiles } from './copyFiles'
 import { deleteMissing, deleteRecords } from './deleteMissing'
 import { DeviceLoader } from './DeviceLoader'
-import { findChanges } from './findChanges'
+import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages } from './importPages'
@@ -24,7 +24,7 @@ export interface ImportOptions {
 export interface WatchedChanges {
   /** From their old paths. */
   moves: Map<string, FolderEntry>
-  /** New or changed. */
+  /** New or changed, whatever their times say. */
   entries: FolderEntry[]
   removed: string[]
 }
@@ -52,7 +52,7 @@ export class VaultImporter {
       const { loader } = this.tools
       const entries = (await loader.isDir(path)) ? await loader.listDir(path) : [await loader.parseFilepath(path)]
       const found = entries?.filter(entry => entry !== null) ?? []
-      await this.importEntries(found, await readStoredFiles(this.context, this.vault.id))
+      await this.importEntries(found, await readStoredFiles(this.context, this.vault.id), isAsStored)
     })
   }
 
@@ -74,7 +74,7 @@ export class VaultImporter {
         await moveRecords(this.context, id, moves)
         stored = await readStoredFiles(this.context, id)
       }
-      await this.importEntries(entries, stored)
+      await this.importEntries(entries, stored, isAsStored)
       await deleteMissing(this.tools, stored, entries)
     })
   }
@@ -83,16 +83,30 @@ export class VaultImporter {
   importWatched({ moves, entries, removed }: WatchedChanges): Promise<void> {
     return this.run(async () => {
       const { context, vault } = this
-      await moveRecords(context, vault.id, moves)
+      const moved = await this.findRealMoves(moves)
+      await moveRecords(context, vault.id, moved)
+
       const found = [...moves.values(), ...entries]
-      const paths = found.flatMap(entry => [entry.filepath, entry.dir])
-      await this.importEntries(found, await findStoredFiles(context, vault.id, paths))
+      const stored = await findStoredFiles(context, vault.id, pathsOf(found))
+      const onlyMoved = new Set(moved.values())
+      await this.importEntries(found, stored, (_page, entry) => onlyMoved.has(entry))
       if (removed.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, removed))
     })
   }
 
-  private async importEntries(entries: FolderEntry[], stored: StoredFiles): Promise<void> {
-    const { folders, pages, attachments } = findChanges(entries, stored)
+  /** A page that was saved again at its old path in the meantime has not moved: the other file is a new one. */
+  private async findRealMoves(moves: WatchedChanges['moves']): Promise<WatchedChanges['moves']> {
+    const entries = [...moves]
+    const isThere = await Promise.all(entries.map(([from]) => this.tools.loader.exists(from)))
+    return new Map(entries.filter((_move, index) => !isThere[index]))
+  }
+
+  private async importEntries(
+    entries: FolderEntry[],
+    stored: StoredFiles,
+    isUnchanged?: typeof isAsStored,
+  ): Promise<void> {
+    const { folders, pages, attachments } = findChanges(entries, stored, isUnchanged)
     this.reporter.progress(0, pages.length)
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)
@@ -113,4 +127,8 @@ export class VaultImporter {
     this.lastRun = run.catch(() => undefined)
     return run
   }
+}
+
+function pathsOf(entries: FolderEntry[]): string[] {
+  return entries.flatMap(entry => [entry.filepath, entry.dir])
 }

@@ -30,8 +30,12 @@ export interface FolderChanges {
 /** A file system may round times, and a record is stored a moment before its file. */
 const TIME_TOLERANCE = 1000
 
-/** What an import has to do about these entries. Files that are as they were stored are left alone. */
-export function findChanges(entries: FolderEntry[], stored: StoredFiles): FolderChanges {
+/** What an import has to do about these entries. Files that `isUnchanged` tells to be as they were are left alone. */
+export function findChanges(
+  entries: FolderEntry[],
+  stored: StoredFiles,
+  isUnchanged: (stored: StoredPage, entry: FolderEntry) => boolean = () => false,
+): FolderChanges {
   const folderIds = findFolderIds(entries, stored)
   const parentOf = (entry: FolderEntry) => folderIds.get(entry.dir) ?? null
   const files = entries.filter(entry => !entry.isDirectory)
@@ -44,7 +48,7 @@ export function findChanges(entries: FolderEntry[], stored: StoredFiles): Folder
     }),
     pages: files.flatMap(entry => {
       const known = stored.pages.get(entry.filepath)
-      if (entry.filetype !== FileType.MARKDOWN || !isUpdatedOnDisk(known, entry)) return []
+      if (entry.filetype !== FileType.MARKDOWN || (known && isUnchanged(known, entry))) return []
       return {
         entry,
         id: known?.id ?? entry.id,
@@ -58,9 +62,9 @@ export function findChanges(entries: FolderEntry[], stored: StoredFiles): Folder
   }
 }
 
-export function isUpdatedOnDisk(stored: StoredPage | undefined, { updatedAt }: FolderEntry): boolean {
-  if (!stored?.hasText || !updatedAt) return true
-  return Date.parse(updatedAt) - TIME_TOLERANCE > Date.parse(stored.updatedAt)
+/** By the time of the file, for a whole folder of which nobody knows what happened to it. */
+export function isAsStored({ hasText, updatedAt }: StoredPage, entry: FolderEntry): boolean {
+  return hasText && Date.parse(entry.updatedAt ?? '') - TIME_TOLERANCE <= Date.parse(updatedAt)
 }
 
 function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string, string> {

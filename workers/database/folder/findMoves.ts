@@ -1,23 +1,37 @@
-import { folderOf, type FolderEntry, type Separator } from '@/shared/vaultFolder'
-import type { StoredFiles } from './StoredFiles'
+import { folderOf, lastSegment, type FolderEntry, type Separator } from '@/shared/vaultFolder'
+import type { StoredFiles, StoredPage } from './StoredFiles'
 
 /**
  * Files and folders that were moved while nobody watched, from their old paths to their new entries. A file keeps its
- * time when it is moved, and no two files that people write have the same one to the millisecond.
+ * time when it is moved, to the millisecond; of several with the same time the name tells which is which.
  */
 export function findMoves(entries: FolderEntry[], stored: StoredFiles, sep: Separator): Map<string, FolderEntry> {
   const listed = new Set(entries.map(entry => entry.filepath))
-  const newFiles = groupByTime(entries.filter(entry => entry.isFile && !stored.pages.has(entry.filepath)))
   const missing = [...stored.pages.values()].filter(page => !listed.has(page.filepath))
-  const missingAt = groupByTime(missing)
+  const newFiles = missing.length ? entries.filter(entry => entry.isFile && !stored.pages.has(entry.filepath)) : []
 
-  const moves = new Map<string, FolderEntry>()
-  for (const page of missing) {
-    const time = Date.parse(page.updatedAt)
-    const [entry, ...others] = newFiles.get(time) ?? []
-    if (entry && !others.length && missingAt.get(time)?.length === 1) moves.set(page.filepath, entry)
+  const timeAndName = ({ updatedAt, filepath }: Timed) => `${timeOf(updatedAt)} ${lastSegment(filepath, sep)}`
+  const moves = pairUp(missing, newFiles, timeAndName)
+  const found = new Set([...moves.values()])
+  const restOfMissing = missing.filter(page => !moves.has(page.filepath))
+  const restOfNew = newFiles.filter(entry => !found.has(entry))
+  const renames = pairUp(restOfMissing, restOfNew, ({ updatedAt }) => `${timeOf(updatedAt)}`)
+
+  const files = new Map([...moves, ...renames])
+  return new Map([...findFolderMoves(files, entries, stored, sep), ...files])
+}
+
+type Timed = Pick<FolderEntry, 'filepath' | 'updatedAt'>
+
+/** Only where a key stands for one page and one file. */
+function pairUp(pages: StoredPage[], files: FolderEntry[], keyOf: (file: Timed) => string): Map<string, FolderEntry> {
+  const pagesByKey = groupBy(pages, keyOf)
+  const pairs = new Map<string, FolderEntry>()
+  for (const [key, [file, ...otherFiles]] of groupBy(files, keyOf)) {
+    const [page, ...otherPages] = pagesByKey.get(key) ?? []
+    if (page && file && !otherPages.length && !otherFiles.length) pairs.set(page.filepath, file)
   }
-  return new Map([...findFolderMoves(moves, entries, stored, sep), ...moves])
+  return pairs
 }
 
 /** A folder has moved when its pages have. */
@@ -27,30 +41,31 @@ function findFolderMoves(
   stored: StoredFiles,
   sep: Separator,
 ): Map<string, FolderEntry> {
-  const listed = new Set(entries.map(entry => entry.filepath))
-  const newFolders = new Map(
-    entries
-      .filter(entry => entry.isDirectory && !stored.folders.has(entry.filepath))
-      .map(entry => [entry.filepath, entry]),
-  )
+  const folders = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry]))
   const folderMoves = new Map<string, FolderEntry>()
-  for (const [oldPath, entry] of moves) {
+  const found = new Set<FolderEntry>()
+  for (const [oldPath, { dir }] of moves) {
     const oldFolder = folderOf(oldPath, sep)
-    const newFolder = newFolders.get(entry.dir)
-    if (!newFolder || listed.has(oldFolder) || !stored.folders.has(oldFolder) || folderMoves.has(oldFolder)) continue
+    const newFolder = stored.folders.has(dir) ? undefined : folders.get(dir)
+    const isGone = stored.folders.has(oldFolder) && !folders.has(oldFolder)
+    if (!newFolder || !isGone || folderMoves.has(oldFolder) || found.has(newFolder)) continue
     folderMoves.set(oldFolder, newFolder)
-    newFolders.delete(entry.dir)
+    found.add(newFolder)
   }
   return folderMoves
 }
 
-function groupByTime<Timed extends { updatedAt?: string }>(items: Timed[]): Map<number, Timed[]> {
-  const groups = new Map<number, Timed[]>()
+function groupBy<Item>(items: Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>()
   for (const item of items) {
-    const time = Date.parse(item.updatedAt ?? '')
-    const group = groups.get(time)
+    const key = keyOf(item)
+    const group = groups.get(key)
     if (group) group.push(item)
-    else groups.set(time, [item])
+    else groups.set(key, [item])
   }
   return groups
+}
+
+function timeOf(text = ''): number {
+  return Date.parse(text)
 }
