@@ -32,7 +32,9 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database save': ({ entity, meta, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.save(vaultId, entity, meta)),
     'database create bulk': ({ entity, meta, ...asked }) =>
-      inTable(asked, (repository, vaultId) => repository.saveBulk(vaultId, entity, meta)),
+      inTable(asked, async (repository, vaultId) => {
+        await repository.saveBulk(vaultId, entity, meta)
+      }),
     'database delete': ({ entity, meta, ...asked }) =>
       inTable(asked, (repository, vaultId) => {
         const record = typeof entity === 'string' ? { id: entity } : entity

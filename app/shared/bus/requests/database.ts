@@ -24,7 +24,7 @@ export interface DatabaseOperations {
   'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
   'database retireve': Request<InTable & { id: string }, StoredFields | null>
   'database save': Request<InTable & { entity: RecordFields; meta?: SaveOptions }, StoredFields>
-  'database create bulk': Request<InTable & { entity: RecordFields[]; meta?: SaveOptions }, StoredFields[]>
+  'database create bulk': Request<InTable & { entity: RecordFields[]; meta?: SaveOptions }, void>
   'database delete': Request<InTable & { entity: RecordFields | string; meta?: SaveOptions }, unknown>
   'database delete bulk': Request<InTable & { entity: RecordFields[]; meta?: SaveOptions }, void>
   'database delete batch': Request<InTable & { query: DatabaseQuery; meta?: SaveOptions }, void>
