@@ -157,9 +157,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
     } else if (change.oldObj) await this.removeFile(vault.id, change.oldObj)
   }
 
-  /** The window made its own changes and has them already. */
+  /** The window made its own changes and has them already, except for a path that followed a renamed folder. */
   syncToStore(_vaultId: string, change: ChangeRecord<Row>): void {
-    if (change.source !== this.clientId) this.feed.syncToStore(change)
+    const [field, ...others] = Object.keys(change.mods ?? {})
+    const isOnlyMoved = field === 'filepath' && others.length === 0
+    if (change.source !== this.clientId || isOnlyMoved) this.feed.syncToStore(change)
   }
 
   // Sealing

@@ -8,6 +8,7 @@ import {
   type VaultFileWrite,
 } from '@/shared/vaultFolder'
 import { reportUnlessClosed } from '../layer/errors'
+import type { WriteTransaction } from '../layer/Transaction'
 import { createFilePath, getAvailableFilepath } from './files/filePaths'
 import { FileWrites } from './files/FileWrites'
 import { RecordReader } from './RecordReader'
@@ -88,6 +89,17 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
   async writeToDevice(record: Row, onDisk: Row | null): Promise<FileOutcome | null> {
     if (!this.writer) return null
     return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
+  }
+
+  /** Of the records' files, with its dot; folders have none. */
+  readonly fileExtension: string = '.md'
+
+  /** Tables that change together with this one. */
+  readonly followingTables: readonly string[] = []
+
+  /** Within the transaction that saves a change: brings the following tables in line with it. */
+  followSave(_transaction: WriteTransaction, _before: Row, _after: Row): Promise<void> {
+    return Promise.resolve()
   }
 
   /** After a commit: nobody waits for the files, and what fails is tried again. */

@@ -108,6 +108,7 @@ export class Database {
       getExisting: keys => read(table => table.getExisting(keys)),
       list: (page?: Page) => read(table => table.list(page)),
       listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
+      listByPrefix: (index, prefix) => read(table => table.listByPrefix(index, prefix)),
       listIndexed: index => read(table => table.listIndexed(index)),
       count: () => read(table => table.count()),
       highestKey: () => read(table => table.highestKey()),

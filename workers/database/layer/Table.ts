@@ -22,6 +22,8 @@ export interface TableReader<Row> {
   list(page?: Page): Promise<Row[]>
   /** The rows whose indexed field has one of the values. */
   listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]>
+  /** The rows whose indexed text begins like this. */
+  listByPrefix(index: string, prefix: string): Promise<Row[]>
   /** The values of an index, without the rows. */
   listIndexed(index: string): Promise<IDBValidKey[]>
   count(): Promise<number>
@@ -54,6 +56,11 @@ export class ReadableTable<Row> implements TableReader<Row> {
     const source = this.store.index(index)
     const rows = await Promise.all(values.map(value => wrap(source.getAll(value)) as Promise<Row[]>))
     return rows.flat()
+  }
+
+  listByPrefix(index: string, prefix: string): Promise<Row[]> {
+    const range = IDBKeyRange.bound(prefix, prefix + '\uffff')
+    return wrap(this.store.index(index).getAll(range)) as Promise<Row[]>
   }
 
   async listIndexed(index: string): Promise<IDBValidKey[]> {

@@ -1,16 +1,112 @@
-import { EntityType, SearchIndex } from '@/shared/constants'
-import type { Folder } from '@/shared/records'
-import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
+import type { ChangeRecord, Folder, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import { folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
+import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
+import { OWED_WRITES } from '../base/files/owedWrites'
+import { completeSettings } from '../base/settings'
+import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
+import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
+import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
+import { parentsFirst, subtreeOf } from './folderTree'
+import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
-/** The folders of a vault, and its projects, which are folders too. */
+/** The window is to hear of what happens to the pages inside. */
+const TOLD_TO_ALL = '*'
+
+/** The folders of a vault, and its projects, which are folders too. Each is a directory of the vault folder. */
 export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override readonly tableName = 'projects'
+  override readonly fileExtension = ''
+  override readonly followingTables = [...tablesInFolders, OWED_WRITES]
   override shouldStoreLocally = true
   override entity = 'folder'
   override contentKey = 'name'
   override searchIndex = SearchIndex.PROJECT
   override parserIndex = EntityType.FOLDER
+  override writer = new DeviceEntityWriter<Folder, FolderWrite>(new ProjectDeviceIO(this.context), {
+    serialize: folder => (folder.filepath ? folder : null),
+  })
   override encryption = createFieldEncryption(this.context, DatagramType.FOLDER, ['name'])
+
+  /** Only projects can be found by search. */
+  override initialIndexFilter(folders: Folder[]): Folder[] {
+    return folders.filter(({ type }) => type === FolderType.PROJECT)
+  }
+
+  override indexChange({ obj }: ChangeRecord<Folder>): boolean {
+    return obj?.type === FolderType.PROJECT
+  }
+
+  override shouldUpdateOnDevice(folder: Fields<Folder>): boolean {
+    return 'parentId' in folder || 'name' in folder || 'properties' in folder
+  }
+
+  override async createFilepathBase(
+    stored: Folder | null,
+    change: Fields<Folder>,
+    _writeToDevice: boolean,
+    vault: Vault,
+  ): Promise<string | null> {
+    if (change.filepath) return change.filepath
+    if (!('name' in change) && !('parentId' in change)) return stored?.filepath ?? null
+
+    const folder = { ...stored, ...change }
+    const parent = folder.parentId ? await this.table(vault.id).get(folder.parentId) : null
+    return folderPathBase(folder, parent?.filepath, { vaultPath: vault.filepath ?? '', sep: this.context.$config.sep })
+  }
+
+  /** What lies in the directory is renamed with it, at every depth and in the same moment. */
+  override async followSave(transaction: WriteTransaction, before: Folder, after: Folder): Promise<void> {
+    if (!before.filepath || !after.filepath || before.filepath === after.filepath) return
+    const { sep } = this.context.$config
+    await moveWithFolder(transaction, before.filepath + sep, after.filepath + sep)
+  }
+
+  /** The pages of the folder and of all folders in it are kept, in the archive. */
+  async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
+    const { Documents } = this.context.$deviceService
+    const { folderIds, pages } = await this.listInside(vaultId, folder.id)
+    const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
+    await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
+    // A file that is still in the directory would go to the system's trash with it.
+    if ((await Documents.settleAllFiles(vaultId)) > 0) return folder
+    return this.deleteFolders(vaultId, folder, folderIds, options)
+  }
+
+  /** Goes with everything inside. */
+  override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
+    const { Documents } = this.context.$deviceService
+    const { folderIds, pages } = await this.listInside(vaultId, folder.id)
+    await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
+    return this.deleteFolders(vaultId, folder, folderIds, options)
+  }
+
+  /** Siblings together, and parents before their children: a path is made from the parent's. */
+  override async *listPaginated(vaultId: string): AsyncGenerator<Folder[]> {
+    yield* parentsFirst(await this.list(vaultId))
+    yield []
+  }
+
+  private async listInside(vaultId: string, folderId: string) {
+    const { Documents } = this.context.$deviceService
+    const folderIds = subtreeOf(folderId, await this.table(vaultId).list())
+    const isInside = ({ projectId }: StoredDocument) => Boolean(projectId && folderIds.has(projectId))
+    const pages = (await Documents.table(vaultId).list()).filter(isInside)
+    return { folderIds: [...folderIds], pages }
+  }
+
+  /** One directory goes to the trash; those of the folders inside go with it. */
+  private async deleteFolders(
+    vaultId: string,
+    folder: Fields<Folder>,
+    folderIds: string[],
+    options?: SaveOptions,
+  ): Promise<Fields<Folder>> {
+    const inside = folderIds.filter(id => id !== folder.id).map(id => ({ id }))
+    await super.delete(vaultId, folder, completeSettings(options))
+    await this.deleteBulk(vaultId, inside, { writeToDevice: false })
+    return folder
+  }
 }

@@ -22,6 +22,13 @@ export class TestDisk {
         this.attempt(filepath, () => {
           if (this.files.delete(filepath)) this.trash.push(filepath)
         }),
+      'project:create': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => {}),
+      'project:createBatch': (folders: { filepath: string }[]) =>
+        Promise.all(folders.map(({ filepath }) => this.attempt(filepath, () => {}))),
+      'project:update': ({ mods, oldObj }: { mods: { filepath: string }; oldObj: { filepath: string } }) =>
+        this.attempt(mods.filepath, () => this.moveFolder(oldObj.filepath, mods.filepath)),
+      'project:delete': ({ filepath }: { filepath: string }) =>
+        this.attempt(filepath, () => this.trashFolder(filepath)),
       'project:listRecursive': () => null,
     }
     return operations[operation]?.(payload) ?? null
@@ -32,6 +39,24 @@ export class TestDisk {
       if (oldObj.filepath && oldObj.filepath !== mods.filepath) this.files.delete(oldObj.filepath)
       this.files.set(mods.filepath!, mods.content ?? '')
     })
+  }
+
+  private moveFolder(from: string, to: string): void {
+    for (const [path, content] of this.inFolder(from)) {
+      this.files.delete(path)
+      this.files.set(to + path.slice(from.length), content)
+    }
+  }
+
+  private trashFolder(folder: string): void {
+    for (const [path] of this.inFolder(folder)) {
+      this.files.delete(path)
+      this.trash.push(path)
+    }
+  }
+
+  private inFolder(folder: string): [path: string, content: string][] {
+    return [...this.files].filter(([path]) => path.startsWith(`${folder}/`))
   }
 
   private write({ filepath, content }: VaultFileWrite): Promise<FileOutcome> {

@@ -16,7 +16,7 @@ export async function createFilePath<Row extends { id: string }>(
   const current = pathOf(record) ?? pathOf(stored)
   const base = await repository.createFilepathBase(stored, record, writeToDevice, vault)
   if (!base || base === current) return current
-  return repository.getAvailableFilepath(base, current, taken)
+  return repository.getAvailableFilepath(base, current, taken, repository.fileExtension)
 }
 
 /**

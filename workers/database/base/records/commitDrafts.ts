@@ -18,7 +18,7 @@ export async function commitDrafts<Row extends { id: string }>(
   const { tableName, clientId } = repository
   const showsInFile = ({ given }: Draft) => repository.shouldUpdateOnDevice(given as unknown as Fields<Row>)
   const owing = repository.shouldWrite(vaultId, settings) ? drafts.filter(showsInFile) : []
-  const tables = owing.length > 0 ? [tableName, OWED_WRITES] : [tableName]
+  const tables = [tableName, ...repository.followingTables, ...(owing.length > 0 ? [OWED_WRITES] : [])]
   const source = saveSource(settings, clientId)
 
   const refused = await repository.database(vaultId).write(tables, { source }, async transaction => {
@@ -36,6 +36,11 @@ export async function commitDrafts<Row extends { id: string }>(
     for (const { id, onDisk } of owing) {
       if (refusedIds.has(id)) continue
       await oweFileWrite(transaction, tableName, id, onDisk === undefined ? (current.get(id) ?? null) : onDisk)
+    }
+    for (const record of merged) {
+      const before = current.get(record.id)
+      if (before && !refusedIds.has(record.id))
+        await repository.followSave(transaction, before as never, record as never)
     }
     return refusedIds
   })

@@ -1,0 +1,39 @@
+import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
+import { UniqueValueTaken } from '../layer/errors'
+import type { WriteTransaction } from '../layer/Transaction'
+
+interface WithPath {
+  id: string
+  filepath?: string | null
+}
+
+/** Their records lie in the directories of folders. */
+export const tablesInFolders = ['projects', 'documents', 'images']
+
+/**
+ * A directory takes along what lies in it: every path below the old one continues below the new one. Records that
+ * belong to the folder and lie elsewhere, such as archived pages and those of days, stay where they are. Both paths
+ * end with a separator.
+ */
+export async function moveWithFolder(transaction: WriteTransaction, from: string, to: string): Promise<void> {
+  const isInside = ({ filepath }: WithPath) => Boolean(filepath?.startsWith(from))
+  const moved = <Row extends WithPath>(row: Row) => ({ ...row, filepath: to + row.filepath!.slice(from.length) })
+
+  for (const name of tablesInFolders) {
+    const table = transaction.table<WithPath>(name)
+    const isIndexed = name !== 'images'
+    const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
+    for (const row of inside) await table.put(moved(row), row).catch(ignoreTakenPath)
+  }
+
+  const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
+  for (const owed of await owedWrites.list()) {
+    const onDisk = owed.onDisk as WithPath | null
+    if (onDisk && isInside(onDisk)) await owedWrites.put({ ...owed, onDisk: moved(onDisk) })
+  }
+}
+
+/** Another record has the path; the next look at the folder finds out whose file it is. */
+function ignoreTakenPath(error: unknown): void {
+  if (!(error instanceof UniqueValueTaken)) throw error
+}
