@@ -1,0 +1,75 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Application, startApplication } from './harness/startApplication'
+import { exposeServices } from './harness/exposeServices'
+
+let application: Application
+let planId: string
+beforeAll(async () => {
+  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  await exposeServices(application.page)
+  planId = await application.page.evaluate(async () => {
+    const { entities, utils } = window.services
+    utils.onboarding.setNewVaultPath((await window.hostBridge!.selectDirectory())!)
+    utils.onboarding.setNewVaultName('Notes')
+    utils.onboarding.setNewVaultType('local')
+    await entities.vault.createNewVault('Settings')
+    return (await entities.page.create({ title: 'Plan', content: '<p>first #draft</p>' })).id
+  })
+})
+afterAll(() => application.remove())
+
+const reopened = async () => {
+  await exposeServices(application.page)
+  await application.page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
+}
+const planContent = () => application.page.evaluate(id => window.services.entities.page.byId(id)?.content, planId)
+const planFile = () => readFile(join(application.folder, 'Notes', 'Plan.md'), 'utf8')
+const type = (content: string) =>
+  application.page.evaluate(
+    (id, typed) => void window.services.entities.page.update({ id, content: typed }),
+    planId,
+    content,
+  )
+
+test('what was done through the services is there after a restart, and in the files', async () => {
+  await application.page.evaluate(async id => {
+    const { entities } = window.services
+    const daily = entities.task.createFromProperties({
+      id: 'water',
+      completed: false,
+      text: 'water the plants',
+      start: { date: new Date(2024, 2, 4) },
+      rrule: 'RRULE:FREQ=DAILY',
+    })
+    const once = entities.task.createFromProperties({ id: 'call', completed: false, text: 'call home' })
+    await entities.page.update({ id, content: `<p>first #draft</p><ul>${daily}${once}</ul>`, updateId: 'new' })
+    await entities.task.onCompletedToggle(entities.task.byId('water__2024-03-05')!, false)
+    await entities.task.setDate(entities.task.byId('call')!, new Date(2024, 2, 6))
+    entities.label.merge('#draft', '#final')
+  }, planId)
+  await application.restart()
+  await reopened()
+
+  const found = await application.page.evaluate(() => {
+    const { task, label } = window.services.entities
+    const call = task.byId('call')?.start?.date
+    return {
+      ticked: ['05', '06'].map(day => task.byId(`water__2024-03-${day}`)?.completed),
+      call: call && [call.getMonth(), call.getDate()],
+      labels: label.list().filter(name => name === '#draft' || name === '#final'),
+    }
+  })
+  expect(found).toEqual({ ticked: [true, false], call: [2, 6], labels: ['#final'] })
+  expect(await planFile()).toContain('first #final')
+})
+
+test('a window that is killed in the middle of typing has the text at the next start', async () => {
+  await type('<p>typed last</p>')
+  await application.kill()
+  await application.start()
+  await reopened()
+  expect(await planContent()).toBe('<p>typed last</p>')
+  await vi.waitFor(async () => expect(await planFile()).toContain('typed last'))
+})
