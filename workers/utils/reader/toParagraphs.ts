@@ -5,11 +5,13 @@ import { createParagraph } from '../pageNodes'
 /** A paragraph for every line of the text. An image or an issue in it becomes a block between its two parts. */
 export function toParagraphs(nodes: readonly Node[]): Node[] {
   const blocks: Node[] = []
+  const cutsMarks = nodes.some(node => node.marks.length && node.text?.includes('\n'))
   let line: Node[] = []
   let afterBlock = false
 
   const endLine = (beforeBlock: boolean) => {
-    const content = freeBlanks(trimLine(line, afterBlock, beforeBlock))
+    const trimmed = trimLine(line, afterBlock, beforeBlock)
+    const content = cutsMarks ? freeBlanks(trimmed) : trimmed
     if (content.length || !(afterBlock || beforeBlock)) blocks.push(createParagraph(content))
     line = []
     afterBlock = beforeBlock
@@ -34,6 +36,7 @@ export function toParagraphs(nodes: readonly Node[]): Node[] {
 
 /** The blanks beside a block that stood in the text separate nothing any more. */
 function trimLine(line: Node[], atStart: boolean, atEnd: boolean): Node[] {
+  if (!atStart && !atEnd) return line
   const trimmed = [...line]
   if (atStart) replaceText(trimmed, 0, text => text.trimStart())
   if (atEnd) replaceText(trimmed, trimmed.length - 1, text => text.trimEnd())

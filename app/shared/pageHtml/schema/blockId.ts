@@ -11,8 +11,11 @@ export const blockIdAttribute: Partial<Attribute> = {
   renderHTML: ({ id }: { id?: unknown }) => (id ? { 'data-id': id } : {}),
 }
 
-/** Reads and writes the ids of blocks. The editor's `uniqueID` takes its place there and also makes new ids. */
+/**
+ * Reads and writes the ids of the engine's own blocks. The editor's `uniqueID` takes its place there and also makes new
+ * ids.
+ */
 export const BlockIds = Extension.create({
   name: 'blockIds',
-  addGlobalAttributes: () => [{ types: blocksWithId, attributes: { id: blockIdAttribute } }],
+  addGlobalAttributes: () => [{ types: ['heading', 'blockquote'], attributes: { id: blockIdAttribute } }],
 })

@@ -34,7 +34,7 @@ export const TaskItemContent = Node.create({
   defining: true,
 
   addAttributes: () => ({
-    id: blockIdAttribute,
+    id: { ...blockIdAttribute, rendered: false },
     completed: flagAttribute('completed'),
     start: textAttribute('start'),
     end: textAttribute('end'),

@@ -11,7 +11,7 @@ export const Link = EngineLink.extend({
 
   addAttributes: () => ({
     href: textAttribute('href'),
-    target: { default: '_blank', parseHTML: () => null },
+    target: { default: '_blank', parseHTML: () => null, rendered: false },
     title: textAttribute('title'),
   }),
   parseHTML: () => [

@@ -7,10 +7,16 @@ export interface StoredElement {
   firstElementChild: StoredElement | null
 }
 
+/*
+ * Our nodes write their attributes themselves, in the stored order. `rendered` is off, so that the engine does not
+ * prepare them as well, which would take longer than all the rest.
+ */
+
 /** Kept as text: the engine's own conversion would read an id of digits as a number. */
 export function textAttribute(name: string, defaultValue: string | null = null): Partial<Attribute> {
   return {
     default: defaultValue,
+    rendered: false,
     parseHTML: (element: StoredElement) => element.getAttribute(name),
   }
 }
@@ -19,6 +25,7 @@ export function textAttribute(name: string, defaultValue: string | null = null):
 export function addressAttribute(name: string, isSafe: (address: string) => boolean): Partial<Attribute> {
   return {
     default: '',
+    rendered: false,
     parseHTML: (element: StoredElement) => {
       const address = element.getAttribute(name)
       return address && isSafe(address) ? address : null
@@ -29,6 +36,7 @@ export function addressAttribute(name: string, isSafe: (address: string) => bool
 export function numberAttribute(name: string, defaultValue: number | null = null): Partial<Attribute> {
   return {
     default: defaultValue,
+    rendered: false,
     parseHTML: (element: StoredElement) => {
       const text = element.getAttribute(name)
       return text && Number.isFinite(Number(text)) ? Number(text) : null
@@ -39,6 +47,7 @@ export function numberAttribute(name: string, defaultValue: number | null = null
 export function flagAttribute(name: string, defaultValue: boolean | null = false): Partial<Attribute> {
   return {
     default: defaultValue,
+    rendered: false,
     parseHTML: (element: StoredElement) => {
       const text = element.getAttribute(name)
       return text === null ? null : text === 'true'

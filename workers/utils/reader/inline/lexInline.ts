@@ -44,7 +44,10 @@ const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+?)(?: +"([^"\n]*)")?\)/
 const wikilink: TokenizerExtension = {
   name: 'wikilink',
   level: 'inline',
-  start: source => /!?\[\[/.exec(source)?.index,
+  start: source => {
+    const at = source.indexOf('[[')
+    return at > 0 && source[at - 1] === '!' ? at - 1 : at
+  },
   tokenizer(source) {
     if (!source.startsWith('[[') && !source.startsWith('![[')) return undefined
     const isEmbed = source.startsWith('!')
