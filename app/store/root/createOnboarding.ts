@@ -37,9 +37,10 @@ export async function createOnboarding(services: AppServices, vaultId: string): 
   ].map(text => entities.task.createFromProperties({ id: newId(), completed: false, text }))
   const taskList = `<ul>${tasks.join('')}</ul>`
 
+  // A link is written into a file by the path of its page, so the linked pages come first.
+  await placePage(templates.onboardingIntegrationsPage(vaultId, integrationsId), vaultId, folderId)
+  await placePage(templates.onboardingWelcomePage(vaultId, welcomeId, taskList, integrationsId), vaultId, folderId)
   await Promise.all([
-    placePage(templates.onboardingWelcomePage(vaultId, welcomeId, taskList, integrationsId), vaultId, folderId),
-    placePage(templates.onboardingIntegrationsPage(vaultId, integrationsId), vaultId, folderId),
     placePage(templates.onboardingNextStepsPage(vaultId, nextStepsId), vaultId, folderId),
     placeDailyPage(services, vaultId, templates.onboardingDailyDoc(vaultId, welcomeId)),
   ])
