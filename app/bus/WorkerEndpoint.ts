@@ -1,5 +1,5 @@
 import type { AppServices } from '@/services'
-import type { PortTransfer, ServiceMessage } from '@/shared/bus'
+import { PendingReplies, type PortTransfer, type ServiceMessage } from '@/shared/bus'
 import { GenericOperation, ServiceKey } from '@/shared/constants'
 
 /** What the window needs of a worker; tests pass one end of a channel. */
@@ -11,7 +11,7 @@ export interface WorkerHandle {
 /** The window's side of one worker: its requests, their answers, and what the worker asks of others. */
 export class WorkerEndpoint {
   invokeTimeout = 60_000
-  private readonly invokeCallbacks = new Map<string, (reply: unknown) => void>()
+  private readonly replies = new PendingReplies()
 
   constructor(
     readonly worker: WorkerHandle,
@@ -40,26 +40,9 @@ export class WorkerEndpoint {
   }
 
   invoke(operation: string, payload?: unknown): Promise<unknown> {
-    const messageId = crypto.randomUUID()
-    return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => {
-        this.invokeCallbacks.delete(messageId)
-        reject(new Error(`${this.name} invoke timeout: ${operation}`))
-      }, this.invokeTimeout)
-
-      this.invokeCallbacks.set(messageId, reply => {
-        clearTimeout(timer)
-        this.invokeCallbacks.delete(messageId)
-        resolve(reply)
-      })
-      try {
-        this.emit(operation, payload, messageId)
-      } catch (cause) {
-        clearTimeout(timer)
-        this.invokeCallbacks.delete(messageId)
-        reject(new Error(`${operation} could not be sent`, { cause }))
-      }
-    })
+    return this.replies.wait(this.invokeTimeout, `${this.name} invoke timeout: ${operation}`, messageId =>
+      this.emit(operation, payload, messageId),
+    )
   }
 
   /** How the answer of a service inside the window is handed to this worker. */
@@ -70,7 +53,7 @@ export class WorkerEndpoint {
   private async receive(message: ServiceMessage, ports: readonly MessagePort[]): Promise<void> {
     const { operation, payload, messageId } = message
     if (operation === GenericOperation.RESPONSE) {
-      if (messageId) this.invokeCallbacks.get(messageId)?.(payload)
+      this.replies.settle(messageId, payload)
       return
     }
 

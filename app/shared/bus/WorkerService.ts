@@ -1,5 +1,6 @@
 import { GenericOperation, ServiceKey } from '../constants'
 import type { PortTransfer, ServiceMessage } from './messages'
+import { PendingReplies } from './PendingReplies'
 import type { Operation, PayloadOf, ReplyOf, ServiceRequests } from './requests'
 
 type Listener = (data: unknown) => void
@@ -38,7 +39,7 @@ export class WorkerService {
   invokeTimeout = 10_000
   isRegistered = false
 
-  private readonly invokeCallbacks = new Map<string, (reply: unknown) => void>()
+  private readonly replies = new PendingReplies()
   private readonly eventListeners = new Map<string, Listener[]>()
   private readonly serviceRegistry = new Map<ServiceKey, MessagePort>()
 
@@ -71,29 +72,11 @@ export class WorkerService {
   }
 
   invoke(service: ServiceKey, operation: string, payload: unknown, transfer?: Transferable[]): Promise<unknown> {
-    const messageId = crypto.randomUUID()
     const caller = takeCallerContext(payload)
-    const from = caller ? ` from ${caller}` : ''
-
-    return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => {
-        this.invokeCallbacks.delete(messageId)
-        reject(new Error(`${this.serviceKey} invoke timeout: ${service}/${operation}${from}`))
-      }, this.invokeTimeout)
-
-      this.invokeCallbacks.set(messageId, reply => {
-        clearTimeout(timer)
-        this.invokeCallbacks.delete(messageId)
-        resolve(reply)
-      })
-      try {
-        this.emit(service, operation, payload, messageId, transfer)
-      } catch (cause) {
-        clearTimeout(timer)
-        this.invokeCallbacks.delete(messageId)
-        reject(new Error(`${operation} could not be sent to ${service}${from}`, { cause }))
-      }
-    })
+    const timeoutText = `${this.serviceKey} invoke timeout: ${service}/${operation}${caller ? ` from ${caller}` : ''}`
+    return this.replies.wait(this.invokeTimeout, timeoutText, messageId =>
+      this.emit(service, operation, payload, messageId, transfer),
+    )
   }
 
   registerOnMessageListener(): void {
@@ -121,7 +104,7 @@ export class WorkerService {
   /** Settles a reply, or handles a request and sends exactly one reply by the way the request came. */
   async handleMessage(operation: string, payload: unknown, messageId?: string, sourceKey?: ServiceKey): Promise<void> {
     if (operation === GenericOperation.RESPONSE) {
-      if (messageId) this.invokeCallbacks.get(messageId)?.(payload)
+      this.replies.settle(messageId, payload)
       return
     }
     const reply = await this.processMessage(operation, payload)

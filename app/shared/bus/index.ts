@@ -1,3 +1,4 @@
 export * from './messages'
+export * from './PendingReplies'
 export * from './requests'
 export * from './WorkerService'

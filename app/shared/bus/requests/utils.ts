@@ -36,6 +36,11 @@ export interface ConvertedRecord {
   [field: string]: unknown
 }
 
+export interface ImportedPages {
+  html: string[]
+  images: Image[]
+}
+
 interface InVault {
   vaultId: string
   callerContext?: string
@@ -55,6 +60,6 @@ export interface UtilsRequests {
    * yet. They must be stored with the pages, or the images are gone after the next start. Send large batches, several
    * at once: they are converted side by side.
    */
-  'utils import md': Request<InVault & { entity: ConvertedRecord[] }, { html: string[]; images: Image[] }>
+  'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
   'generic emit': Request<{ event: string; payload?: unknown }, void>
 }
