@@ -1,6 +1,7 @@
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
+import { reportUnlessClosed } from '../layer/errors'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
 import { VaultPaths } from './VaultPaths'
 
@@ -63,9 +64,9 @@ export class VaultDatabase extends Database {
 
   private startRepositories(): void {
     for (const repository of this.context.$deviceService.vaultRepositories()) {
-      repository.initialize(this.name).catch((error: unknown) => {
-        console.error(`The table ${repository.tableName} of vault ${this.name} could not be indexed`, error)
-      })
+      repository
+        .initialize(this.name)
+        .catch(reportUnlessClosed(`The table ${repository.tableName} of vault ${this.name} could not be indexed`))
     }
   }
 
@@ -85,7 +86,7 @@ export class VaultDatabase extends Database {
       const settings = { vaultId: this.name, integrations, localConfig }
       this.context.emit('deviceService', 'notification:initialize', settings)
     } catch (error) {
-      console.error(`The reminders of vault ${this.name} could not be set`, error)
+      reportUnlessClosed(`The reminders of vault ${this.name} could not be set`)(error)
     }
   }
 

@@ -1,5 +1,6 @@
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
+import { DatabaseClosedError } from '../layer/errors'
 import { VaultDatabase } from './VaultDatabase'
 
 /** The one database object of each vault. */
@@ -28,7 +29,7 @@ export class VaultDatabases {
 
   require(vaultId: string): VaultDatabase {
     const database = this.getVaultDatabase(vaultId)
-    if (!database) throw new Error(`There is no vault ${vaultId}`)
+    if (!database) throw new DatabaseClosedError(vaultId)
     return database
   }
 

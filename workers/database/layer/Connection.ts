@@ -15,7 +15,7 @@ export class Connection {
     work: (transaction: ReadTransaction) => Promise<Result>,
   ): Promise<Result> {
     const transaction = this.database.transaction([...tables], 'readonly')
-    return this.run(transaction, () => work(new ReadTransaction(transaction)))
+    return work(new ReadTransaction(transaction))
   }
 
   /** Answers the work's result and the changes that were recorded. */

@@ -106,13 +106,12 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
    * that was read in this transaction.
    */
   async put(row: Row, current?: Row | null): Promise<IDBValidKey> {
-    if (!this.log) return this.settle(this.store.put(row), row)
+    const { log } = this
+    if (!log) return this.settle(this.store.put(row), row)
 
     const stored = current === undefined ? await this.get(this.keyOf(row)) : current
     if (stored) return this.replace(stored, row)
-    const key = await this.settle(this.store.add(row), row)
-    await this.log.recordCreated(this.store.name, [row as Fields])
-    return key
+    return log.during(this.settle(this.store.add(row), row), () => log.recordCreated(this.store.name, [row as Fields]))
   }
 
   /**
@@ -168,14 +167,15 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
   }
 
   private async replace(stored: Row, row: Row): Promise<IDBValidKey> {
+    const { log } = this
     const key = this.keyOf(row)
-    if (!this.log) return this.settle(this.store.put(row), row)
+    if (!log) return this.settle(this.store.put(row), row)
 
     const modification = modificationBetween(stored as Fields, row as Fields)
     if (!modification) return key
-    await this.settle(this.store.put(row), row)
-    await this.log.recordUpdated(this.store.name, key as string, stored as Fields, modification)
-    return key
+    return log.during(this.settle(this.store.put(row), row), () =>
+      log.recordUpdated(this.store.name, key as string, stored as Fields, modification),
+    )
   }
 
   /**

@@ -12,6 +12,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   override readonly tableName = 'versions'
   override entity = 'version'
   override encryption = createFieldEncryption(this.context, DatagramType.VERSION, ['content'])
+  /** When a page got its last version, by its id: most changes of a page come too soon after it to look further. */
+  private readonly lastVersions = new Map<string, number>()
 
   /** The window asks for versions when someone wants to see them. */
   override initialize(): Promise<void> {
@@ -22,7 +24,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     const page = change.oldObj ?? change.obj
     const isChanged = keptFields.some(field => field in (change.mods ?? {}))
-    if (change.type !== ChangeType.UPDATE || !isChanged || !page) return
+    if (change.type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
     await this.addVersion(vaultId, this.createVersion(vaultId, page))
   }
 
@@ -45,13 +47,19 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
     return this.inTurn(vaultId, [version.entityId], async () => {
       const versions = await this.listOwn(vaultId, version.entityId)
       const [newest] = versions
-      if (newest && Date.parse(newest.createdAt) + PAUSE >= Date.parse(version.createdAt)) return
+      if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))
+      if (this.isTooSoon(version.entityId)) return
 
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
       await this.save(vaultId, version, options)
+      this.lastVersions.set(version.entityId, Date.parse(version.createdAt))
       const oldest = versions[MOST_VERSIONS - 1]
       if (oldest) await this.delete(vaultId, oldest, options)
     })
+  }
+
+  private isTooSoon(pageId: string): boolean {
+    return (this.lastVersions.get(pageId) ?? -Infinity) + PAUSE >= Date.now()
   }
 
   /** Newest first. Versions of other devices, and those made by hand, follow their own rules. */

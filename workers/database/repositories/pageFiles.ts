@@ -55,7 +55,7 @@ export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocum
 
 function readStoredDate(value: unknown): StoredDateObject | null {
   if (!isMapping(value)) return null
-  const read = deserializeTaskDateObject(value as StoredDateObject)
+  const read = deserializeTaskDateObject(value)
   return isValidDate(read?.date ?? read?.dateTime) ? serializeTaskDateObject(read) : null
 }
 

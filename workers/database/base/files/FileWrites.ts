@@ -2,7 +2,7 @@ import type { FileFailure, FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { RecordFiles } from '../RecordFiles'
-import { asOnDisk, OWED_WRITES, owedWriteId, oweFileWrite, type OwedWrite } from './owedWrites'
+import { asOnDisk, OWED_WRITES, owedWriteId, oweFileWrite, readOwedWrites, type OwedWrite } from './owedWrites'
 
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
@@ -59,9 +59,10 @@ export class FileWrites<Row extends { id: string }> {
   /** The file of a record that is no longer stored. */
   async remove(vaultId: string, record: Row): Promise<number> {
     const { tableName } = this.repository
-    await this.repository
-      .database(vaultId)
-      .write([OWED_WRITES], {}, transaction => oweFileWrite(transaction, tableName, record.id, record))
+    await this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
+      const owed = await readOwedWrites(transaction, tableName, [record.id])
+      await oweFileWrite(transaction, tableName, record.id, record, owed.get(record.id))
+    })
     return this.settle(vaultId, [record.id])
   }
 
@@ -86,11 +87,13 @@ export class FileWrites<Row extends { id: string }> {
 
   private async readJobs(vaultId: string, ids: readonly string[]): Promise<Job<Row>[]> {
     const { repository } = this
-    const keys = ids.map(id => owedWriteId(repository.tableName, id))
-    const owed = (await repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getMany(keys)).filter(
-      row => row !== null,
-    )
-    const stored = await repository.table(vaultId).getMany(owed.map(({ recordId }) => recordId))
+    const { tableName } = repository
+    const { owed, stored } = await repository.database(vaultId).read([OWED_WRITES, tableName], async transaction => {
+      const rows = await transaction.table<OwedWrite>(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
+      const found = rows.filter(row => row !== null)
+      const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
+      return { owed: found, stored: records }
+    })
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
     const texts = await this.convertLocal(vaultId, opened)

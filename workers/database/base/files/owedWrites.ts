@@ -21,18 +21,27 @@ export function owedWriteId(table: string, recordId: string): string {
   return `${table}/${recordId}`
 }
 
+export async function readOwedWrites(
+  transaction: WriteTransaction,
+  table: string,
+  recordIds: readonly string[],
+): Promise<Map<string, OwedWrite>> {
+  const keys = recordIds.map(id => owedWriteId(table, id))
+  const owed = recordIds.length > 0 ? await transaction.table<OwedWrite>(OWED_WRITES).getMany(keys) : []
+  return new Map(owed.flatMap(row => (row ? [[row.recordId, row]] : [])))
+}
+
 /** `stored` is the record before the change. Of several changes the file has seen none, so the first one counts. */
 export async function oweFileWrite(
   transaction: WriteTransaction,
   table: string,
   recordId: string,
   stored: object | null,
+  earlier: OwedWrite | undefined,
 ): Promise<void> {
-  const id = owedWriteId(table, recordId)
-  const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
-  const earlier = await owedWrites.get(id)
   const onDisk = earlier ? earlier.onDisk : asOnDisk(stored)
-  await owedWrites.put({ id, table, recordId, stamp: crypto.randomUUID(), onDisk })
+  const owed = { id: owedWriteId(table, recordId), table, recordId, stamp: crypto.randomUUID(), onDisk }
+  await transaction.table<OwedWrite>(OWED_WRITES).put(owed)
 }
 
 /** Files hold the markdown; the page's HTML is large and says the same. */

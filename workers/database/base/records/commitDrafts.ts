@@ -1,6 +1,6 @@
 import type { WriteTransaction } from '../../layer/Transaction'
 import type { BaseIndexedDB, Fields } from '../BaseIndexedDB'
-import { OWED_WRITES, oweFileWrite } from '../files/owedWrites'
+import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../files/owedWrites'
 import { saveSource, type SaveSettings } from '../settings'
 import type { Draft, StoredFields } from './Draft'
 
@@ -22,7 +22,14 @@ export async function commitDrafts<Row extends { id: string }>(
   const source = saveSource(settings, clientId)
 
   const refused = await repository.database(vaultId).write(tables, { source }, async transaction => {
-    const current = await readAgain(transaction, tableName, drafts)
+    const [current, owed] = await Promise.all([
+      readAgain(transaction, tableName, drafts),
+      readOwedWrites(
+        transaction,
+        tableName,
+        owing.map(({ id }) => id),
+      ),
+    ])
     const isOutdated = ({ id, read }: Draft) => current.get(id)?.encryptedData !== read?.encryptedData
     // The sealed fields are one text: one that was written since would be lost under ours.
     const outdated = new Set(drafts.filter(draft => current.has(draft.id) && isOutdated(draft)).map(({ id }) => id))
@@ -31,12 +38,15 @@ export async function commitDrafts<Row extends { id: string }>(
       if (outdated.has(id)) return []
       return { ...(current.get(id) ?? read), ...rows[index]!, ...stamp(current.has(id), settings) }
     })
-    const notStored = await transaction.table<StoredFields>(tableName).putMany(merged, current)
+    // The requests go out together: each wait would cost a way to the engine and back. A write owed for a record that
+    // is refused does no harm.
+    const owe = ({ id, onDisk }: Draft) =>
+      oweFileWrite(transaction, tableName, id, onDisk === undefined ? (current.get(id) ?? null) : onDisk, owed.get(id))
+    const [notStored] = await Promise.all([
+      transaction.table<StoredFields>(tableName).putMany(merged, current),
+      ...owing.map(owe),
+    ])
     const refusedIds = new Set([...outdated, ...notStored.map(({ id }) => id)])
-    for (const { id, onDisk } of owing) {
-      if (refusedIds.has(id)) continue
-      await oweFileWrite(transaction, tableName, id, onDisk === undefined ? (current.get(id) ?? null) : onDisk)
-    }
     for (const record of merged) {
       const before = current.get(record.id)
       if (before && !refusedIds.has(record.id))

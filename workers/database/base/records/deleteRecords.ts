@@ -1,6 +1,6 @@
 import type { ChangeSource, SaveOptions } from '@/shared/records'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
-import { OWED_WRITES, oweFileWrite } from '../files/owedWrites'
+import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../files/owedWrites'
 import type { StoredFields } from './Draft'
 
 /** Deletes what is stored under the ids; with `writeToDevice` their files go too. */
@@ -17,8 +17,10 @@ export async function deleteRecords<Row extends { id: string }>(
 
   const deleted = await repository.inTurn(vaultId, ids, () =>
     repository.database(vaultId).write(tables, { source }, async transaction => {
+      const owed = await readOwedWrites(transaction, tableName, removesFiles ? ids : [])
       const rows = await transaction.table<StoredFields>(tableName).deleteMany(ids)
-      if (removesFiles) for (const row of rows) await oweFileWrite(transaction, tableName, row.id, row)
+      if (removesFiles)
+        for (const row of rows) await oweFileWrite(transaction, tableName, row.id, row, owed.get(row.id))
       return rows
     }),
   )

@@ -100,6 +100,7 @@ export class ChangeLog {
   /** Removes dead instances and the changes that nobody needs any more. */
   async cleanUp(): Promise<void> {
     const { connection, node } = this.open()
+    if (!(await this.keep(connection, node))) return this.listeners.outOfSync('Out of sync')
     const tookOver = await removeDeadNodes(connection, node)
     if (tookOver) node.isMaster = 1
     this.deleteOldChanges()
@@ -130,7 +131,6 @@ export class ChangeLog {
         const partial = changes.length === BATCH
         if (changes.length > 0 || wasPartial) this.listeners.changes(changes, partial)
         node.myRevision = changes.at(-1)?.rev ?? node.myRevision
-        if (!(await this.keep(connection, node))) return this.listeners.outOfSync('Out of sync')
 
         const latest = contextHub.latestRevision(this.database)
         if (!partial && latest <= Math.max(announced, node.myRevision)) return
@@ -148,7 +148,10 @@ export class ChangeLog {
     return connection.read([...observed, CHANGES], transaction => readChanges(transaction, after, BATCH))
   }
 
-  /** False when someone took this instance for dead and removed it. */
+  /**
+   * Notes how far this instance has read, about once a second while it reads. False when someone took it for dead and
+   * removed it.
+   */
   private async keep(connection: Connection, node: SyncNode): Promise<boolean> {
     const { result } = await connection.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)

@@ -18,7 +18,25 @@ export class TransactionLog {
     return this.changes.at(-1)?.rev ?? 0
   }
 
-  async recordCreated(table: string, rows: Fields[]): Promise<void> {
+  /** Notes a change while its write is on the way, and strikes it out again when the write is refused. */
+  async during<Result>(write: Promise<Result>, record: () => Promise<number>): Promise<Result> {
+    const recorded = record()
+    try {
+      return await write
+    } catch (error) {
+      const rev = await recorded
+      this.changes.splice(
+        this.changes.findIndex(change => change.rev === rev),
+        1,
+      )
+      await wrap(this.store.delete(rev))
+      throw error
+    } finally {
+      await recorded
+    }
+  }
+
+  async recordCreated(table: string, rows: Fields[]): Promise<number> {
     const { source } = this
     const keyPath = this.store.transaction.objectStore(table).keyPath as string
     for (let start = 0; start < rows.length; start += LARGEST_ROW) {
@@ -26,18 +44,19 @@ export class TransactionLog {
       const keys = created.map(row => row[keyPath] as string)
       await this.add({ source, table, type: ChangeType.CREATE, keys }, created)
     }
+    return this.lastRevision
   }
 
-  recordUpdated(table: string, key: string, oldObj: Fields, modification: Modification): Promise<void> {
+  recordUpdated(table: string, key: string, oldObj: Fields, modification: Modification): Promise<number> {
     return this.add({ source: this.source, table, type: ChangeType.UPDATE, key, oldObj, ...modification })
   }
 
-  recordDeleted(table: string, key: string, oldObj: Fields): Promise<void> {
+  recordDeleted(table: string, key: string, oldObj: Fields): Promise<number> {
     return this.add({ source: this.source, table, type: ChangeType.DELETE, key, oldObj })
   }
 
   /** One after another: a row of many changes takes the revisions that follow the last one. */
-  private add(change: NewChange, created: Fields[] = []): Promise<void> {
+  private add(change: NewChange, created: Fields[] = []): Promise<number> {
     const entry = this.lastEntry.then(async () => {
       const count = change.type === ChangeType.CREATE ? change.keys.length : 1
       const row = count === 1 ? change : { ...change, rev: (await this.highestRevision()) + count }
@@ -46,6 +65,7 @@ export class TransactionLog {
       const changes = changesOfRow({ ...change, rev }, 0)
       created.forEach((record, index) => (changes[index]!.obj = { ...record }))
       for (const recorded of changes) this.changes.push(recorded)
+      return rev
     })
     this.lastEntry = entry.catch(() => {})
     return entry
