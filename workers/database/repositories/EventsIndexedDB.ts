@@ -1,13 +1,185 @@
-import { EntityType, SearchIndex } from '@/shared/constants'
-import type { StoredEvent } from '@/shared/records'
-import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { EntityType, IntegrationType, SearchIndex } from '@/shared/constants'
+import type { ChangeRecord, SaveOptions, StoredEvent, Vault } from '@/shared/records'
+import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
+import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
+import { definedFields } from '../base/records/Draft'
+import type { SaveSettings } from '../base/settings'
+import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
+import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
+import { KeyedQueue } from '../KeyedQueue'
+import { isBuiltIn, isOfGoogle, placeEvent } from './events/placeEvent'
+import { readEventFile, toEventMetadata } from './events/eventFiles'
 
-/** Events of the built-in calendar and of subscribed ones. */
+/** Asks for the events of one integration. */
+interface IntegrationQuery {
+  type: 'list integration events'
+  data: { id: string; type: IntegrationType }
+}
+
+const RESET_DELAY = 1000
+
+/**
+ * The events of a vault. Those of its own calendar are files as well, and those of subscribed calendars are kept beside
+ * them; events of Google Calendar have a table of their own, but are asked for here.
+ */
 export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override readonly tableName = 'events'
   override entity = 'event'
   override searchIndex = SearchIndex.EVENT
   override parserIndex = EntityType.EVENT
   override parser = new HtmlParser(this.context)
+  override writer = new DeviceEntityWriter(new EntityDeviceIO(this.context), {
+    serialize: (event: StoredEvent) => (isBuiltIn(event) ? this.createDeviceWriteMeta(event) : null),
+  })
+  private readonly saves = new KeyedQueue()
+  /** Of events that have moved to another calendar since the start. */
+  private readonly newIds = new Map<string, string>()
+
+  /** One after another for each event: one that changes to another calendar may get another id on the way. */
+  override save(vaultId: string, event: Fields<StoredEvent>, options: SaveOptions = {}): Promise<StoredEvent> {
+    const settings = { ...options, keepStatus: true }
+    const isPathAlone = Object.keys(event).every(field => field === 'id' || field === 'filepath')
+    if (isPathAlone) return super.save(vaultId, event, settings)
+    const given = definedFields(event) as Fields<StoredEvent>
+    return this.saves.run([event.id], () => this.saveInCalendar(vaultId, this.withPresentId(given), settings))
+  }
+
+  override async delete(
+    vaultId: string,
+    given: Fields<StoredEvent>,
+    options: SaveOptions = {},
+  ): Promise<Fields<StoredEvent>> {
+    const event = this.withPresentId(given)
+    const isElsewhere = !options.postprocess && (await this.isStoredWithGoogle(vaultId, event))
+    return isElsewhere ? this.googleEvents.delete(vaultId, event, options) : super.delete(vaultId, event, options)
+  }
+
+  /** Events of every calendar, all in one page: those of the vault's own first, then Google's, then subscribed ones. */
+  override async list(
+    vaultId: string,
+    query?: unknown,
+    filter?: (event: StoredEvent) => boolean,
+    cursor?: string | null,
+  ): Promise<StoredEvent[]> {
+    if (cursor) return []
+    if (isIntegrationQuery(query)) return this.listIntegrationEvents(vaultId, query.data.id, query.data.type)
+    const [stored, ofGoogle] = await Promise.all([
+      super.list(vaultId, query, filter),
+      this.googleEvents.list(vaultId, query, filter),
+    ])
+    const isSubscribed = ({ integrationType }: StoredEvent) => integrationType === IntegrationType.ICS_CALENDAR
+    return [...stored.filter(event => !isSubscribed(event)), ...ofGoogle, ...stored.filter(isSubscribed)]
+  }
+
+  listIntegrationEvents(vaultId: string, id: string, type: IntegrationType): Promise<StoredEvent[]> {
+    return super.list(vaultId, undefined, event => event.integrationId === id && event.integrationType === type)
+  }
+
+  /** Only events of the vault's own calendar: the others are found by their integration. */
+  override listPaginated(vaultId: string, cursor?: string | null, pageSize?: number): AsyncGenerator<StoredEvent[]> {
+    return super.listPaginated(vaultId, cursor, pageSize, isBuiltIn)
+  }
+
+  override async shouldCreateFilepath(
+    vaultId: string,
+    event: Fields<StoredEvent>,
+    stored: StoredEvent | null,
+    options: SaveSettings,
+  ): Promise<boolean> {
+    if (!isBuiltIn({ ...stored, ...event }) || !(await super.shouldCreateFilepath(vaultId, event, stored, options))) {
+      return false
+    }
+    return !stored?.filepath || (event.summary !== undefined && event.summary !== stored.summary)
+  }
+
+  override createFilepathBase(
+    stored: StoredEvent | null,
+    event: Fields<StoredEvent>,
+    writeToDevice: boolean,
+    vault: Vault,
+  ): string | null {
+    if (!writeToDevice && stored?.filepath) return stored.filepath
+    const location = { vaultPath: vault.filepath ?? '', sep: this.context.$config.sep }
+    return eventPathBase({ ...stored, ...event }, location)
+  }
+
+  /** The file of an event goes when the event moves to a calendar without files. */
+  override async writeToDevice(event: StoredEvent, onDisk: StoredEvent | null): Promise<FileOutcome | null> {
+    return onDisk && !isBuiltIn(event) ? this.writer.delete(onDisk) : super.writeToDevice(event, onDisk)
+  }
+
+  override createDeviceWriteMeta(event: StoredEvent): VaultFileWrite {
+    const file = super.createDeviceWriteMeta(event)
+    const metadata = { ...file.metadata, ...toEventMetadata(event) }
+    return { ...file, content: event.description ?? '', metadata, kind: 'event' }
+  }
+
+  override deserializeWriterEntity(file: ReadFile): Fields<StoredEvent> {
+    return readEventFile(file)
+  }
+
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    this.context.emit('analytics', 'ping', this.tableName)
+    this.subprocessRemoteChanges(vaultId, change)
+  }
+
+  /** The host reminds of events. */
+  override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change })
+  }
+
+  private async saveInCalendar(
+    vaultId: string,
+    event: Fields<StoredEvent>,
+    options: SaveOptions,
+  ): Promise<StoredEvent> {
+    const own = await this.retrieve(vaultId, event.id)
+    const ofGoogle = own ? null : await this.googleEvents.retrieve(vaultId, event.id)
+    const stored = own ?? ofGoogle
+    const placed = placeEvent(event, stored)
+    const isMoved = placed.id !== event.id
+    if (isMoved) this.newIds.set(event.id, placed.id)
+    // The window knows a moved event by its old id, so it has to hear of its own change.
+    const settings = isMoved ? { ...options, clientId: '*' } : options
+
+    // The new record comes first, or a crash between the two would cost the event.
+    if (isOfGoogle({ ...stored, ...placed })) {
+      const saved = await this.googleEvents.save(vaultId, placed, settings)
+      if (own) await super.delete(vaultId, own, settings)
+      return saved
+    }
+    const saved = await super.save(vaultId, placed, settings)
+    if (ofGoogle) await this.googleEvents.save(vaultId, { id: ofGoogle.id, status: 'cancelled' }, settings)
+    if (saved.sendUpdates) this.resetSendUpdates(vaultId, saved.id, options)
+    return saved
+  }
+
+  private withPresentId(event: Fields<StoredEvent>): Fields<StoredEvent> {
+    let { id } = event
+    for (let next = this.newIds.get(id); next; next = this.newIds.get(id)) id = next
+    return { ...event, id }
+  }
+
+  private get googleEvents() {
+    return this.context.$deviceService.GoogleCalendarEventsIndexedDB
+  }
+
+  private async isStoredWithGoogle(vaultId: string, event: Fields<StoredEvent>): Promise<boolean> {
+    if (event.integrationType !== undefined) return event.integrationType === IntegrationType.GOOGLE_CALENDAR
+    return (await this.googleEvents.retrieve(vaultId, event.id)) !== null
+  }
+
+  /** The wish to tell the guests travels once, with the change that has it. */
+  private resetSendUpdates(vaultId: string, id: string, options: SaveOptions): void {
+    setTimeout(() => {
+      this.modify(vaultId, { sendUpdates: false }, { id }, options).catch((error: unknown) =>
+        console.warn(`Event ${id} still wants to tell its guests`, error),
+      )
+    }, RESET_DELAY)
+  }
+}
+
+function isIntegrationQuery(query: unknown): query is IntegrationQuery {
+  return (query as Partial<IntegrationQuery> | undefined)?.type === 'list integration events'
 }

@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Vault } from '@/shared/records'
+import { TestWindow } from '../testing/TestWindow'
+
+let window: TestWindow
+let vault: Vault
+
+beforeEach(async () => {
+  window = await TestWindow.open()
+  vault = await window.createVault()
+})
+afterEach(() => window.kill())
+
+const id = '11111111-2222-3333-4444-555555555555'
+const start = { dateTime: '2026-03-04T10:00:00.000Z', date: null, timeZone: 'UTC' }
+const standup = { id, summary: 'Standup', calendarId: 'velnor', start }
+const google = { integrationType: 'google_calendar', integrationId: 'account', calendarId: 'work' }
+const save = (event: { id: string; [field: string]: unknown }) => window.save(vault.id, 'events', event)
+const remove = (event: { id: string }, meta = {}) =>
+  window.ask('database delete', { table: 'events', payload: { vaultId: vault.id, entity: event, meta } })
+const events = () => window.list(vault.id, 'events')
+const files = () => [...window.disk.files.keys()].map(path => path.slice(vault.filepath!.length + 1)).sort()
+
+test("an event of the vault's own calendar is a file that is called like it", async () => {
+  await save(standup)
+  await save({ ...standup, id: 'no uuid' })
+  await save({ ...standup, id: crypto.randomUUID(), summary: '' })
+  await vi.waitFor(() => expect(files()).toEqual(['.events/Standup 1.md', '.events/Standup.md', '.events/untitled.md']))
+  expect((await events()).every(event => event.id.length === 36)).toBe(true)
+
+  const created = window.sentTo('deviceService entity:create') as { metadata: object }[]
+  expect(created[0]).toMatchObject({ kind: 'event', metadata: { start, calendarId: 'velnor' } })
+  await save({ id, summary: 'Daily' })
+  await vi.waitFor(() => expect(files()).toContain('.events/Daily.md'))
+})
+
+test('a change of one field keeps the rest, whatever the calendar', async () => {
+  await save(standup)
+  await save({ id: 'ics_calendar/1', integrationType: 'ics_calendar', integrationId: 'feed', summary: 'Match' })
+  await save({ id, status: 'cancelled' })
+  await save({ id: 'ics_calendar/1', linkedDocumentId: 'page' })
+  expect(await events()).toMatchObject([
+    { ...standup, status: 'cancelled' },
+    { summary: 'Match', integrationId: 'feed', linkedDocumentId: 'page' },
+  ])
+  await vi.waitFor(() => expect(files()).toEqual(['.events/Standup.md']))
+})
+
+describe('an event that changes to another calendar', () => {
+  beforeEach(async () => {
+    await save(standup)
+    await vi.waitFor(() => expect(files()).toHaveLength(1))
+  })
+
+  test('is one of Google, without a file, and comes back under a new id', async () => {
+    await save({ id, status: 'new', ...google })
+    const googleId = `google_calendar/account/work/${id}`
+    expect(await events()).toMatchObject([{ ...standup, ...google, id: googleId, status: 'confirmed' }])
+    await vi.waitFor(() => expect(files()).toEqual([]))
+
+    // The window may not know the new id yet.
+    await save({ id, summary: 'Renamed' })
+    expect(await events()).toMatchObject([{ id: googleId, summary: 'Renamed' }])
+
+    await save({ id: googleId, calendarId: 'velnor' })
+    expect(await events()).toMatchObject([
+      { summary: 'Renamed', calendarId: 'velnor', integrationType: null, start },
+      { id: googleId, status: 'cancelled' },
+    ])
+    await vi.waitFor(() => expect(files()).toEqual(['.events/Renamed.md']))
+  })
+
+  test('loses its file where calendars have none', async () => {
+    await save({ id, calendarId: 'feed', integrationType: 'ics_calendar' })
+    await vi.waitFor(() => expect(files()).toEqual([]))
+    expect(await events()).toMatchObject([{ id, summary: 'Standup' }])
+  })
+})
+
+test('events are deleted where they are stored', async () => {
+  await save(standup)
+  await save({ id: 'google_calendar/1', ...google })
+  await remove({ id: 'google_calendar/1' })
+  await remove({ id })
+  expect(await events()).toEqual([])
+})
+
+test('the events of an integration are listed alone, and every list is one page', async () => {
+  await save(standup)
+  await save({ id: 'ics_calendar/1', integrationType: 'ics_calendar', integrationId: 'feed' })
+  const list = (payload: object) =>
+    window.ask('database list', { table: 'events', payload: { vaultId: vault.id, ...payload } })
+  const query = { type: 'list integration events', data: { type: 'ics_calendar', id: 'feed' } }
+  expect(await list({ query })).toMatchObject([{ id: 'ics_calendar/1' }])
+  expect(await list({ cursor: null })).toHaveLength(2)
+  expect(await list({ cursor: id })).toEqual([])
+})
+
+test('the host hears of every change, and guests are told once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const saving = save({ ...standup, sendUpdates: true })
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(10)
+    await saving
+  })
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await events()).toMatchObject([{ sendUpdates: false }]))
+  const changes = window.sentTo('deviceService notification:updateEvent') as { change: { type: number } }[]
+  expect(changes.map(({ change }) => change.type)).toEqual([1, 2])
+  expect(window.sentTo('analytics ping')).toEqual(['events', 'events'])
+})
