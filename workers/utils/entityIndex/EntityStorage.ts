@@ -7,6 +7,8 @@ const knownKinds = new Set<string>(Object.values(EntityType))
 
 /** What is known of the records of one kind in one vault. */
 interface KindIndex {
+  vaultId: string
+  kind: EntityType
   records: Map<string, IndexedRecord>
   idsByFilepath: Map<string, string>
   paths: PathTrie
@@ -47,9 +49,18 @@ export class EntityStorage {
     return this.indexOf(vaultId, kind)?.paths.findSingle(path) ?? ''
   }
 
-  listByIds(vaultId: string, kind: EntityType, ids: string[]): (IndexedRecord | undefined)[] {
+  listByIds(vaultId: string, kind: EntityType, ids: readonly string[]): (IndexedRecord | undefined)[] {
     const index = this.indexOf(vaultId, kind)
     return index ? ids.map(id => index.records.get(id)) : []
+  }
+
+  /** Everything, one vault and kind after the other. */
+  listAll(): { vaultId: string; type: EntityType; entity: IndexedRecord[] }[] {
+    return [...this.indexes.values()].map(({ vaultId, kind, records }) => ({
+      vaultId,
+      type: kind,
+      entity: [...records.values()],
+    }))
   }
 
   set(vaultId: string, kind: EntityType | undefined, records: IndexedRecord | IndexedRecord[]): void {
@@ -91,6 +102,8 @@ export class EntityStorage {
   private ensureIndex(vaultId: string, kind: EntityType): KindIndex {
     const key = keyOf(vaultId, kind)
     const index = this.indexes.get(key) ?? {
+      vaultId,
+      kind,
       records: new Map(),
       idsByFilepath: new Map(),
       paths: new PathTrie(this.sep),

@@ -1,0 +1,3 @@
+import { UtilsWorker } from './UtilsWorker'
+
+new UtilsWorker()
