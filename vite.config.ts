@@ -35,7 +35,6 @@ export default defineConfig({
   define: { 'import.meta.env.VLN_PLATFORM': JSON.stringify(process.env.VLN_PLATFORM ?? 'desktop') },
   worker: { format: 'es' },
   build: {
-    outDir: 'dist/host/velnor',
     // The browsers that can draw the application's windows are all recent.
     target: 'esnext',
     chunkSizeWarningLimit: 2000,

@@ -4,11 +4,11 @@ import { root } from './root.mjs'
 const alias = { '@': `${root}/app` }
 
 /** The host and the scripts that it puts into its pages. In few files they start fastest. */
-export async function buildHost() {
+export async function buildHost(folder) {
   await Promise.all([
     build({
       entryPoints: { main: `${root}/host/main.ts` },
-      outdir: `${root}/dist/host`,
+      outdir: `${folder}/host`,
       outExtension: { '.js': '.mjs' },
       alias,
       bundle: true,
@@ -26,7 +26,7 @@ export async function buildHost() {
     }),
     build({
       entryPoints: [`${root}/bridge/mainWindow.ts`, `${root}/bridge/loginWindow.ts`],
-      outdir: `${root}/dist/bridge`,
+      outdir: `${folder}/bridge`,
       alias,
       bundle: true,
       minify: true,

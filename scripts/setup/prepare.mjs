@@ -1,11 +1,11 @@
+import { areSourcesBuilt, importHost } from './builds.mjs'
 import { provideBrowser } from './provideBrowser.mjs'
 import { SetupError } from './SetupError.mjs'
-import { areSourcesBuilt } from './sources.mjs'
 
 /** Everything between a fresh clone and an application that can start. Takes no time when it was done before. */
 export async function prepare() {
   await prepareBuild()
-  const host = await import('../../dist/host/main.mjs')
+  const host = await importHost()
   return { host, browser: await provideBrowser(host.findBrowser) }
 }
 

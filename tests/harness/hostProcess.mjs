@@ -2,8 +2,9 @@
  * The real host, started by a test: out of sight, with a browser that the test can reach, and with dialogs that the
  * test answers.
  */
-import { startHost, findBrowser } from '../../dist/host/main.mjs'
+import { importHost } from '../../scripts/setup/builds.mjs'
 
+const { startHost, findBrowser } = await importHost()
 const waiting = new Map()
 
 function ask(question, options) {

@@ -2,18 +2,11 @@ import type { BrowserPipe, Parameters } from './BrowserPipe'
 
 /** One page of the browser, through a session of its own. */
 export class BrowserPage {
-  private constructor(
+  constructor(
     private readonly pipe: BrowserPipe,
     readonly targetId: string,
     private readonly sessionId: string,
   ) {}
-
-  static async attach(pipe: BrowserPipe, targetId: string): Promise<BrowserPage> {
-    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true })
-    const page = new BrowserPage(pipe, targetId, sessionId as string)
-    await page.send('Page.enable')
-    return page
-  }
 
   send(method: string, parameters?: Parameters): Promise<Parameters> {
     return this.pipe.send(method, parameters, this.sessionId)

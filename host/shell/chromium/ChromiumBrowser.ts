@@ -8,7 +8,6 @@ import { WindowPlacement } from './WindowPlacement'
 
 interface TargetInfo {
   targetId: string
-  type: string
   url: string
   openerId?: string
 }
@@ -22,20 +21,15 @@ const pagePermissions = [
   'notifications',
 ]
 
-interface OpenPage {
-  pipe: BrowserPipe
-  targetId: string
-}
-
 /** The browser process and its windows. It starts with the first window. */
 export class ChromiumBrowser {
   private readonly windows = new Map<string, ChromiumWindow>()
-  private expected: Promise<OpenPage> | null = null
+  private expected: Promise<BrowserPage> | null = null
   private pipe: BrowserPipe | null = null
   private ended: Promise<void> = Promise.resolve()
   /** Windows open one after the other. A page that loads in one has to wait until the window is prepared. */
   opening: Promise<unknown> = Promise.resolve()
-  private onNewPage: (targetId: string) => void = () => {}
+  private onNewPage: (page: BrowserPage) => void = () => {}
 
   constructor(
     private readonly options: LaunchOptions,
@@ -57,12 +51,11 @@ export class ChromiumBrowser {
     const { expected } = this
     this.expected = null
     const opened = this.opening.then(async () => {
-      const { pipe, targetId } = await (expected ?? this.openPage(address, wanted))
-      const page = await BrowserPage.attach(pipe, targetId)
-      const window = create(page, new WindowPlacement(pipe, targetId, wanted.minimum))
+      const page = await (expected ?? this.openPage(address, wanted))
+      const window = create(page, new WindowPlacement(page, wanted.minimum))
       window.address = address
-      await window.prepare()
-      this.windows.set(targetId, window)
+      this.windows.set(page.targetId, window)
+      await Promise.all([page.send('Page.enable'), window.prepare()])
       return window
     })
     this.opening = opened.catch(() => undefined)
@@ -74,15 +67,15 @@ export class ChromiumBrowser {
     await this.ended
   }
 
-  private async openPage(address: string, wanted: WindowOptions): Promise<OpenPage> {
-    const newPage = new Promise<string>(resolve => (this.onNewPage = resolve))
+  private async openPage(address: string, wanted: WindowOptions): Promise<BrowserPage> {
+    const newPage = new Promise<BrowserPage>(resolve => (this.onNewPage = resolve))
     if (this.pipe) await openAnotherWindow(this.pipe, this.options, address, wanted)
-    const pipe = this.pipe ?? (await this.start(address, wanted))
+    else await this.start(address, wanted)
     const failed = this.ended.then(() => Promise.reject(new Error('The browser ended before its window was there')))
-    return { pipe, targetId: await Promise.race([newPage, failed]) }
+    return Promise.race([newPage, failed])
   }
 
-  private async start(address: string, wanted: WindowOptions): Promise<BrowserPipe> {
+  private async start(address: string, wanted: WindowOptions): Promise<void> {
     const { pipe, ended } = launchBrowser(this.options, windowArguments(address, wanted))
     this.pipe = pipe
     this.ended = ended.finally(() => {
@@ -91,7 +84,12 @@ export class ChromiumBrowser {
       this.windows.clear()
       this.onEnd()
     })
-    pipe.on('Target.targetCreated', ({ targetInfo }) => this.onTarget(targetInfo as TargetInfo))
+    pipe.on('Target.attachedToTarget', ({ targetInfo, sessionId }) => {
+      this.onPage(
+        targetInfo as TargetInfo,
+        new BrowserPage(pipe, (targetInfo as TargetInfo).targetId, sessionId as string),
+      )
+    })
     pipe.on('Target.targetInfoChanged', ({ targetInfo }) => {
       const { targetId, url } = targetInfo as TargetInfo
       const window = this.windows.get(targetId)
@@ -103,15 +101,19 @@ export class ChromiumBrowser {
     })
     await Promise.all([
       pipe.send('Target.setDiscoverTargets', { discover: true }),
+      pipe.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: false,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      }),
       pipe.send('Browser.grantPermissions', { origin: pageOrigin, permissions: pagePermissions }),
     ])
-    return pipe
   }
 
-  private onTarget({ targetId, type, openerId }: TargetInfo): void {
-    if (type !== 'page') return
+  private onPage({ openerId }: TargetInfo, page: BrowserPage): void {
     const opener = openerId && this.windows.get(openerId)
-    if (!opener) return this.onNewPage(targetId)
-    if (!opener.mayOpenWindows) void this.pipe?.send('Target.closeTarget', { targetId })
+    if (!opener) this.onNewPage(page)
+    else if (!opener.mayOpenWindows) void page.send('Page.close')
   }
 }

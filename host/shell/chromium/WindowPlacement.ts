@@ -1,5 +1,5 @@
 import type { Bounds } from '../DesktopShell'
-import type { BrowserPipe } from './BrowserPipe'
+import type { BrowserPage } from './BrowserPage'
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
@@ -11,13 +11,12 @@ export interface Placement {
 /** Where a window of the browser stands on the screen. */
 export class WindowPlacement {
   constructor(
-    private readonly pipe: BrowserPipe,
-    private readonly targetId: string,
+    private readonly page: BrowserPage,
     private readonly minimum = { width: 0, height: 0 },
   ) {}
 
   async read(): Promise<Placement> {
-    const { bounds } = await this.pipe.send('Browser.getWindowForTarget', { targetId: this.targetId })
+    const { bounds } = await this.page.send('Browser.getWindowForTarget')
     const { left, top, width, height, windowState } = bounds as Record<string, number> & { windowState: WindowState }
     return { state: windowState, bounds: { x: left, y: top, width: width!, height: height! } }
   }
@@ -37,7 +36,7 @@ export class WindowPlacement {
   }
 
   private async set(bounds: Record<string, unknown>): Promise<void> {
-    const { windowId } = await this.pipe.send('Browser.getWindowForTarget', { targetId: this.targetId })
-    await this.pipe.send('Browser.setWindowBounds', { windowId, bounds })
+    const { windowId } = await this.page.send('Browser.getWindowForTarget')
+    await this.page.send('Browser.setWindowBounds', { windowId, bounds })
   }
 }

@@ -1,30 +1,38 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { pathToFileURL } from 'node:url'
 import { root } from './root.mjs'
 
 const folders = ['app', 'bridge', 'host', 'public', 'workers', 'scripts/setup']
 const files = ['index.html', 'vite.config.ts', 'package-lock.json', 'node_modules/.package-lock.json']
-export const stampFile = `${root}/dist/sources.json`
+const currentFile = `${root}/dist/current.json`
 
 /**
  * Whether the packages and the build belong to the sources as they are. Reading them all would take longer than the
  * start may, so this looks at the times of the files, and of the folders, where files come and go.
  */
 export function areSourcesBuilt() {
-  if (!existsSync(stampFile)) return false
-  const stamps = Object.entries(JSON.parse(readFileSync(stampFile, 'utf8')))
-  return stamps.every(([path, stamp]) => stampOf(path) === stamp)
+  const { stamps } = readCurrent()
+  return stamps !== undefined && Object.entries(stamps).every(([path, stamp]) => stampOf(path) === stamp)
+}
+
+/** The name of the last build's folder; nothing before the first. */
+export function currentBuild() {
+  return readCurrent().name
+}
+
+/** What the last build of the host has for others. */
+export function importHost() {
+  return import(pathToFileURL(`${root}/dist/${currentBuild()}/host/main.mjs`).href)
 }
 
 export function rememberSources() {
   const paths = folders.filter(folder => existsSync(`${root}/${folder}`)).flatMap(pathsIn)
   const stamps = Object.fromEntries([...paths, ...files].map(path => [path, stampOf(path)]))
-  return {
-    save() {
-      mkdirSync(dirname(stampFile), { recursive: true })
-      writeFileSync(stampFile, JSON.stringify(stamps))
-    },
-  }
+  return { save: name => writeFileSync(currentFile, JSON.stringify({ name, stamps })) }
+}
+
+function readCurrent() {
+  return existsSync(currentFile) ? JSON.parse(readFileSync(currentFile, 'utf8')) : {}
 }
 
 function pathsIn(folder) {
