@@ -1,8 +1,15 @@
 import { constants, copyFile, lstat, readFile, utimes } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { FileFailureCode, type AttachmentWrite, type FileCopy, type FileOutcome } from '@/shared/vaultFolder'
+import {
+  FileFailureCode,
+  type AttachmentMove,
+  type AttachmentWrite,
+  type FileCopy,
+  type FileOutcome,
+} from '@/shared/vaultFolder'
 import { FileError, isMissing, outcomeOf } from './FileError'
-import { createFolders, keepCopy, replaceFile } from './replaceFile'
+import { moveFile } from './moveFile'
+import { createFolders, exists, keepCopy, replaceFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Writes the files that belong to pages, byte for byte. */
@@ -28,6 +35,17 @@ export class AttachmentWriter {
 
   createBatch(attachments: AttachmentWrite[]): Promise<FileOutcome[]> {
     return Promise.all(attachments.map(attachment => this.create(attachment)))
+  }
+
+  /** Within the vault. What is gone from its old place was moved before. */
+  move({ vaultId, from, to }: AttachmentMove): Promise<FileOutcome> {
+    return outcomeOf(to, async () => {
+      const vault = await this.folders.forWriting(to, vaultId)
+      await this.folders.forWriting(from, vaultId)
+      return vault.inTurn(async () => {
+        if (await exists(from)) return { keptCopy: await moveFile(vault, from, to) }
+      })
+    })
   }
 
   /** Copies keep their times, and never go over a file that is there. */

@@ -17,6 +17,9 @@ export class ChangeRegister {
   private readonly states = new Map<string, FileState>()
   private readonly paths = new Map<string, string>()
 
+  /** Everything in the folder was listed for the database, so whatever differs from here is news. */
+  isComplete = false
+
   /** Whoever watches the folder is told of our own writes and moves. */
   onFileWrite: (path: string) => void = () => {}
 
@@ -79,6 +82,10 @@ export class ChangeRegister {
   /** Where a file was last seen: it keeps inode and birth time when it is moved. */
   findPath(stats: Stats): string | undefined {
     return this.paths.get(identityOf(stateOf('', stats)))
+  }
+
+  knownPaths(): string[] {
+    return [...this.states.keys()]
   }
 
   list(): KnownFile[] {

@@ -149,6 +149,25 @@ describe('tells of', () => {
   })
 })
 
+test('tells what changed between the listing of the folder and its own first look', async () => {
+  const vault = new TestVault()
+  for (const name of ['same.md', 'edited.md', 'moved.md', 'F/gone.md']) vault.put(name, 'x')
+  await vault.ask['vault:registerWatch']({ id: vault.id, path: vault.path })
+  await vault.ask['project:listRecursive']({ id: null, filepath: vault.path })
+  vault.put('edited.md', 'changed')
+  vault.put('new.md', 'x')
+  renameSync(vault.in('moved.md'), vault.in('F/m.md'))
+  unlinkSync(vault.in('F/gone.md'))
+  await wait(3000)
+  expect(vault.told().sort()).toEqual([
+    'add document new.md',
+    'change document edited.md',
+    'delete document F/gone.md',
+    'rename document moved.md > F/m.md',
+  ])
+  await vault.close()
+})
+
 test('a burst is one batch, and new pages come after the others', async () => {
   const vault = new TestVault()
   mkdirSync(vault.in('F'))

@@ -1,10 +1,10 @@
 import { existsSync, lstatSync, type Stats } from 'node:fs'
-import { basename, extname, relative, sep } from 'node:path'
+import { basename, relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
-import { FileType, type FileType as FileKind } from '@/shared/constants'
-import { resolveFileType, type WatchedEntity, type WatchEvent } from '@/shared/vaultFolder'
+import type { WatchEvent } from '@/shared/vaultFolder'
 import { isTemporaryFile } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
+import { isUnwatchedFolder, watchedEntityOf, watchedFileOf } from './watchedEntities'
 import { WatchQueue } from './WatchQueue'
 
 /** So long can a file be away before it counts as deleted: it may come back, or turn up elsewhere. */
@@ -12,15 +12,8 @@ const DELETE_TIMEOUT = 2000
 /** How often a vault folder that is away is looked for. */
 const RETURN_INTERVAL = 2000
 
-/** These are no folders of the user's; those of the second list are not even looked into. */
-const blacklist = ['.DS_Store', '.git', '.obsidian', '.trash', '.tasks', '.events', 'My Day']
-const unwatched = ['.git', '.obsidian', '.tasks', '.events']
-
-const entities: Partial<Record<FileKind, WatchedEntity>> = {
-  [FileType.MARKDOWN]: 'document',
-  [FileType.ATTACHMENT]: 'attachment',
-  [FileType.CONFIG]: 'config',
-}
+/** What changed in the folder is worth a look only after an import that may be under way. */
+const START_DELAY = 3000
 
 /**
  * Finds out what others do in a vault folder. The events of the system only say where to look: what counts is how the
@@ -28,22 +21,37 @@ const entities: Partial<Record<FileKind, WatchedEntity>> = {
  */
 export class FileWatcher {
   private facility: FSWatcher | null = null
-  private isReady = false
+  /** From here on differences are reported; before, they are only noted. */
+  private isReporting = false
   private isClosed = false
+  /** What the first scan has met. */
+  private seen: Set<string> | null = null
+  private start: NodeJS.Timeout | undefined
   private readonly timers = new Set<NodeJS.Timeout>()
   private readonly queue: WatchQueue
   private finishFirstScan = () => {}
-  /** After the first scan. What changes from then on is reported. */
+  /** Resolves after the first scan. */
   readonly ready = new Promise<void>(resolve => (this.finishFirstScan = resolve))
 
   constructor(
     private readonly vault: VaultFolder,
     send: (batch: WatchEvent[]) => void,
     private readonly logError: (error: unknown) => void,
+    private readonly startDelay = START_DELAY,
   ) {
     this.queue = new WatchQueue(vault.id, send)
     // The system's events pass over a file that someone removes right after we have written it.
     vault.register.onFileWrite = path => this.lookLater(path)
+  }
+
+  /** Also to put off what has not begun yet. */
+  beginLater(): void {
+    clearTimeout(this.start)
+    this.start = setTimeout(() => void this.watch().catch(this.logError), this.startDelay)
+  }
+
+  get hasBegun(): boolean {
+    return this.facility !== null || this.isClosed
   }
 
   async watch(): Promise<void> {
@@ -51,7 +59,9 @@ export class FileWatcher {
       this.finishFirstScan()
       return this.awaitReturn()
     }
-    if (this.isClosed || this.facility) return
+    if (this.hasBegun) return
+    this.isReporting = this.vault.register.isComplete
+    this.seen = new Set()
     this.facility = watch(this.vault.path, {
       alwaysStat: true,
       followSymlinks: false,
@@ -65,24 +75,32 @@ export class FileWatcher {
       .on('change', (path, stats) => this.look(path, stats))
       .on('unlink', path => this.lookLater(path))
       .on('unlinkDir', path => this.lookLater(path))
-      .on('ready', () => {
-        this.isReady = true
-        this.finishFirstScan()
-      })
+      .on('ready', () => this.endFirstScan())
       .on('error', error => {
         this.logError(error)
         this.finishFirstScan()
       })
   }
 
+  /** What was known and is not there any more was removed before the system could tell. */
+  private endFirstScan(): void {
+    const { register } = this.vault
+    const missed = this.isReporting ? register.knownPaths().filter(path => !this.seen?.has(path)) : []
+    this.seen = null
+    this.isReporting = true
+    for (const path of missed) this.lookLater(path)
+    this.finishFirstScan()
+  }
+
   async unwatch(): Promise<void> {
     this.isClosed = true
+    clearTimeout(this.start)
     this.queue.clear()
     await this.stop()
   }
 
   private async stop(): Promise<void> {
-    this.isReady = false
+    this.isReporting = false
     for (const timer of this.timers) clearTimeout(timer)
     this.timers.clear()
     const facility = this.facility
@@ -93,6 +111,7 @@ export class FileWatcher {
   /** Something is at this path; is it news? The status of the event may be older than our last write. */
   private look(path: string, stats: Stats | undefined): void {
     const { register } = this.vault
+    this.seen?.add(path)
     if (!stats || register.isKnown(path, stats)) return
     const now = lstatSync(path, { throwIfNoEntry: false })
     if (now && !register.isKnown(path, now)) this.report(path, now)
@@ -100,9 +119,9 @@ export class FileWatcher {
 
   private report(path: string, stats: Stats): void {
     const { register } = this.vault
-    const entity = this.entityOf(path, stats)
+    const entity = path === this.vault.path ? undefined : watchedEntityOf(path, stats)
     if (!entity) return
-    if (!this.isReady) return register.registerFileChange(path, stats)
+    if (!this.isReporting) return register.registerFileChange(path, stats)
 
     const from = register.has(path) ? undefined : register.findPath(stats)
     if (from && !existsSync(from)) {
@@ -116,7 +135,7 @@ export class FileWatcher {
   }
 
   private lookLater(path: string): void {
-    if (this.isReady) this.after(DELETE_TIMEOUT, () => this.confirmRemoval(path))
+    if (this.isReporting) this.after(DELETE_TIMEOUT, () => this.confirmRemoval(path))
   }
 
   /** A path that was moved or removed by us is no longer known; one that exists again was never deleted. */
@@ -130,7 +149,7 @@ export class FileWatcher {
     const known = register.get(path)
     if (!known) return
     register.forget(path)
-    const entity = known.isDirectory ? 'folder' : entities[resolveFileType(extname(path))]
+    const entity = known.isDirectory ? 'folder' : watchedFileOf(path)
     if (entity) this.queue.add({ event: 'delete', entity, path })
   }
 
@@ -158,15 +177,8 @@ export class FileWatcher {
     this.timers.add(timer)
   }
 
-  private entityOf(path: string, stats: Stats): WatchedEntity | undefined {
-    if (path === this.vault.path) return undefined
-    if (stats.isFile()) return entities[resolveFileType(extname(path))]
-    if (!stats.isDirectory()) return undefined
-    return blacklist.includes(basename(path)) ? undefined : 'folder'
-  }
-
   private isUnwatched(path: string): boolean {
     const segments = relative(this.vault.path, path).split(sep)
-    return segments.some(name => unwatched.includes(name)) || isTemporaryFile(basename(path))
+    return segments.some(isUnwatchedFolder) || isTemporaryFile(basename(path))
   }
 }

@@ -1,10 +1,9 @@
-import { lstat } from 'node:fs/promises'
-import { dirname } from 'node:path'
 import type { FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
 import { isMissing, outcomeOf } from './FileError'
 import { mergeVaultFile } from './mergeVaultFile'
+import { moveFile } from './moveFile'
 import { readStoredFile, type StoredFile } from './readVaultFile'
-import { createFolders, exists, getTimestamps, keepCopy, renameOver, replaceFile, touchFile } from './replaceFile'
+import { exists, getTimestamps, keepCopy, replaceFile, touchFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Files written at the same time: more would run out of open files. */
@@ -42,7 +41,7 @@ export class PageWriter {
       if (!(await exists(oldPath))) return this.write(vault, path, record, oldObj)
 
       const { keptCopy } = await this.write(vault, oldPath, record, oldObj)
-      return { keptCopy: (await movePage(vault, oldPath, path)) ?? keptCopy }
+      return { keptCopy: (await moveFile(vault, oldPath, path)) ?? keptCopy }
     })
   }
 
@@ -122,15 +121,4 @@ async function readIfThere(path: string): Promise<StoredFile | null> {
     if (isMissing(error)) return null
     throw error
   }
-}
-
-/** Answers where a file that lay at the new path was kept. */
-async function movePage(vault: VaultFolder, from: string, to: string): Promise<string | undefined> {
-  await createFolders(vault, dirname(to))
-  const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
-  // On a file system that ignores case, a page that only changes its case is in its own way.
-  const keptCopy = target && target.ino !== source.ino ? await keepCopy(to) : undefined
-  if (!renameOver(from, to, target)) return movePage(vault, from, to)
-  vault.register.registerRename(from, to)
-  return keptCopy
 }

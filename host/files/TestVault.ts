@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { VaultFileWrite, WatchEvent } from '@/shared/vaultFolder'
 import { FileLayer } from './FileLayer'
 
@@ -17,6 +18,7 @@ export class TestVault {
     moveToTrash: paths => this.moveToTrash(paths),
     sendWatchBatch: batch => this.events.push(...batch),
     logError: error => this.errors.push(error),
+    watchDelay: 0,
   })
   readonly ask = this.layer.handlers
 
@@ -24,8 +26,11 @@ export class TestVault {
     mkdirSync(this.path)
   }
 
+  /** Resolves when the watcher stands. */
   async watch(): Promise<void> {
     await this.ask['vault:registerWatch']({ id: this.id, path: this.path })
+    await this.ask['project:listRecursive']({ id: null, filepath: this.path })
+    await wait(20)
     await this.ask['project:listRecursive']({ id: null, filepath: this.path })
   }
 

@@ -1,8 +1,10 @@
-import { FileType } from '@/shared/constants'
-import { resolveFileType, type KnownFile, type WatchEvent } from '@/shared/vaultFolder'
 import { extname } from 'node:path'
+import { FileType } from '@/shared/constants'
+import { resolveFileType, type FolderEntry, type KnownFile, type WatchEvent } from '@/shared/vaultFolder'
 import { FileWatcher } from './FileWatcher'
-import type { VaultFolders } from './VaultFolders'
+import { listRecursive } from './listFolder'
+import type { VaultFolder, VaultFolders } from './VaultFolders'
+import { watchedEntityOf } from './watchedEntities'
 
 /** The running watcher of each vault. */
 export class WatchList {
@@ -12,14 +14,15 @@ export class WatchList {
     private readonly folders: VaultFolders,
     private readonly send: (batch: WatchEvent[]) => void,
     private readonly logError: (error: unknown) => void,
+    private readonly watchDelay?: number,
   ) {}
 
   /** From now on the folder is one of ours. A watcher that the vault has already ends. */
   register(vaultId: string, path: string): void {
     this.stop(vaultId)
-    const watcher = new FileWatcher(this.folders.add(vaultId, path), this.send, this.logError)
+    const watcher = new FileWatcher(this.folders.add(vaultId, path), this.send, this.logError, this.watchDelay)
     this.watchers.set(vaultId, watcher)
-    watcher.watch().catch(this.logError)
+    watcher.beginLater()
   }
 
   remove(vaultId: string): void {
@@ -27,10 +30,14 @@ export class WatchList {
     this.folders.remove(vaultId)
   }
 
-  /** What changes after a listing must reach the watcher, so the watcher stands first. */
-  async untilReady(path: string): Promise<void> {
-    const vault = this.folders.list().find(({ path: folder }) => folder === path)
-    if (vault) await this.watchers.get(vault.id)?.ready
+  /** All that lies in a folder. What changes in a vault afterwards is reported by its watcher, none of it twice. */
+  async list(folder: { id: string | null; filepath: string }): Promise<FolderEntry[]> {
+    const vault = this.folders.list().find(({ path }) => path === folder.filepath)
+    const watcher = this.watchers.get(vault?.id ?? '')
+    if (!vault || !watcher) return listRecursive(folder)
+    if (!watcher.hasBegun) return this.listBeforeWatching(folder, vault, watcher)
+    await watcher.ready
+    return listRecursive(folder)
   }
 
   /** The page files and folders that a vault's watcher knows. */
@@ -49,6 +56,20 @@ export class WatchList {
     const watchers = [...this.watchers.values()]
     this.watchers.clear()
     await Promise.all(watchers.map(watcher => watcher.unwatch()))
+  }
+
+  /** The watcher's own scan takes a second for a large vault, which the import can use better. */
+  private async listBeforeWatching(
+    folder: { id: string | null; filepath: string },
+    { register }: VaultFolder,
+    watcher: FileWatcher,
+  ): Promise<FolderEntry[]> {
+    const entries = await listRecursive(folder, (path, stats) => {
+      if (watchedEntityOf(path, stats) && !register.isKnown(path, stats)) register.registerFileChange(path, stats)
+    })
+    register.isComplete = true
+    watcher.beginLater()
+    return entries
   }
 
   private stop(vaultId: string): void {

@@ -1,5 +1,6 @@
 import type { Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import type { FolderEntry, WatchedEntity, WatchEvent } from '@/shared/vaultFolder'
 import { addConfiguration, ORDER_STEP, toEntry } from './listFolder'
 
@@ -52,7 +53,8 @@ export class WatchQueue {
     const { vaultId } = this
     if (entity === 'vault') return { event: event === 'add' ? 'add' : 'delete', entity, path, data: { vaultId } }
 
-    const entry = await readEntry(path, entity, places)
+    const order = event === 'add' || event === 'rename' ? places.next(dirname(path)) : undefined
+    const entry = { ...(await readEntry(path, entity)), order: await order }
     if (event !== 'rename') return { event, entity, path, data: { ...entry, vaultId } }
     const old = toEntry(from ?? path, null, entity === 'folder')
     return { event, entity, path, data: { vaultId, from: old, to: entry } }
@@ -70,12 +72,10 @@ function inOrder(findings: Finding[]): Finding[] {
     })
 }
 
-async function readEntry(path: string, entity: WatchedEntity, places: Places): Promise<FolderEntry> {
+async function readEntry(path: string, entity: WatchedEntity): Promise<FolderEntry> {
   const status: Stats | null = await lstat(path).catch(() => null)
   const entry = toEntry(path, status, entity === 'folder')
-  if (!status || (entity !== 'document' && entity !== 'folder')) return entry
-  const configured = await addConfiguration(entry).catch(() => entry)
-  return { ...configured, order: await places.next(entry.dir) }
+  return status ? addConfiguration(entry).catch(() => entry) : entry
 }
 
 /** New entries come after all that a folder holds. */

@@ -32,7 +32,10 @@ export function isPassedOver(name: string): boolean {
 }
 
 /** Everything below a folder: its entries by name, then the contents of each sub-folder in turn. */
-export async function listRecursive(folder: { id: string | null; filepath: string }): Promise<FolderEntry[]> {
+export async function listRecursive(
+  folder: { id: string | null; filepath: string },
+  onEntry: (path: string, stats: Stats) => void = () => {},
+): Promise<FolderEntry[]> {
   const names = (await readdir(folder.filepath)).sort()
   const stats = await Promise.all(names.map(name => statOrNull(join(folder.filepath, name))))
 
@@ -44,8 +47,9 @@ export async function listRecursive(folder: { id: string | null; filepath: strin
     if (!status || isPassedOver(name) || !(status.isFile() || status.isDirectory())) continue
 
     const entry = toEntry(join(folder.filepath, name), status)
+    onEntry(entry.filepath, status)
     entries.push({ ...entry, parentId: folder.id, order: index * ORDER_STEP })
-    if (status.isDirectory()) contents.push(listRecursive(entry))
+    if (status.isDirectory()) contents.push(listRecursive(entry, onEntry))
   }
   const configured = await Promise.all(entries.map(addConfiguration))
   return configured.concat(...(await Promise.all(contents)))

@@ -138,6 +138,8 @@ test.each(['/etc/velnor.md', '../Plan.md', 'A/../../Plan.md', 'link/Plan.md'])(
       await vault.ask['entity:update']({ mods: page, oldObj: page }),
       await vault.ask['entity:delete'](page),
       await vault.ask['attachment:create']({ vaultId: vault.id, filepath: path, content: 'ZXZpbA==' }),
+      await vault.ask['attachment:move']({ vaultId: vault.id, from: path, to: vault.in('Plan.md') }),
+      await vault.ask['attachment:move']({ vaultId: vault.id, from: vault.in('Plan.md'), to: path }),
       await vault.ask['project:create']({ id: 'f', vaultId: vault.id, filepath: path }),
       await vault.ask['entity:read']({ filepath: path }),
     ]
@@ -166,4 +168,14 @@ test('a file that cannot be read is not taken for an empty page', async () => {
     { filepath: vault.in('Folder.md') },
   ])
   expect(answers.map(answer => answer.failure?.code)).toEqual(['missing', expect.any(String)])
+})
+
+test('an attachment is moved once, and never over another file', async () => {
+  vault.put('Notes/photo.png', 'mine')
+  vault.put('.trash/photo.png', 'of someone else')
+  const move = { vaultId: vault.id, from: vault.in('Notes/photo.png'), to: vault.in('.trash/photo.png') }
+  await vault.ask['attachment:move'](move)
+  expect(await vault.ask['attachment:move'](move)).not.toHaveProperty('failure')
+  expect(vault.files()).toEqual(['.trash', '.trash/photo 1.png', '.trash/photo.png', 'Notes'])
+  expect(vault.read('.trash/photo.png')).toBe('mine')
 })

@@ -1,0 +1,28 @@
+import type { Stats } from 'node:fs'
+import { basename, extname } from 'node:path'
+import { FileType } from '@/shared/constants'
+import { resolveFileType, type WatchedEntity } from '@/shared/vaultFolder'
+
+/** These are no folders of the user's; those of the second list are not even looked into. */
+const blacklist = ['.DS_Store', '.git', '.obsidian', '.trash', '.tasks', '.events', 'My Day']
+const unwatched = ['.git', '.obsidian', '.tasks', '.events']
+
+const files: Partial<Record<FileType, WatchedEntity>> = {
+  [FileType.MARKDOWN]: 'document',
+  [FileType.ATTACHMENT]: 'attachment',
+  [FileType.CONFIG]: 'config',
+}
+
+/** What changes of a file or folder are about; nothing for those that the application has no use for. */
+export function watchedEntityOf(path: string, stats: Stats): WatchedEntity | undefined {
+  if (stats.isFile()) return watchedFileOf(path)
+  return stats.isDirectory() && !blacklist.includes(basename(path)) ? 'folder' : undefined
+}
+
+export function watchedFileOf(path: string): WatchedEntity | undefined {
+  return files[resolveFileType(extname(path))]
+}
+
+export function isUnwatchedFolder(name: string): boolean {
+  return unwatched.includes(name)
+}
