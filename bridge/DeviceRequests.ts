@@ -80,6 +80,7 @@ export const DEVICE_ACTIONS = {
   ATTACHMENT_COPY: 'attachment:copy',
   ATTACHMENT_CREATE: 'attachment:create',
   ATTACHMENT_CREATE_BATCH: 'attachment:createBatch',
+  ATTACHMENT_MOVE: 'attachment:move',
   ATTACHMENT_DELETE: 'attachment:delete',
 
   IMAGE_READ: 'image:read',

@@ -19,6 +19,10 @@ export interface FileCopy {
   to: string
 }
 
+export interface AttachmentMove extends FileCopy {
+  vaultId: string
+}
+
 /**
  * What the device drivers for files take and answer, by driver word and method. Whoever writes, moves or removes
  * gets an outcome for each file and must look at it.
@@ -51,6 +55,7 @@ export interface VaultFolderRequests {
   'attachment:copy': Request<FileCopy[], FileOutcome[]>
   'attachment:create': Request<AttachmentWrite, FileOutcome>
   'attachment:createBatch': Request<AttachmentWrite[], FileOutcome[]>
+  'attachment:move': Request<AttachmentMove, FileOutcome>
   'attachment:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
 
   /** The bytes as base64; null when the file is missing or unreadable. */
