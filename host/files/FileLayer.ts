@@ -4,7 +4,7 @@ import type { VaultFileAnswer, VaultFileRequest, VaultFolderRequests, WatchEvent
 import { AttachmentWriter } from './AttachmentWriter'
 import { FileRemover } from './FileRemover'
 import { FolderWriter } from './FolderWriter'
-import { listRecursive, listVisible, parseFilepath } from './listFolder'
+import { listVisible, parseFilepath } from './listFolder'
 import { PageWriter } from './PageWriter'
 import { VaultDirectory } from './VaultDirectory'
 import { VaultFolders, type DeviceStore } from './VaultFolders'
@@ -16,6 +16,8 @@ export interface FileLayerOptions {
   moveToTrash: (paths: string[]) => Promise<void>
   sendWatchBatch: (batch: WatchEvent[]) => void
   logError: (error: unknown) => void
+  /** Milliseconds, between the listing of a folder and the first look of its watcher. */
+  watchDelay?: number
 }
 
 /** Everything that the application does to the vault folders on disk. */
@@ -26,11 +28,11 @@ export class FileLayer {
   private readonly reader: VaultReader
   private readonly watchList: WatchList
 
-  constructor({ store, moveToTrash, sendWatchBatch, logError }: FileLayerOptions) {
+  constructor({ store, moveToTrash, sendWatchBatch, logError, watchDelay }: FileLayerOptions) {
     this.folders = new VaultFolders(store)
     this.directory = new VaultDirectory(this.folders)
     this.reader = new VaultReader(this.folders)
-    this.watchList = new WatchList(this.folders, sendWatchBatch, logError)
+    this.watchList = new WatchList(this.folders, sendWatchBatch, logError, watchDelay)
     this.handlers = this.createHandlers(new FileRemover(this.folders, moveToTrash))
   }
 
@@ -69,10 +71,7 @@ export class FileLayer {
         return { ...folder, updatedAt }
       },
       'project:list': folder => reader.within(folder.filepath, () => listVisible(folder)),
-      'project:listRecursive': async folder => {
-        await watchList.untilReady(folder.filepath)
-        return reader.withinOrNull(folder.filepath, () => listRecursive(folder))
-      },
+      'project:listRecursive': folder => reader.withinOrNull(folder.filepath, () => watchList.list(folder)),
       'project:parseFilepath': path => reader.withinOrNull(path, parseFilepath),
       'project:create': folder => folders.create(folder),
       'project:createBatch': batch => folders.createBatch(batch),
