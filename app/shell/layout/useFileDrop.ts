@@ -6,7 +6,7 @@ import { readDroppedFiles } from './droppedFiles'
 
 /** Files dropped onto the window join the open vault. */
 export function useFileDrop(): void {
-  const { serviceRegistry, router, tracking } = useServices()
+  const { serviceRegistry, router, tracking, notification } = useServices()
   const vaults = useVaultStore()
 
   /** Left to itself, the browser would leave the application and show the file. */
@@ -16,6 +16,8 @@ export function useFileDrop(): void {
   }
 
   async function importFiles(event: DragEvent): Promise<void> {
+    // The editor takes pictures for itself.
+    if (event.defaultPrevented) return
     swallow(event)
     const vaultId = vaults.activeVaultId
     const host = window.hostBridge
@@ -23,10 +25,20 @@ export function useFileDrop(): void {
     const items = event.dataTransfer?.items
     if (!host || !isMainPage || !vaultId || !items || !holdsFiles(items)) return
 
-    const filepaths = await host.keepDroppedFiles(await readDroppedFiles(items))
-    if (filepaths.length === 0) return
+    const filepaths = await readDroppedFiles(items)
+      .then(files => host.keepDroppedFiles(files))
+      .catch(reportFailure)
+    if (!filepaths?.length) return
     serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.IMPORT_MARKDOWN, { payload: { vaultId, filepaths } })
     tracking.trackEventV2('Import', { action: 'Complete', source: 'Drag & Drop' })
+  }
+
+  function reportFailure(error: unknown): void {
+    console.error('Dropped files could not be read', error)
+    notification.show({
+      component: () => import('../notifications/ErrorNotification.vue'),
+      bind: { displayText: 'The files could not be read' },
+    })
   }
 
   onMounted(() => {
