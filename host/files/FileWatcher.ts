@@ -23,6 +23,7 @@ export class FileWatcher {
   private facility: FSWatcher | null = null
   /** From here on differences are reported; before, they are only noted. */
   private isReporting = false
+  private hasBegun = false
   private isClosed = false
   /** What the first scan has met. */
   private seen: Set<string> | null = null
@@ -44,22 +45,23 @@ export class FileWatcher {
     vault.register.onFileWrite = path => this.lookLater(path)
   }
 
-  /** Also to put off what has not begun yet. */
   beginLater(): void {
-    clearTimeout(this.start)
     this.start = setTimeout(() => void this.watch().catch(this.logError), this.startDelay)
   }
 
-  get hasBegun(): boolean {
-    return this.facility !== null || this.isClosed
+  /** False when it has begun already. */
+  holdOff(): boolean {
+    clearTimeout(this.start)
+    return !this.hasBegun
   }
 
   async watch(): Promise<void> {
+    this.hasBegun = true
     if (!(await this.vault.isThere())) {
       this.finishFirstScan()
       return this.awaitReturn()
     }
-    if (this.hasBegun) return
+    if (this.isClosed || this.facility) return
     this.isReporting = this.vault.register.isComplete
     this.seen = new Set()
     this.facility = watch(this.vault.path, {

@@ -35,7 +35,7 @@ export class WatchList {
     const vault = this.folders.list().find(({ path }) => path === folder.filepath)
     const watcher = this.watchers.get(vault?.id ?? '')
     if (!vault || !watcher) return listRecursive(folder)
-    if (!watcher.hasBegun) return this.listBeforeWatching(folder, vault, watcher)
+    if (watcher.holdOff()) return this.listBeforeWatching(folder, vault, watcher)
     await watcher.ready
     return listRecursive(folder)
   }
@@ -64,12 +64,15 @@ export class WatchList {
     { register }: VaultFolder,
     watcher: FileWatcher,
   ): Promise<FolderEntry[]> {
-    const entries = await listRecursive(folder, (path, stats) => {
-      if (watchedEntityOf(path, stats) && !register.isKnown(path, stats)) register.registerFileChange(path, stats)
-    })
-    register.isComplete = true
-    watcher.beginLater()
-    return entries
+    try {
+      const entries = await listRecursive(folder, (path, stats) => {
+        if (watchedEntityOf(path, stats) && !register.isKnown(path, stats)) register.registerFileChange(path, stats)
+      })
+      register.isComplete = true
+      return entries
+    } finally {
+      watcher.beginLater()
+    }
   }
 
   private stop(vaultId: string): void {
