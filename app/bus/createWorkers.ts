@@ -23,36 +23,42 @@ export interface WorkerSet {
 
 /** Starts the seven workers. The database comes first: everything that a person sees waits for it. */
 export function createWorkers(services: Pick<AppServices, 'serviceRegistry'>, config: RuntimeConfig): WorkerSet {
-  const module: WorkerOptions = { type: 'module' }
+  // The options are written out each time because the development server reads them from the source.
   const workers: WorkerSet = {
     database: new DatabaseWorkerEndpoint(
-      new Worker(new URL('../../workers/database/worker.ts', import.meta.url), { ...module, name: 'database' }),
+      new Worker(new URL('../../workers/database/worker.ts', import.meta.url), { type: 'module', name: 'database' }),
       services,
       'DatabaseWorkerEndpoint',
     ),
     utils: new WorkerEndpoint(
-      new Worker(new URL('../../workers/utils/worker.ts', import.meta.url), { ...module, name: 'utils' }),
+      new Worker(new URL('../../workers/utils/worker.ts', import.meta.url), { type: 'module', name: 'utils' }),
       services,
     ),
     cloudService: new WorkerEndpoint(
-      new Worker(new URL('../../workers/cloud/worker.ts', import.meta.url), { ...module, name: 'cloud' }),
+      new Worker(new URL('../../workers/cloud/worker.ts', import.meta.url), { type: 'module', name: 'cloud' }),
       services,
     ),
     integrations: new IntegrationsWorkerEndpoint(
-      new Worker(new URL('../../workers/integrations/worker.ts', import.meta.url), { ...module, name: 'integrations' }),
+      new Worker(new URL('../../workers/integrations/worker.ts', import.meta.url), {
+        type: 'module',
+        name: 'integrations',
+      }),
       services,
       'IntegrationsWorkerEndpoint',
     ),
     searchService: new WorkerEndpoint(
-      new Worker(new URL('../../workers/search/worker.ts', import.meta.url), { ...module, name: 'search' }),
+      new Worker(new URL('../../workers/search/worker.ts', import.meta.url), { type: 'module', name: 'search' }),
       services,
     ),
     assistant: new WorkerEndpoint(
-      new Worker(new URL('../../workers/assistant/worker.ts', import.meta.url), { ...module, name: 'assistant' }),
+      new Worker(new URL('../../workers/assistant/worker.ts', import.meta.url), { type: 'module', name: 'assistant' }),
       services,
     ),
     encryption: new WorkerEndpoint(
-      new Worker(new URL('../../workers/encryption/worker.ts', import.meta.url), { ...module, name: 'encryption' }),
+      new Worker(new URL('../../workers/encryption/worker.ts', import.meta.url), {
+        type: 'module',
+        name: 'encryption',
+      }),
       services,
     ),
   }
