@@ -40,6 +40,8 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
     sortable = Sortable.create(strip.value, {
       group: 'tabs',
       draggable: '.tab',
+      filter: '.close',
+      preventOnFilter: false,
       animation: 120,
       // The browser's own dragging would show a frozen picture, and tell nothing to what lies under the pointer.
       forceFallback: true,
