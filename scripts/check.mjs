@@ -1,8 +1,8 @@
-/** The checks that need no running application: types of every platform, and lint. */
+/** The checks that need no running application: types of every platform, lint, and form. */
 import { spawn } from 'node:child_process'
-import { fileURLToPath } from 'node:url'
+import { pathToFileURL } from 'node:url'
+import { root } from './setup/root.mjs'
 
-const root = fileURLToPath(new URL('..', import.meta.url))
 const bin = name => `${root}/node_modules/.bin/${name}`
 
 const checks = [
@@ -28,5 +28,11 @@ function run({ name, command, args }) {
   })
 }
 
-const results = await Promise.all(checks.map(run))
-process.exit(results.every(Boolean) ? 0 : 1)
+/** How many passed and failed. */
+export async function check() {
+  const results = await Promise.all(checks.map(run))
+  const passed = results.filter(Boolean).length
+  return { passed, failed: results.length - passed }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) process.exit((await check()).failed > 0 ? 1 : 0)

@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import { hasDisplay } from './setup/hasDisplay.mjs'
 import { prepare } from './setup/prepare.mjs'
 import { run } from './setup/run.mjs'
 import { runCommand } from './setup/runCommand.mjs'
@@ -16,7 +17,7 @@ await runCommand(async () => {
   const application = await host.startHost({
     profile: values.profile ? resolve(values.profile) : host.profileFolder(process.env),
     browser,
-    headless: values.headless || isWithoutDisplay(),
+    headless: values.headless || !hasDisplay(),
     links: positionals,
     // Links of the system lead to the person's own data, never into a profile for trials.
     startCommand: values.profile ? undefined : [process.execPath, fileURLToPath(import.meta.url)],
@@ -27,9 +28,3 @@ await runCommand(async () => {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => application.quit())
   if ((await application.ended) === 'restart') await run([process.execPath, ...process.argv.slice(1)])
 })
-
-function isWithoutDisplay() {
-  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return false
-  console.log('velnor: there is no display here, so the window stays out of sight. Ctrl+C ends it.')
-  return true
-}

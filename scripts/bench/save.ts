@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { exposeServices } from '../../tests/harness/exposeServices'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
 import { type Application, startApplication } from '../../tests/harness/startApplication'
@@ -71,7 +72,10 @@ async function saveInDatabase(): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page: the same records put into a table of their own, by the page itself. */
+/**
+ * Runs in the page: the same records put into a table of their own. They are copied first, as on the way to any thread
+ * that stores them.
+ */
 async function saveBare(): Promise<number> {
   const name = crypto.randomUUID()
   const database = await new Promise<IDBDatabase>((resolve, reject) => {
@@ -83,9 +87,10 @@ async function saveBare(): Promise<number> {
     request.onerror = () => reject(new Error('The bare database could not be opened'))
   })
   const start = performance.now()
+  const pages = structuredClone(window.pagesToSave)
   await new Promise((resolve, reject) => {
     const transaction = database.transaction('pages', 'readwrite')
-    for (const page of window.pagesToSave) transaction.objectStore('pages').put(page)
+    for (const page of pages) transaction.objectStore('pages').put(page)
     transaction.oncomplete = resolve
     transaction.onabort = () => reject(new Error('The bare database took no pages'))
   })
@@ -105,7 +110,11 @@ const bulkSave: Figure = {
     await application.page.evaluate(makePages, { count: manyPages, length: pageSize })
     return application.page.evaluate(saveInDatabase)
   },
-  measureFloor: () => application.page.evaluate(saveBare),
+  async measureFloor() {
+    // The indexes still take in the pages that were saved before.
+    await wait(5000)
+    return application.page.evaluate(saveBare)
+  },
   finish: () => application.remove(),
 }
 
