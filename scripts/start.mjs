@@ -12,6 +12,9 @@ const { values, positionals } = parseArgs({
   allowPositionals: true,
 })
 
+// One forgotten error must not take the window with it, and what is just being written.
+process.on('unhandledRejection', error => console.error(error))
+
 await runCommand(async () => {
   const { host, browser } = await prepare()
   const application = await host.startHost({

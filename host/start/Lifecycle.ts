@@ -41,8 +41,9 @@ export class Lifecycle {
 }
 
 async function closed(window: ShellWindow | null): Promise<void> {
-  if (!window) return
+  if (!window || window.closed) return
   const isClosed = new Promise<void>(resolve => window.on('closed', resolve))
-  await window.close()
+  // A window that cannot be told to close has gone already.
+  window.close().catch(() => {})
   await isClosed
 }

@@ -22,6 +22,8 @@ export interface RunningBrowser {
 export function launchBrowser(options: LaunchOptions, firstWindow: string[]): RunningBrowser {
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in the terminal is for the host, which lets the pages save before it ends the browser.
+    detached: process.platform !== 'win32',
   })
   const [, , , commands, answers] = started.stdio
   return { pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
