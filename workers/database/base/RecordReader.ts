@@ -1,7 +1,7 @@
 import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import type { DatabaseQuery, Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
-import type { DeviceEntityWriter } from '../device/DeviceEntityWriter'
+import type { RecordWriter } from '../device/DeviceEntityWriter'
 import { PassThroughParser, type RecordParser } from '../device/parsers'
 import type { VaultPaths } from '../databases/VaultPaths'
 import type { Database } from '../layer/Database'
@@ -28,7 +28,7 @@ export abstract class RecordReader<Row extends { id: string }> {
   searchIndex?: SearchIndex
   vectorIndex?: AssistantIndex
   parserIndex?: EntityType
-  writer?: DeviceEntityWriter<Row>
+  writer?: RecordWriter<Row>
   parser: RecordParser = new PassThroughParser()
   encryption: FieldEncryption
 

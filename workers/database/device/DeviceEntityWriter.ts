@@ -13,8 +13,18 @@ export interface Serializer<Row, Entity> {
   serialize(record: Row): Entity | null
 }
 
-/** Hands records to the host as files. A record without a file needs no request, and its outcome is null. */
-export class DeviceEntityWriter<Row, Entity = unknown> {
+/** Brings the files of records up to date. A record without a file needs nothing, and its outcome is null. */
+export interface RecordWriter<Row> {
+  create(record: Row): Promise<FileOutcome | null>
+  /** One outcome a record, in their order. */
+  createBatch(vaultId: string, records: Row[]): Promise<(FileOutcome | null)[]>
+  /** `stored` is the record as its file has it. */
+  update(record: Row, stored: Row): Promise<FileOutcome | null>
+  delete(record: Row): Promise<FileOutcome | null>
+}
+
+/** Hands records to the host as files. */
+export class DeviceEntityWriter<Row, Entity = unknown> implements RecordWriter<Row> {
   constructor(
     private readonly io: DeviceIO<Entity>,
     private readonly serializer: Serializer<Row, Entity>,
@@ -25,7 +35,6 @@ export class DeviceEntityWriter<Row, Entity = unknown> {
     return entity && this.io.create(entity)
   }
 
-  /** One outcome a record, in their order. */
   async createBatch(vaultId: string, records: Row[]): Promise<(FileOutcome | null)[]> {
     const entities = records.map(record => this.serializer.serialize(record))
     const existing = entities.filter(entity => entity !== null)

@@ -1,10 +1,30 @@
 import { EntityType } from '@/shared/constants'
-import type { Image } from '@/shared/records'
-import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { ChangeType, type ChangeRecord, type Image, type SaveOptions, type Vault } from '@/shared/records'
+import {
+  attachmentPathBase,
+  isInsideFolder,
+  lastSegment,
+  ReservedPaths,
+  safeFileName,
+  type Separator,
+} from '@/shared/vaultFolder'
+import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
+import { completeSettings } from '../base/settings'
+import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
+import type { RecordWriter } from '../device/DeviceEntityWriter'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
+import { AttachmentWriter } from './images/AttachmentWriter'
+import { ImageBytes } from './images/ImageBytes'
+import { ImageSealing } from './images/ImageSealing'
 
-/** The images and attachments of pages. Their bytes have a table of their own. */
+/** The window is to hear of it. */
+const TOLD_TO_ALL = '*'
+
+/**
+ * The images and attachments of pages. In a vault with a folder each is a file beside its page; their bytes are never
+ * in this table.
+ */
 export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override readonly tableName = 'images'
   override shouldStoreLocally = true
@@ -12,4 +32,99 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override contentKey = ''
   override parserIndex = EntityType.IMAGE
   override encryption = createFieldEncryption(this.context, DatagramType.IMAGE_OBJECT, ['name'])
+  private readonly bytes: ImageBytes = new ImageBytes(this.context, this)
+  private readonly sealing: ImageSealing = new ImageSealing(this.context, this)
+  override writer: RecordWriter<Image> = new AttachmentWriter(new AttachmentDeviceIO(this.context), this.bytes)
+
+  override async save(vaultId: string, image: Fields<Image>, options: SaveOptions = {}): Promise<Image> {
+    const encrypt = options.encrypt !== false && !(await this.sealing.isOnSharedPage(vaultId, image))
+    const settings = completeSettings({ ...options, encrypt })
+    const [fields] = await this.bytes.store(vaultId, [image], settings)
+    return super.save(vaultId, fields!, settings)
+  }
+
+  override async saveBulk(vaultId: string, images: Fields<Image>[], options?: SaveOptions): Promise<Image[]> {
+    const fields = await this.bytes.store(vaultId, images, completeSettings(options))
+    return super.saveBulk(vaultId, fields, options)
+  }
+
+  /** A path from another device or another vault is none of ours. */
+  override async createFilePath(
+    stored: Image | null,
+    image: Fields<Image>,
+    _writeToDevice: boolean,
+    vault: Vault,
+    taken: ReservedPaths = this.paths(vault.id) ?? new ReservedPaths(),
+  ): Promise<string | null> {
+    const location = { vaultPath: vault.filepath ?? '', sep: this.context.$config.sep }
+    const isUsable = (path?: string | null) => Boolean(path && isInsideFolder(path, location.vaultPath, location.sep))
+    if (isUsable(image.filepath)) return image.filepath!
+
+    const current = isUsable(stored?.filepath) ? stored!.filepath! : null
+    if (current && !('name' in image) && !('entityId' in image)) return current
+
+    const merged = { name: '', entityId: '', ...stored, ...image }
+    const ext = safeFileName(merged.ext, '')
+    const page = await this.context.$deviceService.Documents.table(vault.id).get(merged.entityId)
+    const base = attachmentPathBase({ name: merged.name, ext }, page?.filepath, location)
+    return this.getAvailableFilepath(base, current, taken, ext && `.${ext}`)
+  }
+
+  /** Their pages have moved, and the files follow. Answers how many could not. */
+  async moveBesidePages(vaultId: string, images: Image[]): Promise<number> {
+    if (images.length === 0) return 0
+    const ids = images.map(({ id }) => id)
+    const pageIds = images.map(({ entityId }) => entityId)
+    const places = images.map(({ id, entityId }) => ({ id, entityId }))
+    await this.saveBulk(vaultId, places, { clientId: TOLD_TO_ALL })
+    await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
+    return this.settleFiles(vaultId, ids)
+  }
+
+  /** The vault is detached from its folder, and keeps what is nowhere else. */
+  override async removeFilepaths(vaultId: string): Promise<void> {
+    await this.bytes.takeFromDisk(vaultId, await this.list(vaultId))
+    await this.modify(vaultId, { filepath: null, isOnDisk: false }, undefined, { writeToDevice: false })
+  }
+
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Image>): Promise<void> {
+    return this.follow(vaultId, change)
+  }
+
+  override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Image>): Promise<void> {
+    return this.follow(vaultId, change)
+  }
+
+  /** The markdown of the page names the image's file. */
+  async rewriteDocumentWithImage(vaultId: string, { entityId }: Image): Promise<void> {
+    if (this.vault(vaultId)?.filepath) await this.context.$deviceService.Documents.rewrite(vaultId, [entityId])
+  }
+
+  override encryptAllContent(vaultId: string, progress?: ProgressReporter): Promise<void> {
+    return this.sealing.encryptAll(vaultId, progress)
+  }
+
+  /** The image's page was published. Null when there is no such image, or no bytes of it. */
+  decryptForSharing(vaultId: string, id: string): Promise<Image | null> {
+    return this.sealing.storeAgain(vaultId, id, false)
+  }
+
+  encryptOnDisableSharing(vaultId: string, id: string): Promise<Image | null> {
+    return this.sealing.storeAgain(vaultId, id, true)
+  }
+
+  private async follow(vaultId: string, change: ChangeRecord<Image>): Promise<void> {
+    const { type, key, obj } = change
+    if (type === ChangeType.DELETE) await this.context.$deviceService.ImageData.delete(vaultId, key)
+    else if (obj && isNewInMarkdown(change, this.context.$config.sep)) {
+      await this.rewriteDocumentWithImage(vaultId, obj)
+    }
+  }
+}
+
+/** What was read from the folder is in the page's file already, and a folder takes the names along. */
+function isNewInMarkdown({ type, source, obj, oldObj, mods }: ChangeRecord<Image>, sep: Separator): boolean {
+  if (source === 'device') return false
+  if (type === ChangeType.CREATE || 'remoteUri' in (mods ?? {})) return true
+  return lastSegment(obj?.filepath ?? '', sep) !== lastSegment(oldObj?.filepath ?? '', sep)
 }

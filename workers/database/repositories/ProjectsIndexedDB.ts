@@ -2,13 +2,15 @@ import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, Folder, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { OWED_WRITES } from '../base/files/owedWrites'
-import { completeSettings } from '../base/settings'
+import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../base/files/owedWrites'
+import { completeSettings, deletionSource } from '../base/settings'
+import type { WorkerContext } from '../context'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
+import { archiveDirectory, clearDirectory } from './emptyDirectory'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
@@ -64,14 +66,13 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     await moveWithFolder(transaction, before.filepath + sep, after.filepath + sep)
   }
 
-  /** The pages of the folder and of all folders in it are kept, in the archive. */
+  /** What lies in the folder and in all folders in it is kept, in the archive. */
   async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
     const { Documents } = this.context.$deviceService
     const { folderIds, pages } = await this.listInside(vaultId, folder.id)
     const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
     await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
-    // A file that is still in the directory would go to the system's trash with it.
-    if ((await Documents.settleAllFiles(vaultId)) > 0) return folder
+    await this.inDirectory(vaultId, folder.id, archiveDirectory)
     return this.deleteFolders(vaultId, folder, folderIds, options)
   }
 
@@ -80,6 +81,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const { Documents } = this.context.$deviceService
     const { folderIds, pages } = await this.listInside(vaultId, folder.id)
     await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
+    await this.inDirectory(vaultId, folder.id, clearDirectory)
     return this.deleteFolders(vaultId, folder, folderIds, options)
   }
 
@@ -97,16 +99,40 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return { folderIds: [...folderIds], pages }
   }
 
-  /** One directory goes to the trash; those of the folders inside go with it. */
+  /** The directory will go to the system's trash with all that is still in it, so what is to be kept leaves first. */
+  private async inDirectory(
+    vaultId: string,
+    folderId: string,
+    empty: (context: WorkerContext, vault: Vault, path: string) => Promise<boolean>,
+  ): Promise<void> {
+    const vault = this.vault(vaultId)
+    const path = (await this.table(vaultId).get(folderId))?.filepath
+    if (!path || !vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
+    if (await empty(this.context, vault, path)) return
+    this.context.emit('toast', 'message', { message: 'The folder stays: not all of its files could be moved.' })
+    throw new Error(`Folder ${folderId} stays, since not all files of other pages could be moved out of it`)
+  }
+
+  /** All in one moment. One directory goes to the trash; those of the folders inside go with it. */
   private async deleteFolders(
     vaultId: string,
     folder: Fields<Folder>,
     folderIds: string[],
     options?: SaveOptions,
   ): Promise<Fields<Folder>> {
-    const inside = folderIds.filter(id => id !== folder.id).map(id => ({ id }))
-    await super.delete(vaultId, folder, completeSettings(options))
-    await this.deleteBulk(vaultId, inside, { writeToDevice: false })
+    const settings = completeSettings(options)
+    const source = deletionSource(settings, this.clientId)
+    const removesDirectory = this.shouldWrite(vaultId, settings)
+    await this.inTurn(vaultId, folderIds, () =>
+      this.database(vaultId).write([this.tableName, OWED_WRITES], { source }, async transaction => {
+        const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
+        const stored = rows.find(({ id }) => id === folder.id)
+        if (!removesDirectory || !stored) return
+        const owed = await readOwedWrites(transaction, this.tableName, [folder.id])
+        await oweFileWrite(transaction, this.tableName, folder.id, stored, owed.get(folder.id))
+      }),
+    )
+    if (removesDirectory) this.startFileWrites(vaultId, folderIds)
     return folder
   }
 }

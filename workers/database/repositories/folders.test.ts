@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
 import { TestWindow } from '../testing/TestWindow'
 
@@ -42,16 +42,46 @@ test('a renamed folder takes along what lies in it, at every depth, and no page 
   expect(window.sentTo('deviceService entity:update')).toEqual([])
 })
 
-test('an archived folder leaves its pages in the archive, and its directory goes only after them', async () => {
-  window.disk.failure = { code: 'no-space', message: 'full' }
-  await request('database archive', 'notes')
-  expect(await window.list(vault.id, 'projects')).toHaveLength(2)
+describe('an archived folder', () => {
+  const photo = { id: 'photo', entityId: 'top', name: 'photo.png', ext: 'png', data: 'bytes' }
+  const inArchive = ['.trash/Low.md', '.trash/Top.md', '.trash/letter.pdf', '.trash/photo.png', 'My Day/2026-03-04.md']
 
-  window.disk.failure = undefined
-  await request('database archive', 'notes')
-  expect(await window.list(vault.id, 'projects')).toEqual([])
-  await vi.waitFor(() => expect(files()).toEqual(['.trash/Low.md', '.trash/Top.md', 'My Day/2026-03-04.md']))
-  expect(window.disk.trash).toEqual([])
+  beforeEach(async () => {
+    window.disk.files.set(`${vault.filepath}/Notes/letter.pdf`, 'of another program')
+    await window.save(vault.id, 'images', photo)
+    await vi.waitFor(() => expect(files()).toContain('Notes/photo.png'))
+  })
+
+  test('leaves its pages in the archive, with all files that lay beside them', async () => {
+    await request('database archive', 'notes')
+    expect(await window.list(vault.id, 'projects')).toEqual([])
+    await vi.waitFor(() => expect(files()).toEqual(inArchive))
+    expect(await paths('images')).toEqual({ photo: '.trash/photo.png' })
+    expect(window.disk.trash).toEqual([])
+  })
+
+  test('stays, and says so, until its files can be moved', async () => {
+    for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+    window.disk.failure = { code: 'no space', message: 'full' }
+    void request('database archive', 'notes')
+    const message = 'The folder stays: not all of its files could be moved.'
+    await vi.waitFor(() => expect(window.sentTo('toast message')).toContainEqual({ message }))
+    expect(await window.list(vault.id, 'projects')).toHaveLength(2)
+
+    window.disk.failure = undefined
+    await request('database archive', 'notes')
+    await vi.waitFor(() => expect(files()).toEqual(inArchive))
+  })
+})
+
+test('a deleted folder leaves the images of pages that have moved out of it', async () => {
+  await window.save(vault.id, 'images', { id: 'mine', entityId: 'top', name: 'mine.png', ext: 'png', data: 'a' })
+  await window.save(vault.id, 'images', { id: 'gone', entityId: 'low', name: 'gone.png', ext: 'png', data: 'b' })
+  await vi.waitFor(() => expect(files()).toContain('Notes/Deep/gone.png'))
+  await savePage({ id: 'top', projectId: null })
+  await request('database delete', 'notes')
+  await vi.waitFor(() => expect(files()).toEqual(['Top.md', 'mine.png']))
+  expect(await paths('images')).toEqual({ mine: 'mine.png' })
 })
 
 test('a deleted folder goes with everything inside', async () => {

@@ -1,4 +1,12 @@
-import type { FileFailure, FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
+import type {
+  AttachmentMove,
+  AttachmentWrite,
+  FileFailure,
+  FileOutcome,
+  FolderEntry,
+  VaultFileChange,
+  VaultFileWrite,
+} from '@/shared/vaultFolder'
 
 /** The vault folders as the host keeps them, in memory. */
 export class TestDisk {
@@ -18,10 +26,7 @@ export class TestDisk {
       'entity:createBatch': ({ entities }: { entities: VaultFileWrite[] }) =>
         Promise.all(entities.map(file => this.write(file))),
       'entity:update': (change: VaultFileChange) => this.update(change),
-      'entity:delete': ({ filepath }: { filepath: string }) =>
-        this.attempt(filepath, () => {
-          if (this.files.delete(filepath)) this.trash.push(filepath)
-        }),
+      'entity:delete': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => this.toTrash(filepath)),
       'project:create': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => {}),
       'project:createBatch': (folders: { filepath: string }[]) =>
         Promise.all(folders.map(({ filepath }) => this.attempt(filepath, () => {}))),
@@ -29,30 +34,43 @@ export class TestDisk {
         this.attempt(mods.filepath, () => this.moveFolder(oldObj.filepath, mods.filepath)),
       'project:delete': ({ filepath }: { filepath: string }) =>
         this.attempt(filepath, () => this.trashFolder(filepath)),
-      'project:listRecursive': () => null,
+      'project:isDir': (folder: string) => this.inFolder(folder).length > 0,
+      // Of the vault as a whole nothing is told, so no test is disturbed by an import.
+      'project:listRecursive': ({ filepath }: { filepath: string }) =>
+        filepath.split('/').length > 3 ? this.inFolder(filepath).map(([path]) => toEntry(path)) : null,
+      'attachment:create': ({ filepath, content }: AttachmentWrite) =>
+        this.attempt(filepath, () => this.files.set(filepath, String(content))),
+      'attachment:move': ({ from, to }: AttachmentMove) => this.attempt(to, () => this.move(from, to)),
+      'attachment:delete': ({ filepath }: { filepath: string }) => this.attempt(filepath, () => this.toTrash(filepath)),
+      'image:read': (filepath: string) => this.files.get(filepath) ?? null,
     }
     return operations[operation]?.(payload) ?? null
   }
 
   private update({ mods, oldObj }: VaultFileChange): Promise<FileOutcome> {
     return this.attempt(mods.filepath, () => {
-      if (oldObj.filepath && oldObj.filepath !== mods.filepath) this.files.delete(oldObj.filepath)
-      this.files.set(mods.filepath!, mods.content ?? '')
+      if (oldObj.filepath) this.move(oldObj.filepath, mods.filepath!)
+      this.files.set(mods.filepath!, mods.content ?? this.files.get(mods.filepath!) ?? '')
     })
   }
 
+  private move(from: string, to: string): void {
+    const content = this.files.get(from)
+    if (content === undefined || from === to) return
+    this.files.delete(from)
+    this.files.set(to, content)
+  }
+
   private moveFolder(from: string, to: string): void {
-    for (const [path, content] of this.inFolder(from)) {
-      this.files.delete(path)
-      this.files.set(to + path.slice(from.length), content)
-    }
+    for (const [path] of this.inFolder(from)) this.move(path, to + path.slice(from.length))
+  }
+
+  private toTrash(path: string): void {
+    if (this.files.delete(path)) this.trash.push(path)
   }
 
   private trashFolder(folder: string): void {
-    for (const [path] of this.inFolder(folder)) {
-      this.files.delete(path)
-      this.trash.push(path)
-    }
+    for (const [path] of this.inFolder(folder)) this.toTrash(path)
   }
 
   private inFolder(folder: string): [path: string, content: string][] {
@@ -69,4 +87,9 @@ export class TestDisk {
     if (filepath) work()
     return { filepath: filepath ?? '' }
   }
+}
+
+function toEntry(filepath: string): Partial<FolderEntry> {
+  const [, dir, name, ext] = /^(.*)\/([^/]*?)(\.[^./]*)?$/.exec(filepath)!
+  return { filepath, dir, name, ext: ext ?? '', isFile: true, isDirectory: false }
 }

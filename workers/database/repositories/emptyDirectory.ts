@@ -1,0 +1,63 @@
+import type { Image, Vault } from '@/shared/records'
+import { TRASH_FOLDER, type FolderEntry } from '@/shared/vaultFolder'
+import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
+import type { WorkerContext } from '../context'
+
+/**
+ * Before a directory goes to the system's trash: takes out what belongs to pages elsewhere. False when something of
+ * theirs could not be moved.
+ */
+export async function clearDirectory(context: WorkerContext, vault: Vault, path: string): Promise<boolean> {
+  const { Documents, Images } = context.$deviceService
+  const folder = path + context.$config.sep
+  await Promise.all([Documents.settleAllFiles(vault.id), Images.settleAllFiles(vault.id)])
+
+  const inside = (await Images.list(vault.id)).filter(({ filepath }) => filepath?.startsWith(folder))
+  const pages = await Documents.listByIds(
+    vault.id,
+    inside.map(({ entityId }) => entityId),
+  )
+  const pageIds = new Set(pages.map(({ id }) => id))
+  const isOfPage = ({ entityId }: Image) => pageIds.has(entityId)
+
+  await Images.moveBesidePages(vault.id, inside.filter(isOfPage))
+  if (await hasFilesInside(context, vault.id, folder)) return false
+  const orphans = inside.filter(image => !isOfPage(image))
+  if (orphans.length > 0) await Images.deleteBulk(vault.id, orphans, { writeToDevice: false })
+  return true
+}
+
+/** The same for a directory whose contents the user has not given up: everything in it moves to the archive. */
+export async function archiveDirectory(context: WorkerContext, vault: Vault, path: string): Promise<boolean> {
+  if (!(await clearDirectory(context, vault, path))) return false
+  if (!(await context.invoke('deviceService', 'project:isDir', path)).payload) {
+    return (await context.invoke('deviceService', 'vault:exists', vault)).payload
+  }
+
+  const directory = { id: null, filepath: path }
+  const entries = (await context.invoke('deviceService', 'project:listRecursive', directory)).payload
+  // Hidden files are settings of this folder.
+  const files = entries?.filter(({ isFile, name }) => isFile && !name.startsWith('.'))
+  for (const file of files ?? []) if (!(await moveToArchive(context, vault, file))) return false
+  return entries !== null
+}
+
+async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderEntry): Promise<boolean> {
+  const { Documents } = context.$deviceService
+  const base = [vault.filepath, TRASH_FOLDER, file.name].join(context.$config.sep)
+  const to = await Documents.getAvailableFilepath(base, null, Documents.paths(vault.id) ?? undefined, file.ext)
+  const move = { vaultId: vault.id, from: file.filepath, to }
+  return !(await context.invoke('deviceService', 'attachment:move', move)).payload.failure
+}
+
+/** A page or an image that is stored elsewhere, and whose file is still on its way out. */
+async function hasFilesInside(context: WorkerContext, vaultId: string, folder: string): Promise<boolean> {
+  const { Documents, Images } = context.$deviceService
+  const owed = await Documents.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
+  const inside = owed.filter(({ onDisk }) => (onDisk as { filepath?: string } | null)?.filepath?.startsWith(folder))
+  for (const { table, recordId } of inside) {
+    if (table === Documents.tableName && (await Documents.table(vaultId).get(recordId))) return true
+    if (table === Images.tableName && (await Images.table(vaultId).get(recordId))) return true
+  }
+  return false
+}

@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Vault } from '@/shared/records'
+import { TestWindow } from '../testing/TestWindow'
+
+let window: TestWindow
+let vault: Vault
+
+beforeEach(async () => {
+  window = await TestWindow.open()
+  vault = await window.createVault()
+  await window.save(vault.id, 'projects', { id: 'notes', name: 'Notes', type: 'folder' })
+  await window.save(vault.id, 'documents', { id: 'trip', title: 'Trip', projectId: 'notes', content: '<p>1</p>' })
+  await vi.waitFor(() => expect(files()).toHaveLength(1))
+})
+afterEach(() => window.kill())
+
+const photo = { id: 'photo', entityId: 'trip', name: 'photo', ext: 'png' }
+const save = (image: { id: string; [field: string]: unknown }, meta = {}) =>
+  window.save(vault.id, 'images', image, meta)
+const inVault = (path: string) => `${vault.filepath}/${path}`
+const files = () => [...window.disk.files.keys()].map(path => path.slice(vault.filepath!.length + 1)).sort()
+const images = () => window.list(vault.id, 'images')
+const bytes = (id: string) => window.controller.ImageData.retrieve(vault.id, id)
+
+test('the bytes of an image become a file beside its page, and are in no record', async () => {
+  await save({ ...photo, data: 'one' })
+  await save({ ...photo, id: 'second', name: 'photo.png', data: 'two' })
+  await vi.waitFor(async () => expect((await images()).every(image => image.isOnDisk)).toBe(true))
+  expect(await images()).toMatchObject([
+    { filepath: inVault('Notes/photo.png') },
+    { filepath: inVault('Notes/photo 1.png') },
+  ])
+  expect(window.disk.files.get(inVault('Notes/photo 1.png'))).toBe('two')
+  expect(JSON.stringify(await images())).not.toContain('one')
+  expect(await bytes('photo')).toBeNull()
+
+  // The page's markdown names the file.
+  await vi.waitFor(() => expect(window.sentTo('deviceService entity:update')).not.toEqual([]))
+})
+
+test('bytes that change while the file is written are written too', async () => {
+  let goOn = () => {}
+  window.disk.pause = new Promise(resolve => (goOn = resolve))
+  await save({ ...photo, data: 'old' })
+  await vi.waitFor(() => expect(window.sentTo('deviceService attachment:create')).toHaveLength(1))
+  await save({ id: 'photo', data: 'new' })
+  goOn()
+  await vi.waitFor(() => expect(window.disk.files.get(inVault('Notes/photo.png'))).toBe('new'))
+  await vi.waitFor(async () => expect(await bytes('photo')).toBeNull())
+})
+
+test('a renamed image is moved, a deleted one goes to the trash', async () => {
+  await save({ ...photo, data: 'one' })
+  await vi.waitFor(() => expect(files()).toContain('Notes/photo.png'))
+  await save({ id: 'photo', name: 'Lisbon' })
+  await vi.waitFor(() => expect(files()).toContain('Notes/Lisbon.png'))
+  await window.ask('database delete', { table: 'images', payload: { vaultId: vault.id, entity: { id: 'photo' } } })
+  await vi.waitFor(() => expect(window.disk.trash).toEqual([inVault('Notes/Lisbon.png')]))
+  expect(files()).toEqual(['Notes/Trip.md'])
+})
+
+describe('an image of another device', () => {
+  const arrive = async (image: object) => {
+    const database = window.controller.vaultDatabases.require(vault.id)
+    const row = { type: 'remote', url: 'cloud', myRevision: 0 }
+    const node = await database.write(['_syncNodes'], {}, transaction => transaction.table('_syncNodes').put(row))
+    await database.write(['images'], { source: node as number }, transaction =>
+      transaction.table<object>('images').put({ ...photo, vaultId: vault.id, remoteUri: 'uri', ...image }),
+    )
+  }
+
+  test('is loaded into the vault, whatever path it had there', async () => {
+    window.answers['cloudService cloud retrieve'] = () => new Uint8Array([1, 2])
+    await arrive({ name: '../../photo', filepath: '/etc/photo.png', isOnDisk: true })
+    await vi.waitFor(() => expect(files()).toHaveLength(2))
+    expect(files()[0]).toBe('Notes/....photo.png')
+  })
+
+  test('is still to be loaded while the cloud cannot be reached', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    window.answers['cloudService cloud retrieve'] = () => null
+    await arrive({})
+    await vi.waitFor(() => expect(window.sentTo('cloudService cloud retrieve')).toHaveLength(1))
+    window.answers['cloudService cloud retrieve'] = () => new Uint8Array([1])
+    expect(await window.controller.Images.settleAllFiles(vault.id)).toBe(0)
+    expect(files()).toContain('Notes/photo.png')
+  })
+})
+
+test('a vault that loses its folder keeps the images that are nowhere else', async () => {
+  await save({ ...photo, data: 'one' })
+  await vi.waitFor(async () => expect(await bytes('photo')).toBeNull())
+  await window.ask('database remove filepath from entities', { payload: { vaultId: vault.id } })
+  expect(await bytes('photo')).toMatchObject({ data: 'one' })
+  expect(await images()).toMatchObject([{ filepath: null, isOnDisk: false }])
+})

@@ -1,0 +1,57 @@
+import type { Image } from '@/shared/records'
+import { FileFailureCode, type FileOutcome } from '@/shared/vaultFolder'
+import type { AttachmentDeviceIO } from '../../device/AttachmentDeviceIO'
+import type { RecordWriter } from '../../device/DeviceEntityWriter'
+
+/** What the writer needs of the images. */
+export interface ImageSource {
+  /** From wherever they are; null when they are nowhere. */
+  readBytes(image: Image): Promise<string | Uint8Array | null>
+  /** The file has these bytes from now on. */
+  markOnDisk(image: Image, written: string | Uint8Array): Promise<void>
+}
+
+/** Brings the file of an image up to date. An image without bytes that we could write is left alone. */
+export class AttachmentWriter implements RecordWriter<Image> {
+  constructor(
+    private readonly io: AttachmentDeviceIO,
+    private readonly images: ImageSource,
+  ) {}
+
+  async create(image: Image): Promise<FileOutcome | null> {
+    const { vaultId, filepath, remoteUri } = image
+    if (!filepath) return null
+    const content = await this.images.readBytes(image)
+    if (!content) return remoteUri ? outOfReach(filepath) : null
+
+    const outcome = await this.io.create({ vaultId, filepath, content })
+    if (!outcome.failure) await this.images.markOnDisk(image, content)
+    return outcome
+  }
+
+  /** One after another: all bytes at once would not fit. */
+  async createBatch(_vaultId: string, images: Image[]): Promise<(FileOutcome | null)[]> {
+    const outcomes: (FileOutcome | null)[] = []
+    for (const image of images) outcomes.push(await this.create(image))
+    return outcomes
+  }
+
+  async update(image: Image, onDisk: Image): Promise<FileOutcome | null> {
+    const { vaultId, filepath } = image
+    if (!filepath) return null
+    if (onDisk.filepath && onDisk.filepath !== filepath) {
+      const outcome = await this.io.move({ vaultId, from: onDisk.filepath, to: filepath })
+      if (outcome.failure) return outcome
+    }
+    return image.isOnDisk && onDisk.isOnDisk ? { filepath } : this.create(image)
+  }
+
+  async delete({ vaultId, filepath }: Image): Promise<FileOutcome | null> {
+    return filepath ? this.io.delete({ vaultId, filepath }) : null
+  }
+}
+
+/** The cloud has the bytes; they are asked for again. */
+function outOfReach(filepath: string): FileOutcome {
+  return { filepath, failure: { code: FileFailureCode.UNAVAILABLE, message: 'The bytes could not be loaded' } }
+}
