@@ -8,12 +8,16 @@ export function moveSelectionToNewPage(editor: Editor, { config, services }: Edi
   if (!page) return false
 
   const id = crypto.randomUUID()
+  const { $from } = editor.state.selection
+  const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
   const { projectId } = services.entities.page.byId(config.keyboardUtils?.documentId ?? '') ?? {}
   void services.entities.page.create({ ...page, id, projectId: projectId ?? null })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
-  return editor
+  editor
     .chain()
     .focus()
     .insertContent([link, { type: 'text', text: ' ' }])
+    .command(({ commands }) => !takesWholeHeading || commands.setParagraph())
     .run()
+  return true
 }

@@ -2,7 +2,8 @@ import { isNodeActive } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { ListItem } from '@/shared/pageHtml'
 import { createListItemView } from './createListItemView'
-import { joinLineBefore } from './joinLineBefore'
+import { liftLines } from './liftLines'
+import { joinLineAfter, joinLineBefore } from './joinLines'
 
 /** A line of a list, with its keys. */
 export const EditorListItem = ListItem.extend({
@@ -13,11 +14,12 @@ export const EditorListItem = ListItem.extend({
     return {
       ...this.parent?.(),
       Tab: () => isNodeActive(editor.state, name) && editor.chain().command(joinListBefore).sinkListItem(name).run(),
-      'Shift-Tab': () => isNodeActive(editor.state, name) && editor.commands.liftListItem(name),
+      'Shift-Tab': () => isNodeActive(editor.state, name) && liftLines(editor),
       Backspace: () => {
         const start = startOfLine(editor.state)
         return start !== null && joinLineBefore(editor, start)
       },
+      Delete: () => isAtEndOfLine(editor.state) && joinLineAfter(editor),
     }
   },
 })
@@ -38,4 +40,10 @@ function startOfLine({ selection }: EditorState): number | null {
   const { $from, empty } = selection
   const isAtStart = empty && $from.parentOffset === 0 && $from.index(-1) === 0
   return isAtStart && $from.node(-1)?.type.name === 'listItem' ? $from.before(-1) : null
+}
+
+function isAtEndOfLine({ selection }: EditorState): boolean {
+  const { $from, empty } = selection
+  const isAtEnd = empty && $from.parentOffset === $from.parent.content.size
+  return isAtEnd && $from.node(-1)?.type.name === 'listItem'
 }

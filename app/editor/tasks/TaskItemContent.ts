@@ -1,10 +1,13 @@
-import { InputRule, type Editor } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import { InputRule } from '@tiptap/core'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { TASK_NODE, TaskItemContent as StoredTask } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { keepTasksInLists } from './keepTasksInLists'
 import { changeTask } from './changeTask'
+import { createTaskActions } from './createTaskActions'
+import { findTask, type FoundTask } from './findTask'
+import { skipFirstBlank } from './skipFirstBlank'
+import { showTaskDates } from './showTaskDates'
 import { createTaskKeys } from './taskKeys'
 import { createTaskTracking } from './taskTracking'
 import { createTaskViews } from './createTaskViews'
@@ -26,6 +29,7 @@ const typedBox = /^\s*\[([ x]?)\]$/
 /** The tasks of a page. */
 export function createTaskItemContent(context: EditorContext) {
   const tracking = createTaskTracking(context)
+  const actions = createTaskActions(context)
   context.pageEvents.on<Partial<TaskNodeAttributes> & { id: string }>('update-task', change => {
     const editor = context.editor()
     const task = editor && findTask(editor, change.id)
@@ -33,7 +37,7 @@ export function createTaskItemContent(context: EditorContext) {
   })
 
   return StoredTask.extend({
-    addNodeView: () => createTaskViews(context),
+    addNodeView: () => createTaskViews(context, actions),
 
     addKeyboardShortcuts() {
       return createTaskKeys(this.editor, tracking)
@@ -52,10 +56,14 @@ export function createTaskItemContent(context: EditorContext) {
       }),
     ],
 
-    addProseMirrorPlugins: () => [keepTasksInLists()],
+    addProseMirrorPlugins() {
+      const { editor } = this
+      const showDates = (id: string, button: HTMLElement) => actions.showDates(editor, id, button)
+      return [skipFirstBlank(), keepTasksInLists(), showTaskDates(actions.canShowDates ? showDates : null)]
+    },
 
     addCommands() {
-      const focus = (placeOf: (task: { node: Node; pos: number }) => number) => (taskId: string) => () => {
+      const focus = (placeOf: (task: FoundTask) => number) => (taskId: string) => () => {
         const task = findTask(this.editor, taskId)
         if (task) context.utils?.focusEditor(placeOf(task))
         return task !== null
@@ -66,13 +74,4 @@ export function createTaskItemContent(context: EditorContext) {
       }
     },
   })
-}
-
-function findTask({ state }: Editor, id: string): { node: Node; pos: number } | null {
-  let found: { node: Node; pos: number } | null = null
-  state.doc.descendants((node, pos) => {
-    if (!found && node.type.name === TASK_NODE && node.attrs.id === id) found = { node, pos }
-    return !found && !node.isTextblock
-  })
-  return found
 }

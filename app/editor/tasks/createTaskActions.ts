@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import { addDays } from 'date-fns'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { formatStoredDate, parseStoredDate } from '@/shared/dates'
@@ -8,8 +9,9 @@ import { useDocumentStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import type { EditorContext } from '../EditorContext'
 import { changeTask } from './changeTask'
-import type { TaskItemComponent } from './TaskItemComponent'
+import { findTask } from './findTask'
 
+type TaskChange = Partial<TaskNodeAttributes> & { id: string }
 type Dates = Pick<Task, 'start' | 'end'>
 interface Times {
   start: Date
@@ -24,21 +26,19 @@ export function createTaskActions(context: EditorContext) {
   const { dropdown, entities, tracking } = context.services
   const service = entities.task
 
-  function toggle({ node, editor, getPos }: TaskItemComponent): void {
-    const { id, completed } = node.attrs as TaskNodeAttributes
-    if (!editor.isEditable) return
-    write({ editor, getPos }, { completed: !completed })
-    void service.updateTask({ id, completed: !completed })
-    if (!completed) track('Complete')
+  function toggle(editor: Editor, id: string): void {
+    const task = findTask(editor, id)
+    if (!task || !editor.isEditable) return
+    const completed = !task.node.attrs.completed
+    write(editor, { id, completed })
+    void service.updateTask({ id, completed })
+    if (completed) track('Complete')
   }
 
   /** The record of a task that was typed a moment ago exists only when the page has been read again. */
-  function write(
-    { editor, getPos }: Pick<TaskItemComponent, 'editor' | 'getPos'>,
-    change: Partial<TaskNodeAttributes>,
-  ) {
-    const position = getPos()
-    if (position !== undefined) changeTask(editor, position, change)
+  function write(editor: Editor, change: TaskChange): void {
+    const task = findTask(editor, change.id)
+    if (task) changeTask(editor, task.pos, change)
     if (context.documentId) void useDocumentStore().flush(context.documentId)
   }
 
@@ -52,11 +52,11 @@ export function createTaskActions(context: EditorContext) {
     return (context.tabId && entities.tab.byId(context.tabId)?.type) || null
   }
 
-  function showDates(view: TaskItemComponent, anchor: HTMLElement): void {
+  function showDates(editor: Editor, id: string, anchor: HTMLElement): void {
     const component = contentOf('taskDatePicker')
-    if (!component || !view.editor.isEditable) return
+    const task = findTask(editor, id)
+    if (!component || !task || !editor.isEditable) return
 
-    const { id } = view.node.attrs as TaskNodeAttributes
     context.updateTabData({ taskData: { id, draft: true, timed: true } })
     anchor.classList.add('open')
     dropdown.show({
@@ -69,21 +69,21 @@ export function createTaskActions(context: EditorContext) {
         modifiers: [{ name: 'offset', options: { offset: [-6, 0] } }],
       },
       bind: { taskId: id, allowClear: true },
-      on: dateChoices(view),
+      on: dateChoices(editor, readTask(task.node.attrs as TaskNodeAttributes)),
       onClose: () => {
         context.updateTabData({ taskData: {} })
         anchor.classList.remove('open')
-        view.editor.view.focus()
+        editor.view.focus()
       },
     })
   }
 
   /** What can be chosen in the dropdown. All of it begins with the task as it is now. */
-  function dateChoices(view: TaskItemComponent) {
-    const task = readTask(view.node.attrs as TaskNodeAttributes)
+  function dateChoices(editor: Editor, task: Task) {
+    const { id } = task
     const origin = { origin: 'editor', tabType: tabType() ?? 'Unknown' }
     const choose = ({ start, end }: Dates, tell: () => Promise<void>, action: TrackingAction) => {
-      write(view, { start: formatStoredDate(start), end: formatStoredDate(end) })
+      write(editor, { id, start: formatStoredDate(start), end: formatStoredDate(end) })
       void tell()
       track(action)
     }
@@ -100,19 +100,19 @@ export function createTaskActions(context: EditorContext) {
         choose(service.createDateTimeObject(task, times), () => service.setTime(task, times, origin), 'Set Time'),
       'clear-time': () => choose(service.clearDateTime(task), () => service.clearTime(task, origin), 'Clear Time'),
       recurrence: (rrule: string | null) => {
-        write(view, { rrule })
+        write(editor, { id, rrule })
         void service.setRecurrence(task, rrule)
         if (rrule) track('Set Recurrence')
       },
       clear: () => {
         track('Clear Date')
-        write(view, { start: null, end: null, rrule: null })
+        write(editor, { id, start: null, end: null, rrule: null })
         void service.clearDate(task, origin)
       },
     }
   }
 
-  return { toggle, showDates }
+  return { toggle, showDates, canShowDates: contentOf('taskDatePicker') !== undefined }
 }
 export type TaskActions = ReturnType<typeof createTaskActions>
 

@@ -2,23 +2,30 @@ import type { NodeViewRenderer } from '@tiptap/core'
 import { watch } from 'vue'
 import { useAppSettingsStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
-import { createTaskActions } from './createTaskActions'
+import type { TaskActions } from './createTaskActions'
 import { TaskItemComponent } from './TaskItemComponent'
+import './tasks.css'
 
 /** Draws the tasks of one editor. What their dates say depends on the settings and on the day. */
-export function createTaskViews(context: EditorContext): NodeViewRenderer {
-  const { events } = context.services
-  const actions = createTaskActions(context)
+export function createTaskViews(
+  { services: { events }, onDestroy }: EditorContext,
+  actions: TaskActions,
+): NodeViewRenderer {
   const views = new Set<TaskItemComponent>()
   const showDates = () => views.forEach(view => view.showDate())
   const settings = useAppSettingsStore()
-  context.onDestroy.push(
+  onDestroy.push(
     events.on('new-day', showDates),
     watch(() => settings.dateTimeOptions, showDates),
   )
 
-  return ({ node, editor, getPos }) => {
-    const view = new TaskItemComponent(node, editor, getPos, actions, events, () => views.delete(view))
+  return ({ node, editor }) => {
+    const view = new TaskItemComponent(node, {
+      editor,
+      events,
+      toggle: id => actions.toggle(editor, id),
+      onDestroy: ended => views.delete(ended),
+    })
     views.add(view)
     return view
   }

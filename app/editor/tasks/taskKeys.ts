@@ -3,6 +3,7 @@ import type { Attrs } from '@tiptap/pm/model'
 import type { Command } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { leaveMarks } from '../keyboard/leaveMarks'
+import { liftLines } from '../lists/liftLines'
 import { changeTask } from './changeTask'
 import type { TaskTracking } from './taskTracking'
 
@@ -22,15 +23,11 @@ export function createTaskKeys(editor: Editor, tracking: TaskTracking): Record<s
   /** An empty line ends the list; in a list within another one it is one more task. */
   function enter(): boolean {
     const { $from } = editor.state.selection
-    if ($from.parent.content.size === 0 && $from.depth === DEPTH_IN_TOP_LIST) return leaveList()
+    if ($from.parent.content.size === 0 && $from.depth === DEPTH_IN_TOP_LIST) return liftLines(editor)
     leaveMarks(editor)
     splitTask(editor.state, editor.view.dispatch)
     tracking.created()
     return true
-  }
-
-  function leaveList(): boolean {
-    return editor.chain().setParagraph().liftListItem('listItem').run()
   }
 
   /** First the task goes; the same key then does to the line what it does in any list. */
@@ -47,7 +44,7 @@ export function createTaskKeys(editor: Editor, tracking: TaskTracking): Record<s
     'Mod-Shift-x': inTask(toggle),
     Enter: inTask(enter),
     Backspace: inTask(backspace),
-    'Shift-Tab': inTask(() => editor.state.selection.$from.depth === DEPTH_IN_TOP_LIST && leaveList()),
+    'Shift-Tab': inTask(() => editor.state.selection.$from.depth === DEPTH_IN_TOP_LIST && liftLines(editor)),
   }
 }
 

@@ -1,0 +1,42 @@
+import type { Editor } from '@tiptap/core'
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+
+/**
+ * Joins the line of the caret with the line of a list that ends right before the given position. Answers false when
+ * there is something else: an image between the two must not go with it.
+ */
+export function joinLineBefore(editor: Editor, position: number): boolean {
+  const { doc, selection } = editor.state
+  const before = Selection.findFrom(doc.resolve(position), -1)
+  return isListLine(before) && joinLines(editor, before.from, selection.from)
+}
+
+/** The same for the line of a list that begins right after the line of the caret. */
+export function joinLineAfter(editor: Editor): boolean {
+  const { doc, selection } = editor.state
+  const after = Selection.findFrom(doc.resolve(selection.$from.after()), 1)
+  return isListLine(after) && joinLines(editor, selection.from, after.from)
+}
+
+function isListLine(selection: Selection | null): selection is TextSelection {
+  return selection instanceof TextSelection && selection.$from.node(-1)?.type.name === 'listItem'
+}
+
+function joinLines(editor: Editor, from: number, to: number): boolean {
+  const { tr } = editor.state
+  tr.delete(from, to)
+  joinListsAround(tr)
+  editor.view.dispatch(tr.scrollIntoView())
+  return true
+}
+
+/** What hung below the line that went hangs on below the one that took its text. */
+function joinListsAround(transaction: Transaction): void {
+  const { $from } = transaction.selection
+  for (let depth = $from.depth - 1; depth > 0; depth--) {
+    const end = $from.after(depth)
+    const next = transaction.doc.resolve(end).nodeAfter
+    const isList = $from.node(depth).firstChild?.type.name === 'listItem'
+    if (isList && next?.type === $from.node(depth).type) transaction.join(end)
+  }
+}

@@ -1,0 +1,53 @@
+import { getChangedRanges } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
+import { TASK_NODE } from '@/shared/pageHtml'
+import { createTaskDate } from './taskDate'
+
+type OnPress = (taskId: string, button: HTMLElement) => void
+
+/** Puts the date of every task behind its last word, where it wraps like one. A task without words shows none. */
+export function showTaskDates(onPress: OnPress | null): Plugin<DecorationSet> {
+  function createDate(end: number): Decoration {
+    const toDOM = (view: EditorView, getPosition: () => number | undefined) => {
+      const { attrs } = view.state.doc.resolve(getPosition()!).parent
+      return createTaskDate(attrs, onPress && (button => onPress(String(attrs.id), button)))
+    }
+    return Decoration.widget(end, toDOM, { side: 1, marks: [], key: 'date' })
+  }
+
+  /** Most changes are typed letters, which only move the dates along. */
+  function updateDates(dates: DecorationSet, doc: Node, from: number, to: number): DecorationSet {
+    doc.nodesBetween(from, to, (node, pos) => {
+      if (node.type.name !== TASK_NODE) return !node.isTextblock
+      const end = pos + node.nodeSize - 1
+      const shown = dates.find(pos + 1, end)
+      const isRight = hasWords(node) ? shown.length === 1 && shown[0]!.from === end : shown.length === 0
+      if (!isRight) dates = dates.remove(shown).add(doc, hasWords(node) ? [createDate(end)] : [])
+      return false
+    })
+    return dates
+  }
+
+  const plugin: Plugin<DecorationSet> = new Plugin({
+    key: new PluginKey('taskDates'),
+    state: {
+      init: (_config, { doc }) => updateDates(DecorationSet.empty, doc, 0, doc.content.size),
+      apply(transaction, dates, _before, { doc }) {
+        if (!transaction.docChanged) return dates
+        const moved = dates.map(transaction.mapping, doc)
+        return getChangedRanges(transaction).reduce(
+          (all, { newRange }) => updateDates(all, doc, newRange.from, newRange.to),
+          moved,
+        )
+      },
+    },
+    props: { decorations: state => plugin.getState(state) },
+  })
+  return plugin
+}
+
+function hasWords(node: Node): boolean {
+  return node.children.some(({ isText, text }) => !isText || text!.trim() !== '')
+}

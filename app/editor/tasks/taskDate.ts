@@ -1,0 +1,29 @@
+import type { Attrs } from '@tiptap/pm/model'
+import { formatDateLabel, parseStoredDate } from '@/shared/dates'
+import { useAppSettingsStore } from '@/store'
+import { InterfaceCalendar } from '@/ui/icons'
+import { createElement } from '../createElement'
+import { iconElement } from '../iconElement'
+
+const template = createElement('<span class="task-date"><button type="button" tabindex="-1"></button></span>')
+const calendarSign = iconElement(InterfaceCalendar, 14)
+
+/** The date of a task, or the offer to set one. */
+export function createTaskDate(task: Attrs, onPress: ((button: HTMLElement) => void) | null): HTMLElement {
+  const element = template.cloneNode(true) as HTMLElement
+  const button = element.firstElementChild as HTMLButtonElement
+  if (onPress) button.addEventListener('click', () => onPress(button))
+  else button.disabled = true
+  showTaskDate(element, task)
+  return element
+}
+
+/** What it says depends on the settings and on the day. */
+export function showTaskDate(element: Element, { start, end, rrule }: Attrs): void {
+  const dates = { start: parseStoredDate(start as string), end: parseStoredDate(end as string), rrule: rrule as string }
+  const label = dates.start ? formatDateLabel(dates, new Date(), useAppSettingsStore().dateTimeOptions) : ''
+  const button = element.firstElementChild!
+  element.classList.toggle('has-date', label !== '')
+  button.replaceChildren(label || calendarSign.cloneNode(true))
+  button.ariaLabel = label ? `Date: ${label}` : 'Set a date'
+}
