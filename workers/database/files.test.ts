@@ -108,8 +108,19 @@ test('the whole vault is written into a folder that it gets later, and what fail
   expect(files()).toEqual({})
 
   const withFolder = { ...plain, filepath: '/vaults/later' }
-  await window.save('', 'vaults', withFolder as never)
+  await window.save('', 'vaults', withFolder)
   await window.ask('database sync content to device', { payload: { vault: withFolder } })
   expect(files()).toEqual({ 'A.md': 'A', 'B.md': 'B' })
   expect(window.sentTo('toast message')).toEqual([{ message: 'Synced 2 items to device' }])
+})
+
+test('a page whose text is still to be read from its file does not empty it', async () => {
+  const filepath = `${vault.filepath}/A.md`
+  window.disk.files.set(filepath, 'Theirs')
+  const listed = page('A', { content: '', filepath })
+  const payload = { vaultId: vault.id, entity: [listed], meta: { writeToDevice: false } }
+  await window.ask('database create bulk', { table: 'documents', payload })
+  await save({ id: 'A', ...{ pinned: true } })
+  await vi.waitFor(async () => expect(await owed()).toEqual(new Set()))
+  expect(files()).toEqual({ 'A.md': 'Theirs' })
 })

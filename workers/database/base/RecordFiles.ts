@@ -129,17 +129,17 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
     return this.files.remove(vaultId, record)
   }
 
-  /** One markdown text a record; those that have one keep it. */
-  async convertContentForWriting(vaultId: string, records: Row[]): Promise<string[]> {
+  /**
+   * One markdown text a record; those that have one keep it. A page whose text the importer has yet to read has none:
+   * its file must keep what it holds.
+   */
+  async convertContentForWriting(vaultId: string, records: Row[]): Promise<(string | undefined)[]> {
     const fields = records as unknown as StoredFields[]
-    const open = fields.filter(({ mdContent }) => mdContent === undefined)
-    const inputs = open.map(record => ({
-      ...record,
-      vaultId,
-      content: (record[this.contentKey] as string | null | undefined) ?? '',
-    }))
-    const texts = (inputs.length > 0 ? await this.parser.parseBatch(vaultId, inputs) : []).values()
-    return fields.map(({ mdContent }) => mdContent ?? texts.next().value ?? '')
+    const open = fields.filter(record => record.mdContent === undefined && record[this.contentKey])
+    const inputs = open.map(record => ({ ...record, vaultId, content: record[this.contentKey] as string }))
+    const texts = inputs.length > 0 ? await this.parser.parseBatch(vaultId, inputs) : []
+    const converted = new Map(open.map((record, index) => [record, texts[index]]))
+    return fields.map(record => record.mdContent ?? converted.get(record))
   }
 
   /** The record as a page file. Repositories add what their files hold in the front matter. */
