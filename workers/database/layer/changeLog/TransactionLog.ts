@@ -7,6 +7,7 @@ export class TransactionLog {
   /** In the order of their revisions. */
   readonly changes: ChangeRecord[] = []
   private lastEntry: Promise<unknown> = Promise.resolve()
+  private rowsOfMany = 0
 
   constructor(
     private readonly store: IDBObjectStore,
@@ -55,20 +56,35 @@ export class TransactionLog {
     return this.add({ source: this.source, table, type: ChangeType.DELETE, key, oldObj })
   }
 
-  /** One after another: a row of many changes takes the revisions that follow the last one. */
+  /**
+   * The engine numbers single changes in the order in which they are asked for, so they need not wait for each other.
+   * A row of many changes has to know the revision before its own.
+   */
   private add(change: NewChange, created: Fields[] = []): Promise<number> {
-    const entry = this.lastEntry.then(async () => {
-      const count = change.type === ChangeType.CREATE ? change.keys.length : 1
-      const row = count === 1 ? change : { ...change, rev: (await this.highestRevision()) + count }
-      const rev = (await wrap(this.store.add(row))) as number
-
-      const changes = changesOfRow({ ...change, rev }, 0)
-      created.forEach((record, index) => (changes[index]!.obj = { ...record }))
-      for (const recorded of changes) this.changes.push(recorded)
-      return rev
-    })
+    const count = change.type === ChangeType.CREATE ? change.keys.length : 1
+    const isFree = count === 1 && this.rowsOfMany === 0
+    const entry = isFree ? this.note(change, created) : this.noteInTurn(change, created, count)
     this.lastEntry = entry.catch(() => {})
     return entry
+  }
+
+  private async noteInTurn(change: NewChange, created: Fields[], count: number): Promise<number> {
+    this.rowsOfMany++
+    try {
+      await this.lastEntry
+      const row = count === 1 ? change : { ...change, rev: (await this.highestRevision()) + count }
+      return await this.note(row, created)
+    } finally {
+      this.rowsOfMany--
+    }
+  }
+
+  private async note(change: NewChange, created: Fields[]): Promise<number> {
+    const rev = (await wrap(this.store.add(change))) as number
+    const changes = changesOfRow({ ...change, rev }, 0)
+    created.forEach((record, index) => (changes[index]!.obj = { ...record }))
+    for (const recorded of changes) this.changes.push(recorded)
+    return rev
   }
 
   private async highestRevision(): Promise<number> {
