@@ -16,6 +16,14 @@ type PlaceName =
   | 'pageMenu'
   /** The dates behind the date of a task. */
   | 'taskDatePicker'
+  /** The same for the date of a page. */
+  | 'pageDatePicker'
+  /** The pictures behind the icon of a page or folder. */
+  | 'emojiPicker'
+  /** The pages and issues that a page is linked with. */
+  | 'pageLinks'
+  /** Shows and changes the status of a page. */
+  | 'pageStatus'
 
 /** What other folders bring to the window's frame; a place without an entry stays empty. */
 export const windowPlaces = shallowReactive<Partial<Record<PlaceName, ComponentLoader>>>({})

@@ -15,6 +15,7 @@ export class TaskCheckbox {
   }
 
   set checked(isChecked: boolean) {
+    this.dom.classList.toggle('just-ticked', isChecked && this.dom.ariaChecked === 'false')
     this.dom.ariaChecked = String(isChecked)
   }
 }

@@ -5,7 +5,8 @@ import { InterfaceCalendar } from '@/ui/icons'
 import { createElement } from '../createElement'
 import { iconElement } from '../iconElement'
 
-const template = createElement('<span class="task-date"><button type="button" tabindex="-1"></button></span>')
+/** The blank lets it go to the next line without an indent. */
+const template = createElement('<span class="task-date">&#32;<button type="button" tabindex="-1"></button></span>')
 const calendarSign = iconElement(InterfaceCalendar, 14)
 
 /** The date of a task, or the offer to set one. */

@@ -1,9 +1,9 @@
-import { computed, inject, watch, type ComputedRef } from 'vue'
+import { inject, watch, type ComputedRef } from 'vue'
 import { useServices } from '@/services'
 import type { Document } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import { pageOfTab } from '@/shell/tabs/tabTitle'
 import { useDocumentStore, useFolderStore } from '@/store'
+import { usePageOfTab } from './usePageOfTab'
 
 /** The page of the tab. A tab can be opened for a page that does not exist yet: then it begins here. */
 export function useShownPage(): ComputedRef<Document | null> {
@@ -11,7 +11,7 @@ export function useShownPage(): ComputedRef<Document | null> {
   const documents = useDocumentStore()
   const entityId = inject(TabInjectionKeys.ENTITY_ID)!
   const tabData = inject(TabInjectionKeys.TAB_DATA)!
-  const page = computed(() => (entityId ? pageOfTab(entityId) : null))
+  const page = usePageOfTab()
 
   // Another editor may still hold back what was typed in it a moment ago.
   if (page.value) void documents.flush(page.value.id)
