@@ -24,7 +24,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     const page = change.oldObj ?? change.obj
     const isChanged = keptFields.some(field => field in (change.mods ?? {}))
-    if (change.type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
+    // An import lists its pages before it brings their texts: those have nothing yet that could be kept.
+    if (change.type !== ChangeType.UPDATE || !isChanged || !page?.content || this.isTooSoon(page.id)) return
     await this.addVersion(vaultId, this.createVersion(vaultId, page))
   }
 
