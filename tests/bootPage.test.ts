@@ -41,7 +41,7 @@ test.each([
       if (theme) window.hostBridge!.store.set('theme', theme)
       else window.hostBridge!.store.delete('theme')
       localStorage.clear()
-      for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, value)
+      for (const [key, value] of Object.entries<string>(entries)) localStorage.setItem(key, value)
     },
     host,
     local,

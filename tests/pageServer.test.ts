@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
-let port: number
+let port = 0
 
 beforeAll(async () => {
   application = await startApplication()
@@ -21,7 +21,7 @@ function ask(path: string, headers: RequestOptions['headers']): Promise<Incoming
 }
 
 const ours = { host: 'velnor.localhost' }
-const upgrade = { connection: 'Upgrade', upgrade: 'websocket', 'sec-websocket-version': 13 }
+const upgrade = { connection: 'Upgrade', upgrade: 'websocket', 'sec-websocket-version': '13' }
 const key = { 'sec-websocket-key': 'dGhlIHNhbXBsZSBub25jZQ==' }
 
 test.each([
