@@ -8,8 +8,8 @@ export interface UnsavedEdit {
   id: string
   vaultId: string
   fields: Change<StoredDocument>
-  /** The content before the changes. */
-  base: PageHtml | null
+  /** The contents that the database may have had. */
+  versions: readonly PageHtml[]
 }
 interface Schema extends DBSchema {
   edits: { key: string; value: UnsavedEdit }

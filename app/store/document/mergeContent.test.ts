@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeContent } from './mergeContent'
+import { mergeContent, mergeFromClosest } from './mergeContent'
 
 const task = (id: string, completed: boolean, text: string) =>
   `<li><div data-type="taskItemContent" id="${id}" completed="${completed}">${text}</div></li>`
@@ -49,4 +49,11 @@ test.each([
   },
 ])('$name', ({ base, ours, theirs, merged }) => {
   expect(mergeContent(base, ours, theirs)).toBe(merged)
+})
+
+test('a change that began from what we stored a moment ago is not joined as if it were another', () => {
+  const versions = ['<p>a #draft</p>', '<p>a #draft</p><ul><li>call</li></ul>']
+  const ours = '<p>a #final</p><ul><li>call on Monday</li></ul>'
+  const theirs = '<p>a #draft</p><ul><li>call</li></ul><p>theirs</p>'
+  expect(mergeFromClosest(versions, ours, theirs)).toBe(`${ours}<p>theirs</p>`)
 })

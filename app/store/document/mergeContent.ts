@@ -1,78 +1,129 @@
-import { diff3Merge } from 'node-diff3'
+import { diffIndices } from 'node-diff3'
 import type { PageHtml } from '@/shared/records'
+import { readElement, splitContent } from './contentParts'
 
-const tag = /<(\/?)([a-z][\w-]*)(?:"[^"]*"|'[^']*'|[^"'>])*>/gi
-const voidElement = /^(?:br|hr|img|input|col|wbr)$/i
-const blockElement = /<(?:p|h[1-6]|ul|ol|li|div|blockquote|pre|table|t[a-z]+)\b/i
+/** What became of the parts of a text on one side. */
+interface Alignment {
+  /** By the part's place: its new form, or null where it was taken out. */
+  versions: (string | null)[]
+  /** What was put in before each part, and at the end. */
+  insertions: string[][]
+}
+
+const MOST_COMPARISONS = 100_000
 
 /**
- * Joins two changes of one page that began from the same content. Where both changed the same words, both stay:
- * a person can take out what is too much, but nobody can bring back what was lost.
+ * Joins two changes of one page that began from the same content. Where both changed the same words, both stay: a
+ * person can take out what is too much, but nobody can bring back what was lost.
  */
 export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
-  return mergeParts(split(base), split(ours), split(theirs)).join('')
+  return mergeParts(splitContent(base), splitContent(ours), splitContent(theirs)).reduce(join, '')
+}
+
+/** Words of both sides that come together stay words. */
+function join(text: string, part: string): string {
+  return /[^\s>]$/.test(text) && /^[^\s<]/.test(part) ? `${text} ${part}` : text + part
+}
+
+/** The same when it is not known from which of some versions their change began. */
+export function mergeFromClosest(versions: readonly PageHtml[], ours: PageHtml, theirs: PageHtml): PageHtml {
+  const [first, ...others] = versions
+  if (first === undefined) return theirs
+  const parts = new Set(splitContent(theirs))
+  const distance = (version: PageHtml) => {
+    const own = splitContent(version)
+    return own.length + parts.size - 2 * own.filter(part => parts.has(part)).length
+  }
+  let closest = first
+  for (const version of others) if (distance(version) <= distance(closest)) closest = version
+  return mergeContent(closest, ours, theirs)
 }
 
 function mergeParts(base: string[], ours: string[], theirs: string[]): string[] {
-  const regions = diff3Merge(ours, base, theirs, { excludeFalseConflicts: true })
-  return regions.flatMap(({ ok, conflict }) => ok ?? mergeConflict(conflict!.o, conflict!.a, conflict!.b))
+  const our = align(base, ours)
+  const their = align(base, theirs)
+  const merged: string[] = []
+  for (let place = 0; place <= base.length; place++) {
+    merged.push(...keepBoth(our.insertions[place]!.join(''), their.insertions[place]!.join('')))
+    if (place < base.length) merged.push(...mergePart(base[place]!, our.versions[place]!, their.versions[place]!))
+  }
+  return merged
 }
 
-function mergeConflict(base: string[], ours: string[], theirs: string[]): string[] {
-  const areVersionsOfSameParts = base.length === ours.length && base.length === theirs.length
-  if (areVersionsOfSameParts) return base.flatMap((part, index) => mergePart(part, ours[index]!, theirs[index]!))
-  return keepBoth(ours.join(''), theirs.join(''))
+function align(base: string[], side: string[]): Alignment {
+  const versions: (string | null)[] = [...base]
+  const insertions: string[][] = Array.from({ length: base.length + 1 }, () => [])
+  for (const { start, before, after } of findChanges(base, side)) {
+    const { length } = before
+    let next = 0
+    for (const part of after) {
+      const isOnlyPart = length === 1 && after.length === 1
+      const found = isOnlyPart ? 0 : before.findIndex((former, index) => index >= next && isSimilar(former, part))
+      if (found < 0) {
+        insertions[start + next]!.push(part)
+        continue
+      }
+      versions.fill(null, start + next, start + found)
+      versions[start + found] = part
+      next = found + 1
+    }
+    versions.fill(null, start + next, start + length)
+  }
+  return { versions, insertions }
 }
 
-function mergePart(base: string, ours: string, theirs: string): string[] {
-  if (theirs === base || ours === theirs) return [ours]
-  if (ours === base) return [theirs]
+interface Change {
+  start: number
+  before: string[]
+  after: string[]
+}
 
-  const elements = [base, ours, theirs].map(readElement)
-  const [baseElement, ourElement, theirElement] = elements
-  if (!baseElement || !ourElement || !theirElement) return keepBoth(ours, theirs)
-  if (new Set(elements.map(element => element!.name)).size > 1) return keepBoth(ours, theirs)
+/** Comparing every part with every other takes long: only what lies between the unchanged ends is compared. */
+function findChanges(base: string[], side: string[]): Change[] {
+  const shortest = Math.min(base.length, side.length)
+  let head = 0
+  while (head < shortest && base[head] === side[head]) head++
+  let tail = 0
+  while (tail < shortest - head && base.at(-1 - tail) === side.at(-1 - tail)) tail++
+
+  const before = base.slice(head, base.length - tail)
+  const after = side.slice(head, side.length - tail)
+  if (before.length * after.length > MOST_COMPARISONS) return [{ start: head, before, after }]
+  return diffIndices(before, after).map(({ buffer1: [start], buffer1Content, buffer2Content }) => ({
+    start: head + start,
+    before: buffer1Content,
+    after: buffer2Content,
+  }))
+}
+
+/** Whether one part is likely to be the other after a change: they share half of their words. */
+function isSimilar(former: string, part: string): boolean {
+  const words = new Set(former.match(/[^\s<>]+/g))
+  const own = part.match(/[^\s<>]+/g) ?? []
+  return own.filter(word => words.has(word)).length * 2 >= Math.max(own.length, words.size)
+}
+
+/** A part that one side changed outlives its removal by the other. */
+function mergePart(base: string, ours: string | null, theirs: string | null): string[] {
+  if (ours === theirs) return ours === null ? [] : [ours]
+  if (ours === base) return theirs === null ? [] : [theirs]
+  if (theirs === base) return ours === null ? [] : [ours]
+  if (ours === null || theirs === null) return [ours ?? theirs!]
+
+  const [baseElement, ourElement, theirElement] = [base, ours, theirs].map(readElement)
+  const isSameElement = baseElement && ourElement?.name === baseElement.name && theirElement?.name === baseElement.name
+  if (!isSameElement) return keepBoth(ours, theirs)
 
   const opening = ourElement.opening === baseElement.opening ? theirElement.opening : ourElement.opening
   const inner = mergeContent(baseElement.inner, ourElement.inner, theirElement.inner)
-  return [`${opening}${inner}</${ourElement.name}>`]
+  return [`${opening}${inner}</${baseElement.name}>`]
 }
 
 /** A change that is on its way twice, once as it was and once typed on, is one change. */
 function keepBoth(ours: string, theirs: string): string[] {
-  if (ours.includes(theirs)) return [ours]
+  if (ours.includes(theirs)) return ours ? [ours] : []
   if (theirs.includes(ours)) return [theirs]
-  return ours.startsWith('<') ? [ours, theirs] : [ours, ' ', theirs]
-}
-
-/** Blocks where there are any, else words and marks. The parts together are the text. */
-function split(html: string): string[] {
-  return blockElement.test(html) ? splitElements(html) : html.split(/(<[^>]*>|\s+)/).filter(Boolean)
-}
-
-function splitElements(html: string): string[] {
-  const parts: string[] = []
-  let depth = 0
-  let start = 0
-  const cutAt = (end: number) => {
-    if (end > start) parts.push(html.slice(start, end))
-    start = end
-  }
-  for (const match of html.matchAll(tag)) {
-    const [text, closing, name] = match
-    if (voidElement.test(name!) || text.endsWith('/>')) continue
-    if (!closing && depth++ === 0) cutAt(match.index)
-    if (closing && depth > 0 && --depth === 0) cutAt(match.index + text.length)
-  }
-  cutAt(html.length)
-  return parts
-}
-
-function readElement(html: string): { name: string; opening: string; inner: string } | null {
-  const [opening, , name] = html.match(new RegExp(tag.source, 'i')) ?? []
-  const closing = `</${name}>`
-  if (!opening || !name || !html.startsWith(opening) || !html.endsWith(closing)) return null
-  return { name, opening, inner: html.slice(opening.length, -closing.length) }
+  return [ours, theirs]
 }

@@ -4,7 +4,7 @@ import { asList } from '../records/changes'
 import { useVaultStore } from '../vault/useVaultStore'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
-import { mergeContent } from './mergeContent'
+import { mergeFromClosest } from './mergeContent'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
@@ -84,14 +84,13 @@ export function createPageReceiving(
   function take(received: Document): Document {
     services.events.emit(FLUSH_EDITORS, received.id)
     const unsaved = saving.saver.waiting(received.id)?.fields
-    const base = saving.agreed.get(received.id)
     const ours = saving.latestContent(received.id)
     const content =
-      base === null || ours === undefined || received.content === undefined
+      ours === undefined || received.content === undefined
         ? received.content
-        : mergeContent(base, ours, received.content)
+        : mergeFromClosest(saving.versions.of(received.id), ours, received.content)
 
-    saving.agreed.replace(received.id, received.content)
+    saving.versions.received(received.id, received.content)
     const page = pages.merge({ ...received, ...unsaved, content, updateId: crypto.randomUUID() })
     if (content !== received.content || unsaved?.content !== undefined) {
       const edit = { id: page.id, content, updateId: page.updateId }

@@ -4,11 +4,11 @@ import { ServiceKey } from '@/shared/constants'
 import type { Document } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { useVaultStore } from '../vault/useVaultStore'
-import { AgreedContent } from './AgreedContent'
 import { FLUSH_EDITORS } from './editorEvents'
-import { mergeContent } from './mergeContent'
+import { mergeFromClosest } from './mergeContent'
 import { PageSaver, type PageEdit } from './PageSaver'
 import type { PageTables } from './pageTables'
+import { SharedVersions } from './SharedVersions'
 import { toStoredFields } from './storedPage'
 import { UnsavedEdits, type UnsavedEdit } from './UnsavedEdits'
 
@@ -20,7 +20,7 @@ export type PageChange = Change<Document> & {
 /** How a change of a page reaches the window's copy, what is derived from its content, and the database. */
 export function createPageSaving(services: AppServices, tables: PageTables) {
   const { pages } = tables
-  const agreed = new AgreedContent()
+  const versions = new SharedVersions()
   const unsaved = new UnsavedEdits()
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
@@ -32,7 +32,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)
 
-    if ('content' in change) agreed.beginTyping(page.id, page.content)
+    if ('content' in change) versions.begin(page.id, page.content)
     const isTyping = 'content' in change && !change.updateId && page.status !== 'creating'
     if (!isTyping) commit(stampsUpdate ? { ...change, updatedAt: now() } : change)
     const uncommitted = isTyping ? (Object.keys(change) as (keyof Document)[]) : []
@@ -73,8 +73,9 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
   async function store({ vaultId, fields, stampsUpdate }: PageEdit): Promise<void> {
     const { updatedAt: _given, ...entity } = toStoredFields(fields)
     const stamped = stampsUpdate ? { ...entity, updatedAt: now() } : entity
+    if (fields.content !== undefined) versions.sent(fields.id, fields.content)
     const { filepath } = await services.workers.database.Documents.save(vaultId, stamped, { updatedAt: stampsUpdate })
-    if (fields.content !== undefined) agreed.saved(fields.id)
+    if (fields.content !== undefined) versions.stored(fields.id, fields.content)
     markStored(fields.id, filepath)
   }
 
@@ -84,7 +85,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
           id: pageId,
           vaultId: edit.vaultId,
           fields: toStoredFields(edit.fields),
-          base: agreed.get(pageId),
+          versions: versions.of(pageId),
         })
       : unsaved.forget(pageId)
     written.catch((error: unknown) => console.error(`The changes of page ${pageId} are not kept`, error))
@@ -102,16 +103,19 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     }
   }
 
-  async function recover({ id, vaultId, fields, base }: UnsavedEdit): Promise<void> {
+  async function recover({ id, vaultId, fields, versions: earlier }: UnsavedEdit): Promise<void> {
     const { Documents } = services.workers.database
     const stored = await Documents.retrieve(vaultId, id)
     const isWholePage = fields.createdAt !== undefined
     if ((!stored && !isWholePage) || isMatch(stored ?? {}, fields)) return
-    const content =
-      base !== null && stored && fields.content !== undefined
-        ? mergeContent(base, fields.content, stored.content)
-        : fields.content
-    await Documents.save(vaultId, content === undefined ? fields : { ...fields, content })
+    const { content } = fields
+    if (!stored || content === undefined) await Documents.save(vaultId, fields)
+    // The edit may have been stored after all, and changed since.
+    else
+      await Documents.save(vaultId, {
+        ...fields,
+        content: mergeFromClosest([...earlier, content], content, stored.content),
+      })
   }
 
   function markStored(pageId: string, filepath: string | null | undefined): void {
@@ -149,7 +153,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     return saver.flush(pageId)
   }
 
-  return { saver, agreed, update, flush, latestContent, recoverEdits }
+  return { saver, versions, update, flush, latestContent, recoverEdits }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 
