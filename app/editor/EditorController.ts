@@ -53,7 +53,7 @@ export class EditorController {
       extensions: this.createExtensions(),
       autofocus: context.autofocusPosition || false,
       injectCSS: false,
-      enableCoreExtensions: { delete: false },
+      enableCoreExtensions: { clipboardTextSerializer: false, delete: false },
       onCreate: () => this.onCreate(),
       onUpdate: () => this.onUpdate(),
       onTransaction: () => context.onTransaction?.(this.editor),

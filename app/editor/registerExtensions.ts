@@ -22,6 +22,7 @@ import { EditorListItem } from './lists/EditorListItem'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
+import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { createTaskItemContent } from './tasks/TaskItemContent'
 
@@ -90,6 +91,6 @@ basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), KeyboardCatchall])
 full(() => page.TemplatePicker)
 fullWithoutMenu(page.JiraIssue)
-basic(() => EmptyLinePasteHandler)
+basic(() => [EmptyLinePasteHandler, CopiedText])
 full(() => EditorKbd)
 full(() => page.Diff)

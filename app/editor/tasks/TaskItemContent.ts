@@ -6,6 +6,7 @@ import { keepTasksInLists } from './keepTasksInLists'
 import { changeTask } from './changeTask'
 import { createTaskActions } from './createTaskActions'
 import { findTask, type FoundTask } from './findTask'
+import { readPastedTasks } from './readPastedTasks'
 import { skipFirstBlank } from './skipFirstBlank'
 import { showTaskDates } from './showTaskDates'
 import { createTaskKeys } from './taskKeys'
@@ -59,7 +60,12 @@ export function createTaskItemContent(context: EditorContext) {
     addProseMirrorPlugins() {
       const { editor } = this
       const showDates = (id: string, button: HTMLElement) => actions.showDates(editor, id, button)
-      return [skipFirstBlank(), keepTasksInLists(), showTaskDates(actions.canShowDates ? showDates : null)]
+      return [
+        skipFirstBlank(),
+        readPastedTasks(editor.schema),
+        keepTasksInLists(),
+        showTaskDates(actions.canShowDates ? showDates : null),
+      ]
     },
 
     addCommands() {

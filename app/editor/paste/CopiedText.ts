@@ -1,0 +1,31 @@
+import { Extension } from '@tiptap/core'
+import { Slice, type Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
+
+/** What is copied: as text a line for every line, and of a list no more than was selected. */
+export const CopiedText = Extension.create({
+  name: 'copiedText',
+
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('copiedText'),
+      props: {
+        clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n', textOfElement),
+        transformCopied: (slice, { state }) => withoutList(slice, state),
+      },
+    }),
+  ],
+})
+
+function textOfElement({ attrs }: Node): string {
+  return String(attrs.title || attrs.url || attrs.expression || '')
+}
+
+/** A few words of a list's line are words: pasted into an empty line they must not bring the list along. */
+function withoutList(slice: Slice, { selection: { $from, $to } }: EditorState): Slice {
+  const isInOneLine = $from.sameParent($to) && $from.parent.isTextblock
+  const isWholeLine = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
+  const isInList = $from.node(-1)?.type.name === 'listItem'
+  if (!isInOneLine || isWholeLine || !isInList) return slice
+  return new Slice($from.parent.content.cut($from.parentOffset, $to.parentOffset), 0, 0)
+}

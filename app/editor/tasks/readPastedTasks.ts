@@ -1,0 +1,13 @@
+import { DOMParser, type Schema } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { TASK_NODE } from '@/shared/pageHtml'
+
+/** A single copied task comes without the list around it, which a stored one must have. */
+export function readPastedTasks(schema: Schema): Plugin {
+  const { rules } = DOMParser.fromSchema(schema)
+  const clipboardParser = new DOMParser(
+    schema,
+    rules.map(rule => ('node' in rule && rule.node === TASK_NODE ? { ...rule, context: undefined } : rule)),
+  )
+  return new Plugin({ key: new PluginKey('readPastedTasks'), props: { clipboardParser } })
+}
