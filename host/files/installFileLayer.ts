@@ -1,8 +1,11 @@
 import type { VaultFileRequest, VaultFolderOperation } from '@/shared/vaultFolder'
 import type { Host } from '../Host'
+import { scopedLogger } from '../log/scopedLogger'
 import type { HostPort } from '../requests/RequestTable'
 import { FileLayer } from './FileLayer'
 import { registerPickers } from './registerPickers'
+
+const log = scopedLogger('FileWriterBase')
 
 /** Lets the pages of the application reach the vault folders. */
 export function installFileLayer(host: Host): FileLayer {
@@ -11,7 +14,7 @@ export function installFileLayer(host: Host): FileLayer {
     store,
     moveToTrash: paths => shell.trash(paths),
     sendWatchBatch: batch => appWindows.main?.send('file-watcher-batch', batch),
-    logError: error => console.error('The vault folders', error),
+    logError: error => log.error('Write or watch', error),
   })
   for (const channel of Object.keys(layer.handlers) as VaultFolderOperation[]) {
     requests.register(channel, layer.handlers[channel] as never)

@@ -1,7 +1,10 @@
 import { writeFile } from 'node:fs/promises'
 import type { Host } from '../Host'
+import { scopedLogger } from '../log/scopedLogger'
 import { registerDroppedFiles } from '../requests/droppedFiles'
 import type { FileLayer } from './FileLayer'
+
+const log = scopedLogger('FileWriterBase')
 
 /** What the person picks or drops may be read from then on; every other place stays closed to the pages. */
 export function registerPickers(host: Host, layer: FileLayer): void {
@@ -25,7 +28,7 @@ export function registerPickers(host: Host, layer: FileLayer): void {
       await writeFile(path, Buffer.from(data, 'base64'))
       return true
     } catch (error) {
-      console.error('A file could not be saved', error)
+      log.error('Save as', error)
       return false
     }
   })

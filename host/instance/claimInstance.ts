@@ -4,6 +4,9 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { scopedLogger } from '../log/scopedLogger'
+
+const log = scopedLogger('instance')
 
 /** What a second start hands to the first: the links with which it was called. */
 export interface SecondStart {
@@ -59,7 +62,7 @@ async function answerSecond(socket: Socket, onSecondStart: OnSecondStart): Promi
     const isShown = await onSecondStart(JSON.parse(await readAll(socket)) as SecondStart)
     socket.end(isShown ? 'shown' : '')
   } catch (error) {
-    console.error('A second start could not be answered', error)
+    log.error('Answer a second start', error)
     socket.destroy()
   }
 }

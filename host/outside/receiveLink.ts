@@ -1,5 +1,8 @@
 import type { AppWindows } from '../Host'
 import type { PendingConnection } from './PendingConnection'
+import { scopedLogger } from '../log/scopedLogger'
+
+const log = scopedLogger('links')
 
 export const linkScheme = 'velnor'
 
@@ -15,7 +18,7 @@ export function receiveLink(link: string, appWindows: AppWindows, connection: Pe
   const content = readLink(link)
   if (!content) return
   if (content[0] === 'integration-add' && !connection.finish()) {
-    return console.error('A link wanted to connect an outside service, but nobody had asked for that here')
+    return log.error('Connect a service', 'A link wanted it, but nobody had asked for that here')
   }
   appWindows.main?.send('received-link', ...content)
 }

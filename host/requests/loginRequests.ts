@@ -1,4 +1,7 @@
 import type { Host } from '../Host'
+import { scopedLogger } from '../log/scopedLogger'
+
+const log = scopedLogger('external-login')
 
 /** The window in which the person signs in with an outside service. A Mac does it in the system's browser. */
 export function registerLoginRequests({ requests, shell, appWindows, platform, services, connection }: Host): void {
@@ -54,7 +57,7 @@ function orFalse<Payload>(action: string, work: (payload: Payload) => boolean | 
     try {
       return await work(payload)
     } catch (error) {
-      console.error(`external-login: ${action} failed`, error)
+      log.error('Register External Login Handlers', error, { action })
       return false
     }
   }

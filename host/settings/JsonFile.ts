@@ -1,5 +1,8 @@
 import { readFileSync, renameSync } from 'node:fs'
 import { open, rename } from 'node:fs/promises'
+import { scopedLogger } from '../log/scopedLogger'
+
+const log = scopedLogger('settings')
 
 /** A small file that is whole at every moment: a new version takes the old one's place in one step. */
 export class JsonFile {
@@ -42,7 +45,7 @@ export class JsonFile {
       try {
         await this.replace(text)
       } catch (error) {
-        console.error(`${this.path} could not be written`, error)
+        log.error('Write', error)
       }
     }
     this.writing = null

@@ -1,5 +1,8 @@
 import type { AppWindows } from '../Host'
 import type { ShellWindow } from '../shell/DesktopShell'
+import { scopedLogger } from '../log/scopedLogger'
+
+const log = scopedLogger('lifecycle')
 
 export type HostEnd = 'quit' | 'restart'
 type Work = () => void | Promise<void>
@@ -33,7 +36,7 @@ export class Lifecycle {
       try {
         await work()
       } catch (error) {
-        console.error('Something could not be brought to its end', error)
+        log.error('Before quit', error)
       }
     }
     this.onEnd(end)

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { HostConfig } from '../../bridge/PageFacts'
 import type { AppWindows, Host, PlatformFlags } from '../Host'
 import { claimInstance } from '../instance/claimInstance'
+import { openLogFile } from '../log/scopedLogger'
 import { PendingConnection } from '../outside/PendingConnection'
 import { linkScheme, receiveLink } from '../outside/receiveLink'
 import { RequestTable } from '../requests/RequestTable'
@@ -24,6 +25,7 @@ export interface RunningHost {
 export async function startHost(options: HostOptions): Promise<RunningHost | null> {
   const { profile, links = [], startCommand } = options
   mkdirSync(profile, { recursive: true, mode: 0o700 })
+  openLogFile(join(profile, 'host.log'), options.pages !== undefined || options.config?.env === 'test')
 
   let onReady!: (host: Host) => void
   const ready = new Promise<Host>(resolve => (onReady = resolve))

@@ -2,6 +2,9 @@ import { isSameDay } from 'date-fns'
 import type { Host } from '../Host'
 import { openOutside } from '../outside/openOutside'
 import type { ShellWindow } from '../shell/DesktopShell'
+import { scopedLogger } from '../log/scopedLogger'
+
+const log = scopedLogger('windows')
 
 /** Opens the window with the whole application, or shows it when it is there. */
 export async function createMainWindow(host: Host): Promise<void> {
@@ -18,7 +21,7 @@ export async function createMainWindow(host: Host): Promise<void> {
   }
   tellOfNewDays(window)
   window.on('outside', address => {
-    openOutside(shell, address).catch((error: Error) => console.error(error.message))
+    openOutside(shell, address).catch((error: unknown) => log.error('Open an address', error))
   })
   window.on('closed', () => {
     appWindows.main = null

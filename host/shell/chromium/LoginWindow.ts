@@ -2,6 +2,9 @@ import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
 import type { PageRequests } from './PageConnection'
 import type { WindowPlacement } from './WindowPlacement'
+import { scopedLogger } from '../../log/scopedLogger'
+
+const log = scopedLogger('external-login')
 
 export interface LoginWindowOptions {
   bridge: string
@@ -52,7 +55,7 @@ export class LoginWindow extends ChromiumWindow {
       const { channel, payload } = JSON.parse(request) as { channel: string; payload?: unknown }
       if (allowedRequests.has(channel)) await this.options.requests.answer(channel, payload)
     } catch (error) {
-      console.error('A request of the login window failed', error)
+      log.error('Request of the login window', error)
     }
   }
 }

@@ -2,6 +2,9 @@ import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from '../../../bridge/messages'
 import { type HostEvent, keptEvents } from '../../../bridge/HostEvents'
 import type { HostPort } from '../../requests/RequestTable'
+import { scopedLogger } from '../../log/scopedLogger'
+
+const log = scopedLogger('requests')
 
 export interface PageRequests {
   has(channel: string): boolean
@@ -72,7 +75,7 @@ export class PageConnection {
       if (id === undefined) return
       answer = { id, reply }
     } catch (error) {
-      if (id === undefined) return console.error(`The message ${channel} failed`, error)
+      if (id === undefined) return log.error(channel, error)
       answer = { id, error: error instanceof Error ? error.message : String(error) }
     }
     socket?.send(encodeMessage(answer))

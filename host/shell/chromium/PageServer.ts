@@ -4,6 +4,9 @@ import type { Duplex } from 'node:stream'
 import { factsPath, type PageFacts } from '../../../bridge/PageFacts'
 import { contentSecurityPolicy } from './contentSecurityPolicy'
 import type { PageSource } from './PageSource'
+import { scopedLogger } from '../../log/scopedLogger'
+
+const log = scopedLogger('pages')
 
 /** Made up: the browser takes it for this machine, so it counts as secure, and its databases outlive the port. */
 export const pageHost = 'velnor.localhost'
@@ -24,7 +27,7 @@ export interface PageServerOptions {
 export async function startPageServer(options: PageServerOptions): Promise<{ port: number; close(): void }> {
   const server = createServer((request, response) => {
     answer(request, response, options).catch((error: unknown) => {
-      console.error('A page could not be served', error)
+      log.error('Serve a page', error)
       response.destroy()
     })
   })

@@ -1,6 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BrowserPage } from './BrowserPage'
 import type { Parameters } from './BrowserPipe'
+import { scopedLogger } from '../../log/scopedLogger'
+
+const log = scopedLogger('browser')
 
 /** So long a page may go on saving before it is left all the same. */
 const longestSave = 10_000
@@ -42,7 +45,7 @@ export class SavingPage {
       await wait(50)
       await this.page.send(isReload ? 'Page.reload' : 'Page.close')
     } catch (error) {
-      console.error('A page that had to save could not be left', error)
+      log.error('Leave a page that had to save', error)
     }
   }
 }

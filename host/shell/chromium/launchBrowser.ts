@@ -3,6 +3,9 @@ import type { Readable, Writable } from 'node:stream'
 import { BrowserPipe } from './BrowserPipe'
 import type { WindowOptions } from '../DesktopShell'
 import { pageHost } from './PageServer'
+import { scopedLogger } from '../../log/scopedLogger'
+
+const log = scopedLogger('browser')
 
 export interface LaunchOptions {
   program: string
@@ -53,7 +56,7 @@ export async function openAnotherWindow(
   }
   const call = [...profileArguments(options), ...windowArguments(url, wanted)]
   spawn(options.program, call, { stdio: 'ignore' }).on('error', error => {
-    console.error('Another window could not be opened', error)
+    log.error('Open another window', error)
   })
 }
 

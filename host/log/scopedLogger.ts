@@ -1,0 +1,40 @@
+import { appendFileSync, renameSync, statSync } from 'node:fs'
+
+/** Where it happened, for whoever reads the log. Never what a person wrote, and never a secret. */
+interface Details {
+  vaultId?: string
+  action?: string
+}
+
+export interface Logger {
+  error(operation: string, cause: unknown, details?: Details): void
+}
+
+const largestFile = 1_000_000
+
+let path: string | null = null
+let isPrinted = true
+
+/** From here on failures stand in this file, and on the console only for developers. */
+export function openLogFile(file: string, print: boolean): void {
+  path = file
+  isPrinted = print
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0
+  if (size > largestFile) renameSync(file, `${file}.old`)
+}
+
+export function scopedLogger(scope: string): Logger {
+  return {
+    error(operation, cause, details) {
+      if (isPrinted) console.error(`${scope}: ${operation}`, cause)
+      const record = { time: new Date().toISOString(), scope, operation, message: describe(cause), ...details }
+      if (path) appendFileSync(path, `${JSON.stringify(record)}\n`)
+    },
+  }
+}
+
+function describe(cause: unknown): string {
+  if (!(cause instanceof Error)) return String(cause)
+  const own = cause.stack ?? cause.message
+  return cause.cause === undefined ? own : `${own}\nbecause of ${describe(cause.cause)}`
+}
