@@ -9,20 +9,23 @@ import { fromDevice } from './saveOptions'
 
 const lanes = Math.min(globalThis.navigator?.hardwareConcurrency || 4, 8)
 
+/** A transaction costs as much as many records in it. */
+const LISTED_AT_ONCE = 1000
+const CONVERTED_AT_ONCE = 200
+
 /**
  * Brings the pages of files in the vault into its database. Of many pages all are listed first, so that the user can
  * look around; their texts, which take long to convert, follow.
  */
 export async function importPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
-  const chunks = makeChunks(pages, tools.batchSize)
-  const newPages = pages.filter(page => !page.stored)
-  const listed = new Set(chunks.length > 1 ? newPages : [])
+  const isLarge = pages.length > tools.batchSize
+  const listed = new Set(isLarge ? pages.filter(page => !page.stored) : [])
 
-  if (chunks.length > 1) tools.loader.start()
+  if (isLarge) tools.loader.start()
   // Pages link to each other, so all must be known before the first is converted.
   await indexPages(tools, pages)
-  await inLanes(makeChunks([...listed], tools.batchSize), lanes, chunk => listPages(tools, chunk))
-  await inLanes(chunks, lanes, async chunk => {
+  await inLanes(makeChunks([...listed], LISTED_AT_ONCE), 2, chunk => listPages(tools, chunk))
+  await inLanes(makeChunks(pages, CONVERTED_AT_ONCE), lanes, async chunk => {
     await importTexts(tools, chunk, listed)
     tools.reporter.progress(chunk.length)
   })

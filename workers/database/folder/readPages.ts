@@ -1,9 +1,10 @@
 import type { Image } from '@/shared/records'
-import { FileFailureCode, type VaultFileRead } from '@/shared/vaultFolder'
+import { FileFailureCode, type VaultFileAnswer, type VaultFileRead, type VaultFileRequest } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
 import type { StoredDocument } from '@/shared/records'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
+import { makeChunks } from './inLanes'
 
 export interface ReadPage {
   page: PageFile
@@ -14,8 +15,9 @@ export interface ReadPage {
 export type StoredTexts = Map<string, Partial<Pick<StoredDocument, 'content' | 'mdContent'>>>
 
 /** What could not be read is left out, and shows up in the import's report. */
-export async function readPages({ loader, reporter }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
-  const answers = await loader.readBatch(pages.map(toRequest))
+export async function readPages(tools: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
+  const { reporter } = tools
+  const answers = await readFiles(tools, pages.map(toRequest))
   return pages.flatMap((page, index) => {
     const file = answers[index]
     if (file && !file.failure) return [{ page, file }]
@@ -26,12 +28,18 @@ export async function readPages({ loader, reporter }: ImportTools, pages: PageFi
 }
 
 /** The front matter is enough to list a page; a failure is left to whoever reads the text. */
-export async function readHeaders({ loader }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
-  const answers = await loader.readBatch(pages.map(page => ({ ...toRequest(page), headerOnly: true })))
+export async function readHeaders(tools: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
+  const requests = pages.map(page => ({ ...toRequest(page), headerOnly: true }))
+  const answers = await readFiles(tools, requests)
   return pages.flatMap((page, index) => {
     const file = answers[index]
     return file && !file.failure ? [{ page, file }] : []
   })
+}
+
+async function readFiles({ loader, batchSize }: ImportTools, requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
+  const answers = await Promise.all(makeChunks(requests, batchSize).map(chunk => loader.readBatch(chunk)))
+  return answers.flat()
 }
 
 function toRequest({ entry, id, stored }: PageFile) {
