@@ -121,8 +121,8 @@ export class VaultEntityService extends EntityController<WindowVault> {
     await this.store.update({ ...vault, status: 'new' })
     await this.connectCalendars(vault.id, choices)
     await this.store.activate({ id: vault.id, redirect: false })
-    if (vault.filepath) await this.loadFolder(vault.id)
-    if (!choices.openExisting) await useRootStore().createOnboarding(vault.id)
+    if (choices.openExisting) this.loadExistingFolder(vault.id)
+    else await this.fillNewFolder(vault)
 
     onboarding.clear()
     const sourceMeta = vault.type === 'remote' ? 'Remote' : 'Local'
@@ -163,8 +163,14 @@ export class VaultEntityService extends EntityController<WindowVault> {
     if (choices.appleCalendarAccess !== null) await appleCalendar?.createIntegration(vaultId)
   }
 
-  private loadFolder(vaultId: string): Promise<unknown> {
-    return this.askDatabase(DatabaseOperation.LOAD_NEW_VAULT, vaultId)
+  /** Nobody waits: the pages appear one after another. */
+  private loadExistingFolder(vaultId: string): void {
+    this.tellDatabase(DatabaseOperation.LOAD_NEW_VAULT, vaultId, { vaultId })
+  }
+
+  private async fillNewFolder({ id, filepath }: Vault): Promise<void> {
+    if (filepath) await this.askDatabase(DatabaseOperation.LOAD_NEW_VAULT, id)
+    await useRootStore().createOnboarding(id)
   }
 
   private askDatabase(operation: string, vaultId: string): Promise<unknown> {
