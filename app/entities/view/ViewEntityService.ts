@@ -105,9 +105,7 @@ export class ViewEntityService extends EntityController<View> {
   }
 
   filterPagesByDefinition(pages: readonly Document[], rules: readonly ViewRule[]): Document[] {
-    if (rules.length === 0) return [...pages]
-    const matching = new Set(this.getPagesByDefinition(allOf(...rules)).map(({ id }) => id))
-    return pages.filter(({ id }) => matching.has(id))
+    return this.context.utils.page.filterPages(allOf(...rules), pages)
   }
 
   /** Days have their own place in the sidebar, so All Pages doesn't count them. */
@@ -119,7 +117,7 @@ export class ViewEntityService extends EntityController<View> {
     if (view.type === ViewType.ALL_PAGES) {
       group?.definition.push({ property: 'dailyDoc', operation: 'isNotSet', value: null })
     }
-    return this.getPagesByDefinition(definition).length
+    return this.context.utils.page.filterPages(definition).length
   }
 
   /** Built-in views stay as they are: a change makes a view of one's own out of them. */

@@ -5,7 +5,7 @@ import { createTaskDateObject, extractDate } from '@/shared/dates'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
 import { modalNamed, namedModals } from '@/shell/namedModals'
 import { useDocumentStore, useVaultStore } from '@/store'
-import { definitionToFilter, parseRule, type FilteredPage } from './viewRules'
+import { asksForContent, definitionToFilter, parseRule, type FilteredPage } from './viewRules'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -180,8 +180,21 @@ export class PageOperations {
 
   getPagesByDefinition(definition: ViewDefinition | null | undefined): (Document & FilteredPage)[] {
     const { page } = this.services.entities
-    const withContent = page.list().map(record => ({ ...record, ...page.getPostprocessingMap(record.id) }))
-    return this.constructEntityGetter(definition)(withContent)
+    return this.filterPages(definition).map(record => ({ ...record, ...page.getPostprocessingMap(record.id) }))
+  }
+
+  /** The records as they are, for lists and counts of thousands of pages. */
+  filterPages(
+    definition: ViewDefinition | null | undefined,
+    pages: readonly Document[] = this.services.entities.page.list(),
+  ): Document[] {
+    const { page } = this.services.entities
+    const filters = definitionToFilter(definition)
+    const contentOf = asksForContent(definition) ? page.getPostprocessingMap.bind(page) : () => undefined
+    return pages.filter(record => {
+      const content = contentOf(record.id)
+      return filters.every(filter => filter(record, content))
+    })
   }
 
   private freshPage(content: string) {

@@ -2,7 +2,8 @@ import type { Document, PostprocessingMap, ViewDefinition, ViewRule } from '@/sh
 
 /** A page with what its content holds, so that lists can be filtered by labels and tasks. */
 export type FilteredPage = Partial<Document> & Partial<PostprocessingMap>
-export type PageFilter = (page: FilteredPage) => boolean
+/** What the page's content holds can be given beside the page, where joining the two for each page takes too long. */
+export type PageFilter = (page: FilteredPage, content?: Partial<PostprocessingMap>) => boolean
 
 type Test = (field: unknown, value: unknown) => boolean
 
@@ -32,15 +33,25 @@ export function parseRule({ property, operation, value }: ViewRule): PageFilter 
   const fieldName = (property === 'project' ? 'projectId' : property) as keyof FilteredPage
   if (property === 'archived' && operation === 'isNotSet') return page => page.archived === false
   const test = Object.hasOwn(tests, operation) ? tests[operation] : undefined
-  return test ? page => test(page[fieldName], value) : () => true
+  if (!test) return () => true
+  return (page, content: FilteredPage = page) => test(content[fieldName] ?? page[fieldName], value)
+}
+
+const contentFields = ['labels', 'tasks', 'links', 'events', 'images', 'jiraIssues', 'linearIssues', 'githubLinks']
+
+/** Whether a page's record alone is not enough to decide. */
+export function asksForContent(definition: ViewDefinition | null | undefined): boolean {
+  return (definition ?? []).some(entry =>
+    'combine' in entry ? asksForContent(entry.definition) : contentFields.includes(entry.property),
+  )
 }
 
 export function definitionToFilter(definition: ViewDefinition | null | undefined): PageFilter[] {
   return (definition ?? []).map(entry => {
     if (!('combine' in entry)) return parseRule(entry)
     const filters = definitionToFilter(entry.definition)
-    if (entry.combine === 'and') return page => filters.every(filter => filter(page))
-    return page => entry.combine === 'or' && filters.some(filter => filter(page))
+    if (entry.combine === 'and') return (page, content) => filters.every(filter => filter(page, content))
+    return (page, content) => entry.combine === 'or' && filters.some(filter => filter(page, content))
   })
 }
 

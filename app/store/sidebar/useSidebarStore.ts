@@ -27,13 +27,28 @@ export interface SidebarFolderNode extends SidebarNodeBase {
 /** An entry of the sidebar's tree. */
 export type SidebarNode = SidebarPageNode | SidebarFolderNode
 
+/** An entry that is being dragged, and where the pointer took hold of it. */
+export interface DraggedEntry {
+  id: string
+  name?: string
+  type?: string
+  icon?: string | null
+  clip?: SidebarPageNode['clip']
+  /** Of the tree. */
+  level?: number
+  offsetX?: number
+  offsetY?: number
+  /** What the entry is about: a view's id, for example. */
+  data?: Record<string, unknown>
+}
+
 const ORDER_STEP = 500
 
 /** The sidebar's tree, level by level, and what is dragged in it. */
 export const useSidebarStore = defineStore('sidebar', () => {
-  const draggedItem = shallowRef<SidebarNode | null>(null)
-  const draggedPinItem = shallowRef<{ id: string } | null>(null)
-  const draggedMenuItem = shallowRef<{ id: string } | null>(null)
+  const draggedItem = shallowRef<(SidebarNode & DraggedEntry) | null>(null)
+  const draggedPinItem = shallowRef<DraggedEntry | null>(null)
+  const draggedMenuItem = shallowRef<DraggedEntry | null>(null)
 
   function layerByParentId(parentId: string | null): SidebarNode[] {
     const { hideTypes } = useVaultSettingsStore().sidebarOptions
@@ -48,9 +63,9 @@ export const useSidebarStore = defineStore('sidebar', () => {
   }
 
   const mutations = markRaw({
-    draggedItem: (item: SidebarNode | null) => void (draggedItem.value = item),
-    draggedPinItem: (item: { id: string } | null) => void (draggedPinItem.value = item),
-    draggedMenuItem: (item: { id: string } | null) => void (draggedMenuItem.value = item),
+    draggedItem: (item: (SidebarNode & DraggedEntry) | null) => void (draggedItem.value = item),
+    draggedPinItem: (item: DraggedEntry | null) => void (draggedPinItem.value = item),
+    draggedMenuItem: (item: DraggedEntry | null) => void (draggedMenuItem.value = item),
     clearDraggedItems: () => {
       draggedItem.value = null
       draggedPinItem.value = null
