@@ -35,13 +35,14 @@ function changeChildren(transaction: Transaction, before: Node, after: Node, sta
 
 function changeNode(transaction: Transaction, before: Node, after: Node, position: number): void {
   if (before.eq(after)) return
-  if (before.type !== after.type || before.isLeaf) {
+  const isSameText = before.isTextblock && after.isTextblock && before.content.eq(after.content)
+  if (!isSameText && (before.type !== after.type || before.isLeaf)) {
     transaction.replaceWith(position, position + before.nodeSize, after)
     return
   }
   if (before.isTextblock) changeText(transaction, before, after, position + 1)
   else changeChildren(transaction, before, after, position + 1)
-  if (!before.hasMarkup(after.type, after.attrs)) transaction.setNodeMarkup(position, undefined, after.attrs)
+  if (!before.hasMarkup(after.type, after.attrs)) transaction.setNodeMarkup(position, after.type, after.attrs)
 }
 
 function changeText(transaction: Transaction, before: Node, after: Node, start: number): void {

@@ -63,6 +63,11 @@ export class PageSaver {
     await Promise.all(ids.map(id => this.run(id)))
   }
 
+  /** The database has everything. */
+  get isDone(): boolean {
+    return this.pages.size === 0
+  }
+
   waiting(pageId: string): PageEdit | null {
     return this.pages.get(pageId)?.waiting ?? null
   }

@@ -3,6 +3,7 @@ import { computed, markRaw, ref } from 'vue'
 import { useServices } from '@/services'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import type { Change } from '../records/changes'
+import { lookup } from '../records/getters'
 import { useVaultStore } from '../vault/useVaultStore'
 import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
@@ -99,6 +100,8 @@ export const useDocumentStore = defineStore('document', () => {
     new: addPage,
     update: saving.update,
     flush: saving.flush,
+    /** False while something typed is on its way to the database. */
+    isSaved: lookup((): boolean => saving.saver.isDone),
     recoverEdits: saving.recoverEdits,
     refresh,
     clear,

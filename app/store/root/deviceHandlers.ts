@@ -32,6 +32,11 @@ export function registerLeaving(): void {
     void useDocumentStore().flush()
   }
   window.addEventListener('pagehide', saveEverything)
+  // The window then stays until it no longer objects.
+  window.addEventListener('beforeunload', event => {
+    saveEverything()
+    if (!useDocumentStore().isSaved()) event.preventDefault()
+  })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) saveEverything()
   })

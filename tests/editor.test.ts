@@ -1,0 +1,280 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { pageSchema } from '@/shared/pageHtml'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  application = await startApplication({
+    files: { 'Plan.md': 'one', 'Other.md': 'two' },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
+  await openFirstVault(application.page)
+  await ready()
+})
+afterAll(() => application.remove())
+
+async function ready(): Promise<void> {
+  page = application.page
+  await exposeServices(page)
+}
+
+async function open(title: string): Promise<void> {
+  const isListed = (name: string) => window.services.entities.page.list().some(({ title }) => title === name)
+  await page.waitForFunction(isListed, {}, title)
+  await page.evaluate(async name => {
+    const { entities, tabs } = window.services
+    const { id } = entities.page.list().find(candidate => candidate.title === name)!
+    await tabs.openTab(tabs.createNewTabObject(id, 'document'))
+  }, title)
+  await page.waitForFunction(name => document.title.startsWith(name), {}, title)
+  await page.waitForSelector('.ProseMirror')
+}
+
+const storedContent = (title: string) =>
+  page.evaluate(name => window.services.entities.page.list().find(({ title }) => title === name)?.content, title)
+const file = (title: string) => readFile(join(application.folder, `${title}.md`), 'utf8')
+
+/** Tasks as markdown writes them; ids are made anew each time. */
+function readable(html: string): string {
+  return html
+    .replace(/ (?:data-)?id="[^"]*"/g, '')
+    .replace(
+      /<div data-type="taskItemContent" completed="(true|false)"([^>]*)>/g,
+      (_, done, rest) => `[${done === 'true' ? 'x' : ' '}${rest}] `,
+    )
+    .replace(/<\/div>/g, '')
+    .replace(/<a [^>]*href="([^"]*)">/g, '<a $1>')
+}
+
+/** Gives the open page another text. The caret stands at "|"; between two of them lies the selection. */
+async function write(text: string): Promise<void> {
+  const content = text.replace(/\[( |x)([^\]]*)\] ([^<]*)/g, (_, done, rest, words) => {
+    return `<div data-type="taskItemContent" id="${crypto.randomUUID()}" completed="${done === 'x'}"${rest}>${words}</div>`
+  })
+  await page.evaluate(async html => {
+    const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+    const { entities, tabs } = window.services
+    editor.view.dom.blur()
+    await entities.page.update({ id: tabs.activeTab()!.entityId, content: html, updateId: crypto.randomUUID() })
+
+    const positions: number[] = []
+    editor.state.doc.descendants((node, pos) => {
+      for (const { index } of node.text?.matchAll(/\|/g) ?? []) positions.push(pos + index)
+    })
+    const { tr } = editor.state
+    for (const position of positions.toReversed()) tr.delete(position, position + 1)
+    editor.view.dispatch(tr.setMeta('addToHistory', false))
+    const [from = 1, to = from + 1] = positions
+    editor.commands.setTextSelection({ from, to: to - 1 })
+    editor.view.focus()
+  }, content)
+}
+
+/** Names of keys, with modifiers before them, and text in quotes. */
+async function press(...keys: string[]): Promise<void> {
+  for (const key of keys) {
+    if (key.startsWith('"')) await page.keyboard.type(key.slice(1, -1))
+    else {
+      const names = key.split('+') as KeyInput[]
+      for (const name of names.slice(0, -1)) await page.keyboard.down(name)
+      await page.keyboard.press(names.at(-1)!)
+      for (const name of names.slice(0, -1)) await page.keyboard.up(name)
+    }
+  }
+}
+
+async function paste(text: string): Promise<void> {
+  await page.evaluate(plain => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', plain)
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.querySelector('.ProseMirror')!.dispatchEvent(event)
+  }, text)
+}
+
+const shown = (index = 0) =>
+  page.$$eval('.ProseMirror', (elements, at) => (elements[at] as unknown as { editor: Editor }).editor.getHTML(), index)
+const expectShown = (html: string) => vi.waitFor(async () => expect(readable(await shown())).toBe(html))
+
+test('the editor stores pages as everybody else reads them', async () => {
+  await open('Plan')
+  const marks = await page.evaluate(() => {
+    const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+    return { marks: Object.keys(editor.schema.marks), nodes: Object.keys(editor.schema.nodes).sort() }
+  })
+  const { marks: known, nodes } = pageSchema()
+  expect(marks).toEqual({ marks: Object.keys(known), nodes: Object.keys(nodes).sort() })
+})
+
+const item = (...lines: string[]) => lines.map(line => `<li>${line}</li>`).join('')
+
+test.each([
+  // Tasks
+  { keys: ['"[ ] milk"'], on: '<p>|</p>', gives: `<ul>${item('[ ] milk')}</ul><p></p>` },
+  { keys: ['"[x]"', 'Backspace'], on: '<p>|</p>', gives: '<p>[x]</p>' },
+  { keys: ['"[ ]"'], on: '<p>a |</p>', gives: '<p>a [ ]</p>' },
+  {
+    keys: ['Enter'],
+    on: `<ul>${item('[x start="date:0"] a|b')}</ul><p></p>`,
+    gives: `<ul>${item('[x start="date:0"] a', '[  start="date:0"] b')}</ul><p></p>`,
+  },
+  {
+    keys: ['Enter'],
+    on: `<ul>${item('[ ] a', '[ ] |', '[ ] b')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a')}</ul><p></p><ul>${item('[ ] b')}</ul><p></p>`,
+  },
+  {
+    keys: ['Enter'],
+    on: `<ul>${item(`[ ] a<ul>${item('[ ] |')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`[ ] a<ul>${item('[ ] ', '[ ] ')}</ul>`)}</ul><p></p>`,
+  },
+  { keys: ['Backspace'], on: `<ul>${item('[ ] a', '[ ] |b')}</ul><p></p>`, gives: `<ul>${item('[ ] ab')}</ul><p></p>` },
+  {
+    keys: ['Shift+Tab'],
+    on: `<ul>${item('[ ] a', '[ ] |b', '[ ] c|')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a')}</ul><p>b</p><p>c</p><p></p>`,
+  },
+  { keys: ['Control+Shift+x'], on: `<ul>${item('[ ] a|')}</ul><p></p>`, gives: `<ul>${item('[x] a')}</ul><p></p>` },
+  {
+    keys: ['ArrowRight', '"x"'],
+    on: `<ul>${item('[ start="date:0"] a|')}</ul><p>b</p>`,
+    gives: `<ul>${item('[  start="date:0"] a')}</ul><p>xb</p>`,
+  },
+  {
+    keys: ['Alt+t'],
+    on: '<p>|a</p><p></p><h2>b|</h2>',
+    gives: `<ul>${item('[ ] a')}</ul><p></p><ul>${item('[ ] b')}</ul><p></p>`,
+  },
+
+  // Lists and headings
+  {
+    keys: ['Tab'],
+    on: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, '<p>|c</p>')}</ul><p></p>`,
+    gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>', '<p>c</p>')}</ul>`)}</ul><p></p>`,
+  },
+  { keys: ['Tab', '"x"'], on: `<ul>${item('<p>|a</p>')}</ul><p></p>`, gives: `<ul>${item('<p>xa</p>')}</ul><p></p>` },
+  {
+    keys: ['Backspace'],
+    on: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, `<p>|c</p><ul>${item('<p>d</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>a</p><ul>${item('<p>bc</p>', '<p>d</p>')}</ul>`)}</ul><p></p>`,
+  },
+  { keys: ['Backspace'], on: `<ul>${item('<p>a</p>')}</ul><p>|b</p>`, gives: `<ul>${item('<p>ab</p>')}</ul><p></p>` },
+  { keys: ['Backspace'], on: '<h1>|a</h1><p></p>', gives: '<p>a</p><p></p>' },
+  { keys: ['Enter', '"b"'], on: '<p><strong>a|</strong></p>', gives: '<p><strong>a</strong></p><p>b</p>' },
+  {
+    keys: ['Alt+Shift+ArrowUp'],
+    on: `<p>a</p><ol>${item('<p>|b</p>', '<p>c</p>')}</ol><p></p>`,
+    gives: `<ol>${item('<p>b</p>')}</ol><p>a</p><ol>${item('<p>c</p>')}</ol><p></p>`,
+  },
+  {
+    keys: ['Alt+Shift+ArrowDown', 'Control+z'],
+    on: `<ul>${item(`<p>|a</p><ul>${item('<p>b</p>')}</ul>`, '<p>c</p>')}</ul><p></p>`,
+    gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, '<p>c</p>')}</ul><p></p>`,
+  },
+
+  // Marks
+  { keys: ['"[it](https://a.example) x"'], on: '<p>|</p>', gives: '<p><a https://a.example>it</a> x</p>' },
+  { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },
+  { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },
+])('$keys on $on', async ({ keys, on, gives }) => {
+  await write(on)
+  await press(...keys)
+  await expectShown(gives)
+})
+
+test.each([
+  {
+    name: 'an address links the selection',
+    text: 'https://a.example',
+    on: '<p>a |b|</p>',
+    gives: '<p>a <a https://a.example>b</a></p>',
+  },
+  {
+    name: 'an address among words stays text',
+    text: 'https://a.example b',
+    on: '<p>|</p>',
+    gives: '<p>https://a.example b</p>',
+  },
+  {
+    name: 'a written link becomes one',
+    text: 'a [b](https://a.example) c',
+    on: '<p>|</p>',
+    gives: '<p>a <a https://a.example>b</a> c</p>',
+  },
+  {
+    name: 'lines join the text at both ends',
+    text: 'a\n\nb',
+    on: '<p>x|y</p>',
+    isPlain: true,
+    gives: '<p>xa</p><p></p><p>by</p>',
+  },
+])('pasted: $name', async ({ text, on, isPlain, gives }) => {
+  await write(on)
+  if (isPlain) await page.keyboard.down('Shift')
+  await paste(text)
+  if (isPlain) await page.keyboard.up('Shift')
+  await expectShown(gives)
+})
+
+test('what was typed last is kept when the page is left at once', async () => {
+  await open('Plan')
+  await write('<p>one|</p>')
+  await press('" a"')
+  await open('Other')
+  await open('Plan')
+  expect(await shown()).toBe('<p>one a</p>')
+
+  await press('Control+End', '"b"', 'Control+w')
+  await vi.waitFor(async () => expect(await file('Plan')).toBe('one ab'))
+  await open('Plan')
+  await press('Control+End', '"c"')
+  await application.quit()
+  expect(await file('Plan')).toBe('one abc')
+  await application.start()
+  await ready()
+})
+
+test('a title is kept when its page is closed before the field is left', async () => {
+  await open('Other')
+  await page.locator('[aria-label="Title"]').click()
+  await press('End', '" one"', 'Control+w')
+  await vi.waitFor(async () => expect(await file('Other one')).toBe('two'))
+})
+
+test('two copies of a page and its file stay one text while somebody types', async () => {
+  await open('Plan')
+  await write('<p>one|</p>')
+  await page.evaluate(() => {
+    const { tabs } = window.services
+    return tabs.splitRight(tabs.createNewTabObject(tabs.activeTab()!.entityId, 'document'))
+  })
+  await page.waitForFunction(() => document.querySelectorAll('.ProseMirror').length === 2)
+  const [left, right] = await page.$$('.ProseMirror')
+
+  await left!.click()
+  await press('Control+End', '" left"')
+  await right!.click()
+  await press('Control+End', '" right"')
+  await vi.waitFor(async () => expect(await file('Plan')).toBe('one left right'))
+
+  await writeFile(join(application.folder, 'Plan.md'), 'zero\none left right')
+  for (const letter of ' and on') {
+    await press(`"${letter}"`)
+    await new Promise(resolve => setTimeout(resolve, 80))
+  }
+  const joined = '<p>zero</p><p>one left right and on</p>'
+  await vi.waitFor(
+    async () => expect([await shown(0), await shown(1), await storedContent('Plan')]).toEqual([joined, joined, joined]),
+    { timeout: 10_000 },
+  )
+  await press('"!"')
+  await vi.waitFor(async () => expect(await file('Plan')).toBe('zero\none left right and on!'))
+})
