@@ -16,6 +16,12 @@ export function withMarkdownBody(record: StoredFields, contentKey: string): Stor
   return contentKey ? { ...fields, [contentKey]: mdContent ?? record[contentKey] } : fields
 }
 
+/** They know records by name and path, so a new text alone is no news for them. */
+export function concernsConverters(fields: readonly string[], contentKey: string): boolean {
+  const unseen = ['id', contentKey, 'mdContent', 'updatedAt']
+  return fields.some(field => !unseen.includes(field))
+}
+
 /** The record as the converters know it: they resolve links by path and title and need no text. */
 export function serializeForConverter(record: StoredFields, contentKey: string): IndexedRecord {
   const { [contentKey]: _body, mdContent: _markdown, ...fields } = record
@@ -33,6 +39,8 @@ export function indexEntity<Row extends { id: string }>(
     return context.emit('searchService', 'search remove', { vaultId, index, entity: { id: change.key, vaultId } })
   }
   if (!change.obj || !hasNews(change) || !repository.indexChange(change as unknown as ChangeRecord<Row>)) return
+  // An import lists its pages before it brings their texts, which are indexed with them.
+  if (change.obj[contentKey] === '') return
   context.emit('searchService', 'search index', { vaultId, index, entity: withMarkdownBody(change.obj, contentKey) })
 }
 
@@ -65,7 +73,12 @@ export function indexEntityConversion<Row extends { id: string }>(
     const entity = [serializeForConverter(change.oldObj ?? { id: change.key }, contentKey)]
     return context.emit('utils', 'utils remove entity', { vaultId, type, entity })
   }
-  if (!change.obj || !hasNews(change)) return
+  // Records made on this device were told when they were saved, all of them at once.
+  const isNews =
+    change.type === ChangeType.CREATE
+      ? typeof change.source === 'number'
+      : concernsConverters(Object.keys(change.mods ?? {}), contentKey)
+  if (!change.obj || !isNews) return
   const entity = [serializeForConverter(change.obj, contentKey)]
   context.emit('utils', 'utils index entity', { vaultId, type, entity })
 }

@@ -1,5 +1,5 @@
 import type { BaseIndexedDB, Fields } from '../BaseIndexedDB'
-import { serializeForConverter } from '../feed/indexes'
+import { concernsConverters, serializeForConverter } from '../feed/indexes'
 import type { SaveSettings } from '../settings'
 import { commitDrafts } from './commitDrafts'
 import { wholeRecord, type Draft, type StoredFields } from './Draft'
@@ -33,7 +33,10 @@ function indexForConverters<Row extends { id: string }>(
   drafts: Draft[],
 ): void {
   if (!type) return
-  const entity = drafts.map(draft => serializeForConverter(wholeRecord(draft), contentKey))
+  const entity = drafts
+    .filter(({ stored, given }) => !stored || concernsConverters(Object.keys(given), contentKey))
+    .map(draft => serializeForConverter(wholeRecord(draft), contentKey))
+  if (entity.length === 0) return
   context.emit('utils', 'utils index entity', { vaultId, type, entity })
 }
 
