@@ -49,7 +49,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
         if (canArchive(repository)) return repository.archive(vaultId, entity, meta)
       }),
     'database get available filepath': ({ filepathBase, ext }) =>
-      controller.Documents.getAvailableFilepath(filepathBase, null, undefined, ext),
+      controller.Documents.getAvailableFilepath(filepathBase, undefined, undefined, ext),
 
     'database initialize': () => {},
     'database initialize config database': () => controller.initializeVelnorConfigDB(),

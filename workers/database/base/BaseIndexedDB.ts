@@ -87,7 +87,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
   /** Work on a record, from its reading to its commit, waits for the work before it. */
   inTurn<Result>(vaultId: string, ids: string[], work: () => Promise<Result>): Promise<Result> {
     const keys = ids.map(id => `${vaultId}/${id}`)
-    return this.recordQueue.run(keys, work)
+    return this.inPlace(vaultId, () => this.recordQueue.run(keys, work))
   }
 
   /** Follows a committed save. Nobody waits for it. */

@@ -11,6 +11,7 @@ import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFilePath, getAvailableFilepath } from './files/filePaths'
 import { FileWrites } from './files/FileWrites'
+import { owedWriteId, type Attempt } from './files/owedWrites'
 import { RecordReader } from './RecordReader'
 import type { StoredFields } from './records/Draft'
 import type { SaveSettings } from './settings'
@@ -34,6 +35,17 @@ export interface ReadFile {
 /** How the records of a table become files of the vault folder. Tables without files have no `writer`. */
 export abstract class RecordFiles<Row extends { id: string }> extends RecordReader<Row> {
   private readonly files = new FileWrites<Row>(this)
+
+  /**
+   * While a folder changes its place, nothing that may lie in it is saved or written: it would go to the old place, or
+   * to the new one before the folder. Folders work alone, their contents beside each other.
+   */
+  readonly placing: 'alone' | 'beside' | null = null
+
+  inPlace<Result>(vaultId: string, work: () => Promise<Result>): Promise<Result> {
+    const places = this.placing && this.context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)?.places
+    return places ? places[this.placing!](work) : work()
+  }
 
   /** Whether a write of records shows in the vault folder at all. */
   shouldWrite(vaultId: string, { writeToDevice }: SaveOptions): boolean {
@@ -75,14 +87,20 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
     return createFilePath(this, stored, record, writeToDevice, vault, taken)
   }
 
-  /** The first free path for the base; `current` is the record's own. */
+  /** The path of a record, and those that its file has yet to leave. */
+  ownPaths(vaultId: string, recordId: string, current: string | null): string[] {
+    const held = this.paths(vaultId)?.heldFor(owedWriteId(this.tableName, recordId)) ?? []
+    return current ? [current, ...held] : [...held]
+  }
+
+  /** The first free path for the base. */
   getAvailableFilepath(
     base: string,
-    current: string | null = null,
+    own: readonly string[] = [],
     taken = new ReservedPaths(),
     extension = '.md',
   ): Promise<string> {
-    return getAvailableFilepath(this.context, base, current, taken, extension)
+    return getAvailableFilepath(this.context, base, own, taken, extension)
   }
 
   /** Hands the whole record to the host; `onDisk` is the record as its file has it. */
@@ -107,6 +125,11 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
     this.files
       .settle(vaultId, ids)
       .catch(reportUnlessClosed(`Files of ${this.tableName} in vault ${vaultId} are still to be written`))
+  }
+
+  /** What the host is writing for the record at this moment. */
+  currentWrite(vaultId: string, recordId: string): Attempt | undefined {
+    return this.files.currentWrite(vaultId, recordId)
   }
 
   /** Writes the files that are owed. Answers how many are still owed. */

@@ -1,6 +1,7 @@
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
+import { SharedTurns } from '../SharedTurns'
 import { reportUnlessClosed } from '../layer/errors'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
 import { VaultPaths } from './VaultPaths'
@@ -11,6 +12,8 @@ const PATIENCE_WITHOUT_FOLDER = 1000
 export class VaultDatabase extends Database {
   /** The file paths of the vault's records. */
   readonly paths: VaultPaths
+  /** For folders, which take along what lies in them, and for what lies in them. */
+  readonly places = new SharedTurns()
   private starting: Promise<void> | null = null
 
   constructor(

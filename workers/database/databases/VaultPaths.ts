@@ -1,11 +1,18 @@
 import type { ChangeRecord } from '@/shared/records'
-import { ReservedPaths } from '@/shared/vaultFolder'
+import { pathKey, ReservedPaths } from '@/shared/vaultFolder'
+import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import type { Database } from '../layer/Database'
 
 type WithPath = { filepath?: unknown } | null | undefined
 
-/** The paths that the records of a vault have, or are about to get. Two saves never choose the same free name. */
+/**
+ * The paths that the records of a vault have, or are about to get. Two saves never choose the same free name, nor one
+ * that a file has yet to leave.
+ */
 export class VaultPaths extends ReservedPaths {
+  /** Where files lie, or may come to lie, that are still to be written, moved or removed; by the owed writes. */
+  private readonly held = new Map<string, readonly string[]>()
+  private readonly holders = new Map<string, string>()
   private loading: Promise<void> | null = null
 
   constructor(
@@ -14,6 +21,22 @@ export class VaultPaths extends ReservedPaths {
   ) {
     super()
     database.on('changes', changes => this.follow(changes))
+  }
+
+  override has(path: string): boolean {
+    return super.has(path) || this.holders.has(pathKey(path))
+  }
+
+  /** In place of what was held for the same write before. */
+  hold(owedWrite: string, paths: readonly string[]): void {
+    for (const path of this.heldFor(owedWrite)) this.holders.delete(pathKey(path))
+    for (const path of paths) this.holders.set(pathKey(path), owedWrite)
+    if (paths.length > 0) this.held.set(owedWrite, paths)
+    else this.held.delete(owedWrite)
+  }
+
+  heldFor(owedWrite: string): readonly string[] {
+    return this.held.get(owedWrite) ?? []
   }
 
   /** Resolves when the paths of all stored records are known. */
@@ -32,6 +55,7 @@ export class VaultPaths extends ReservedPaths {
         : (await this.database.table<WithPath>(table).list()).map(record => record?.filepath)
       for (const path of paths) if (typeof path === 'string' && path) this.reserve(path)
     }
+    for (const owed of await this.database.table<OwedWrite>(OWED_WRITES).list()) this.hold(owed.id, placesOf(owed))
   }
 
   private follow(changes: ChangeRecord[]): void {

@@ -14,6 +14,7 @@ const sealedFields = ['content', 'title', 'start', 'end', 'mdContent', 'clip']
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override readonly tableName = 'documents'
+  override readonly placing = 'beside'
   override shouldStoreLocally = true
   override entity = 'document'
   override contentKey = 'content'

@@ -27,6 +27,7 @@ const TOLD_TO_ALL = '*'
  */
 export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override readonly tableName = 'images'
+  override readonly placing = 'beside'
   override shouldStoreLocally = true
   override entity = 'image'
   override contentKey = ''
@@ -67,7 +68,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const ext = safeFileName(merged.ext, '')
     const page = await this.context.$deviceService.Documents.table(vault.id).get(merged.entityId)
     const base = attachmentPathBase({ name: merged.name, ext }, page?.filepath, location)
-    return this.getAvailableFilepath(base, current, taken, ext && `.${ext}`)
+    const own = this.ownPaths(vault.id, image.id, current)
+    return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 
   /** Their pages have moved, and the files follow. Answers how many could not. */

@@ -21,6 +21,7 @@ const TOLD_TO_ALL = '*'
 export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override readonly tableName = 'projects'
   override readonly fileExtension = ''
+  override readonly placing = 'alone'
   override readonly followingTables = [...tablesInFolders, OWED_WRITES]
   override shouldStoreLocally = true
   override entity = 'folder'
@@ -128,8 +129,8 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
         const stored = rows.find(({ id }) => id === folder.id)
         if (!removesDirectory || !stored) return
-        const owed = await readOwedWrites(transaction, this.tableName, [folder.id])
-        await oweFileWrite(transaction, this.tableName, folder.id, stored, owed.get(folder.id))
+        const owed = await readOwedWrites(transaction, this, vaultId, [folder.id])
+        await oweFileWrite(transaction, this, vaultId, folder.id, stored, owed.get(folder.id))
       }),
     )
     if (removesDirectory) this.startFileWrites(vaultId, folderIds)

@@ -45,7 +45,7 @@ export async function archiveDirectory(context: WorkerContext, vault: Vault, pat
 async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderEntry): Promise<boolean> {
   const { Documents } = context.$deviceService
   const base = [vault.filepath, TRASH_FOLDER, file.name].join(context.$config.sep)
-  const to = await Documents.getAvailableFilepath(base, null, Documents.paths(vault.id) ?? undefined, file.ext)
+  const to = await Documents.getAvailableFilepath(base, undefined, Documents.paths(vault.id) ?? undefined, file.ext)
   const move = { vaultId: vault.id, from: file.filepath, to }
   return !(await context.invoke('deviceService', 'attachment:move', move)).payload.failure
 }

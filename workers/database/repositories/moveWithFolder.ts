@@ -2,8 +2,7 @@ import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import { UniqueValueTaken } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 
-interface WithPath {
-  id: string
+interface Placed {
   filepath?: string | null
 }
 
@@ -16,20 +15,22 @@ export const tablesInFolders = ['projects', 'documents', 'images']
  * end with a separator.
  */
 export async function moveWithFolder(transaction: WriteTransaction, from: string, to: string): Promise<void> {
-  const isInside = ({ filepath }: WithPath) => Boolean(filepath?.startsWith(from))
-  const moved = <Row extends WithPath>(row: Row) => ({ ...row, filepath: to + row.filepath!.slice(from.length) })
+  const isInside = ({ filepath }: Placed) => Boolean(filepath?.startsWith(from))
+  const move = <Place extends Placed>(place: Place): Place =>
+    isInside(place) ? { ...place, filepath: to + place.filepath!.slice(from.length) } : place
 
   for (const name of tablesInFolders) {
-    const table = transaction.table<WithPath>(name)
+    const table = transaction.table<Placed>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
-    for (const row of inside) await table.put(moved(row), row).catch(ignoreTakenPath)
+    for (const row of inside) await table.put(move(row), row).catch(ignoreTakenPath)
   }
 
   const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
   for (const owed of await owedWrites.list()) {
-    const onDisk = owed.onDisk as WithPath | null
-    if (onDisk && isInside(onDisk)) await owedWrites.put({ ...owed, onDisk: moved(onDisk) })
+    const { onDisk, attempts = [] } = owed
+    if (![onDisk ?? {}, ...attempts].some(isInside)) continue
+    await owedWrites.put({ ...owed, onDisk: onDisk && move(onDisk), attempts: attempts.map(move) })
   }
 }
 

@@ -1,8 +1,20 @@
-import type { FileFailure, FileOutcome } from '@/shared/vaultFolder'
+import { stringHash } from '@/shared/stringHash'
+import { FileFailureCode, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { RecordFiles } from '../RecordFiles'
-import { asOnDisk, OWED_WRITES, owedWriteId, oweFileWrite, readOwedWrites, type OwedWrite } from './owedWrites'
+import { findOnDisk } from './findOnDisk'
+import {
+  asOnDisk,
+  OWED_WRITES,
+  owedWriteId,
+  oweFileWrite,
+  owesWrites,
+  placesOf,
+  readOwedWrites,
+  type Attempt,
+  type OwedWrite,
+} from './owedWrites'
 
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
@@ -26,16 +38,28 @@ export class FileWrites<Row extends { id: string }> {
   private readonly pauses = new Map<string, number>()
   private readonly retries = new Map<string, ReturnType<typeof setTimeout>>()
 
+  /** By vault and record, from the reading of a record until its file is known to be written, or not. */
+  private readonly current = new Map<string, { filepath: string; text: string | undefined }>()
+
   constructor(private readonly repository: RecordFiles<Row>) {}
+
+  currentWrite(vaultId: string, recordId: string): Attempt | undefined {
+    const write = this.current.get(`${vaultId}/${recordId}`)
+    return (
+      write && { filepath: write.filepath, textHash: write.text === undefined ? undefined : stringHash(write.text) }
+    )
+  }
 
   /** Resolves when the files are written, or have to be tried again later. Answers how many are still owed. */
   async settle(vaultId: string, ids: readonly string[]): Promise<number> {
     const keys = ids.map(id => `${vaultId}/${id}`)
-    const failures = await this.queue.run(keys, async () => {
-      const failed: FileFailure[] = []
-      for (let waiting = ids; waiting.length > 0;) waiting = await this.writeOnce(vaultId, waiting, failed)
-      return failed
-    })
+    const failures = await this.queue.run(keys, () =>
+      this.whenFoldersStand(vaultId, ids, async () => {
+        const failed: FileFailure[] = []
+        for (let waiting = ids; waiting.length > 0;) waiting = await this.writeOnce(vaultId, waiting, failed)
+        return failed
+      }),
+    )
     if (failures.length > 0) this.retryLater(vaultId, failures[0]!)
     return failures.length
   }
@@ -58,17 +82,52 @@ export class FileWrites<Row extends { id: string }> {
 
   /** The file of a record that is no longer stored. */
   async remove(vaultId: string, record: Row): Promise<number> {
-    const { tableName } = this.repository
     await this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
-      const owed = await readOwedWrites(transaction, tableName, [record.id])
-      await oweFileWrite(transaction, tableName, record.id, record, owed.get(record.id))
+      const owed = await readOwedWrites(transaction, this.repository, vaultId, [record.id])
+      await oweFileWrite(transaction, this.repository, vaultId, record.id, record, owed.get(record.id))
     })
     return this.settle(vaultId, [record.id])
   }
 
+  /** A file goes to where its folder is by its record, so the folder has to be there first. */
+  private async whenFoldersStand(
+    vaultId: string,
+    ids: readonly string[],
+    write: () => Promise<FileFailure[]>,
+  ): Promise<FileFailure[]> {
+    const { repository } = this
+    const { Projects } = repository.context.$deviceService
+    for (;;) {
+      const failed = await repository.inPlace(vaultId, async () => {
+        const waits =
+          repository.placing === 'beside' && (await owesWrites(repository.database(vaultId), Projects.tableName))
+        return waits ? null : write()
+      })
+      if (failed) return failed
+      if ((await Projects.settleAllFiles(vaultId)) > 0) return ids.map(() => foldersAreMissing)
+    }
+  }
+
   /** Answers the records that were changed again meanwhile. */
   private async writeOnce(vaultId: string, ids: readonly string[], failed: FileFailure[]): Promise<string[]> {
-    const jobs = await this.readJobs(vaultId, ids)
+    try {
+      const jobs = await this.readJobs(vaultId, ids)
+      if (this.repository.placing === 'alone') await this.writeParentsFirst(jobs)
+      else await this.writeTogether(vaultId, jobs)
+      failed.push(...jobs.flatMap(({ failure }) => failure ?? []))
+      const written = jobs.filter(job => !job.failure)
+      return await this.clear(vaultId, written)
+    } finally {
+      for (const id of ids) this.current.delete(`${vaultId}/${id}`)
+    }
+  }
+
+  private async writeParentsFirst(jobs: Job<Row>[]): Promise<void> {
+    const depth = ({ record }: Job<Row>) => (record as { filepath?: string } | null)?.filepath?.length ?? 0
+    for (const job of jobs.toSorted((a, b) => depth(a) - depth(b))) await this.write(job)
+  }
+
+  private async writeTogether(vaultId: string, jobs: Job<Row>[]): Promise<void> {
     const isNew = ({ owed, record }: Job<Row>) => record !== null && !(owed.onDisk as { filepath?: string })?.filepath
     const created = jobs.filter(isNew)
     const others = jobs.filter(job => !isNew(job))
@@ -78,11 +137,6 @@ export class FileWrites<Row extends { id: string }> {
     for (let start = 0; start < others.length; start += AT_ONCE) {
       await Promise.all(others.slice(start, start + AT_ONCE).map(job => this.write(job)))
     }
-    failed.push(...jobs.flatMap(({ failure }) => failure ?? []))
-    return this.clear(
-      vaultId,
-      jobs.filter(job => !job.failure),
-    )
   }
 
   private async readJobs(vaultId: string, ids: readonly string[]): Promise<Job<Row>[]> {
@@ -92,17 +146,26 @@ export class FileWrites<Row extends { id: string }> {
       const rows = await transaction.table<OwedWrite>(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
       const found = rows.filter(row => row !== null)
       const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
+      for (const record of records) if (record) this.begin(vaultId, record)
       return { owed: found, stored: records }
     })
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
     const texts = await this.convertLocal(vaultId, opened)
     const records = new Map(opened.map((record, index) => [record.id, { ...record, mdContent: texts[index] }]))
-    return owed.map((row, index) => ({
-      owed: row,
-      stored: stored[index] ?? null,
-      record: records.get(row.recordId) ?? null,
-    }))
+    return Promise.all(
+      owed.map(async (row, index) => ({
+        owed: row.attempts ? { ...row, onDisk: await findOnDisk(repository.context, vaultId, row) } : row,
+        stored: stored[index] ?? null,
+        record: records.get(row.recordId) ?? null,
+      })),
+    )
+  }
+
+  /** Within the transaction that reads the record: whoever changes it next must know. */
+  private begin(vaultId: string, record: Row): void {
+    const { filepath, mdContent: text } = record as { filepath?: string | null; mdContent?: string }
+    if (filepath) this.current.set(`${vaultId}/${record.id}`, { filepath, text })
   }
 
   /** A page that came from another device may have no markdown yet. */
@@ -140,12 +203,16 @@ export class FileWrites<Row extends { id: string }> {
     if (written.length === 0) return Promise.resolve([])
     return this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
       const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
+      const paths = this.repository.paths(vaultId)
       const changedAgain: string[] = []
       for (const { owed, stored } of written) {
         const now = await owedWrites.get(owed.id)
+        const onDisk = asOnDisk(stored)
+        paths?.hold(owed.id, now && now.stamp !== owed.stamp ? placesOf({ onDisk }) : [])
         if (now?.stamp === owed.stamp) await owedWrites.delete(owed.id)
         else if (now) {
-          await owedWrites.put({ ...now, onDisk: asOnDisk(stored) })
+          const { attempts: _settled, ...rest } = now
+          await owedWrites.put({ ...rest, onDisk })
           changedAgain.push(owed.recordId)
         }
       }
@@ -165,6 +232,11 @@ export class FileWrites<Row extends { id: string }> {
     }
     this.retries.set(vaultId, setTimeout(retry, next))
   }
+}
+
+const foldersAreMissing: FileFailure = {
+  code: FileFailureCode.UNAVAILABLE,
+  message: 'The folders are not where they should be',
 }
 
 function unanswered(error: unknown): FileFailure {

@@ -16,35 +16,33 @@ export async function createFilePath<Row extends { id: string }>(
   const current = pathOf(record) ?? pathOf(stored)
   const base = await repository.createFilepathBase(stored, record, writeToDevice, vault)
   if (!base || base === current) return current
-  return repository.getAvailableFilepath(base, current, taken, repository.fileExtension)
+  const own = repository.ownPaths(vault.id, record.id, current)
+  return repository.getAvailableFilepath(base, own, taken, repository.fileExtension)
 }
 
 /**
- * The first free name: plain, else with the lowest free number. A record's own path is free for it, and a lower free
+ * The first free name: plain, else with the lowest free number. A record's own paths are free for it, and a lower free
  * one is preferred. The path is reserved in `taken`.
  */
 export async function getAvailableFilepath(
   context: WorkerContext,
   base: string,
-  current: string | null,
+  own: readonly string[],
   taken: ReservedPaths,
   extension: string,
 ): Promise<string> {
   const { sep, os } = context.$config
   const ignoresCase = os !== 'linux'
-  const isOwn = (path: string) => current !== null && pathKey(path) === pathKey(current)
+  const ownKeys = own.map(pathKey)
 
   const candidates = pathCandidates(base, extension, sep)
   for (;;) {
     const candidate = candidates.next().value
-    if (candidate === current) return candidate
-    // Only the letters' case changes: the file in the way is the record's own, where the system ignores case.
-    if (isOwn(candidate)) {
-      if (ignoresCase || !(await fileExists(context, candidate))) return candidate
-      continue
-    }
-    if (taken.has(candidate) || (await fileExists(context, candidate))) continue
-    if (taken.reserve(candidate)) return candidate
+    const isOwn = ownKeys.includes(pathKey(candidate))
+    // Where only the letters' case changes, the file in the way is the record's own if the system ignores case.
+    const isItself = own.includes(candidate) || (isOwn && ignoresCase)
+    if (!isItself && ((!isOwn && taken.has(candidate)) || (await fileExists(context, candidate)))) continue
+    if (taken.reserve(candidate) || isOwn) return candidate
   }
 }
 

@@ -44,6 +44,8 @@ export async function draftRecords<Row extends { id: string }>(
     if (vaultId) fields.vaultId = vaultId
     const before = stored.get(record.id) ?? null
     fields.createdAt ??= before?.createdAt ?? new Date().toISOString()
+    // By its time a file is known to be as old as its record.
+    if (!before) fields.updatedAt ??= fields.createdAt
     return { id: record.id, read: read.get(record.id) ?? null, stored: before, given: record, fields }
   })
 }

@@ -26,7 +26,8 @@ export async function commitDrafts<Row extends { id: string }>(
       readAgain(transaction, tableName, drafts),
       readOwedWrites(
         transaction,
-        tableName,
+        repository,
+        vaultId,
         owing.map(({ id }) => id),
       ),
     ])
@@ -41,7 +42,14 @@ export async function commitDrafts<Row extends { id: string }>(
     // The requests go out together: each wait would cost a way to the engine and back. A write owed for a record that
     // is refused does no harm.
     const owe = ({ id, onDisk }: Draft) =>
-      oweFileWrite(transaction, tableName, id, onDisk === undefined ? (current.get(id) ?? null) : onDisk, owed.get(id))
+      oweFileWrite(
+        transaction,
+        repository,
+        vaultId,
+        id,
+        onDisk === undefined ? (current.get(id) ?? null) : onDisk,
+        owed.get(id),
+      )
     const [notStored] = await Promise.all([
       transaction.table<StoredFields>(tableName).putMany(merged, current),
       ...owing.map(owe),

@@ -17,10 +17,10 @@ export async function deleteRecords<Row extends { id: string }>(
 
   const deleted = await repository.inTurn(vaultId, ids, () =>
     repository.database(vaultId).write(tables, { source }, async transaction => {
-      const owed = await readOwedWrites(transaction, tableName, removesFiles ? ids : [])
+      const owed = await readOwedWrites(transaction, repository, vaultId, removesFiles ? ids : [])
       const rows = await transaction.table<StoredFields>(tableName).deleteMany(ids)
       if (removesFiles)
-        for (const row of rows) await oweFileWrite(transaction, tableName, row.id, row, owed.get(row.id))
+        for (const row of rows) await oweFileWrite(transaction, repository, vaultId, row.id, row, owed.get(row.id))
       return rows
     }),
   )
