@@ -11,6 +11,8 @@ interface Alignment {
 }
 
 const MOST_COMPARISONS = 100_000
+/** How far from its place the former state of a part is looked for. */
+const LOOK_AHEAD = 30
 
 /**
  * Joins two changes of one page that began from the same content. Where both changed the same words, both stay: a
@@ -19,12 +21,14 @@ const MOST_COMPARISONS = 100_000
 export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
-  return mergeParts(splitContent(base), splitContent(ours), splitContent(theirs)).reduce(join, '')
+  return joinParts(mergeParts(splitContent(base), splitContent(ours), splitContent(theirs)))
 }
 
 /** Words of both sides that come together stay words. */
-function join(text: string, part: string): string {
-  return /[^\s>]$/.test(text) && /^[^\s<]/.test(part) ? `${text} ${part}` : text + part
+function joinParts(parts: string[]): string {
+  const written = parts.filter(Boolean)
+  const touches = (before: string | undefined, part: string) => /[^\s>]$/.test(before ?? '') && /^[^\s<]/.test(part)
+  return written.map((part, index) => (touches(written[index - 1], part) ? ` ${part}` : part)).join('')
 }
 
 /** The same when it is not known from which of some versions their change began. */
@@ -57,10 +61,11 @@ function align(base: string[], side: string[]): Alignment {
   const insertions: string[][] = Array.from({ length: base.length + 1 }, () => [])
   for (const { start, before, after } of findChanges(base, side)) {
     const { length } = before
+    const formerWords = length > 1 || after.length > 1 ? before.map(part => new Set(wordsOf(part))) : []
     let next = 0
     for (const part of after) {
       const isOnlyPart = length === 1 && after.length === 1
-      const found = isOnlyPart ? 0 : before.findIndex((former, index) => index >= next && isSimilar(former, part))
+      const found = isOnlyPart ? 0 : findSimilar(formerWords, next, part)
       if (found < 0) {
         insertions[start + next]!.push(part)
         continue
@@ -98,11 +103,17 @@ function findChanges(base: string[], side: string[]): Change[] {
   }))
 }
 
-/** Whether one part is likely to be the other after a change: they share half of their words. */
-function isSimilar(former: string, part: string): boolean {
-  const words = new Set(former.match(/[^\s<>]+/g))
-  const own = part.match(/[^\s<>]+/g) ?? []
-  return own.filter(word => words.has(word)).length * 2 >= Math.max(own.length, words.size)
+/** Where one part is likely to be the former state of another: they share half of their words. */
+function findSimilar(formerWords: Set<string>[], from: number, part: string): number {
+  const own = wordsOf(part)
+  const isSimilar = (former: Set<string>) =>
+    own.filter(word => former.has(word)).length * 2 >= Math.max(own.length, former.size)
+  const near = formerWords.slice(from, from + LOOK_AHEAD).findIndex(isSimilar)
+  return near < 0 ? near : from + near
+}
+
+function wordsOf(part: string): string[] {
+  return part.match(/[^\s<>]+/g) ?? []
 }
 
 /** A part that one side changed outlives its removal by the other. */
