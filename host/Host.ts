@@ -1,3 +1,4 @@
+import type { RuntimeConfig } from '@/shared/config'
 import type { PendingConnection } from './outside/PendingConnection'
 import type { RequestTable } from './requests/RequestTable'
 import type { KeptWindowState } from './windows/KeptWindowState'
@@ -29,7 +30,7 @@ export interface Host {
   readonly platform: PlatformFlags
   /** The folder in which this user's settings and databases lie. */
   readonly profile: string
-  readonly dev: boolean
+  readonly env: RuntimeConfig['env']
   readonly shell: DesktopShell
   readonly store: SettingsStore
   readonly appWindows: AppWindows

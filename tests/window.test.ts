@@ -48,6 +48,19 @@ test('whatever leads outside opens outside, and only the web does so unasked', a
   expect(await page.browser().pages()).toHaveLength(1)
 })
 
+test('an image from outside is let through to its server', async () => {
+  const outcome = await application.page.evaluate(
+    () =>
+      new Promise(resolve => {
+        const image = new Image()
+        image.onload = image.onerror = event => resolve((event as Event).type)
+        // Nobody answers there.
+        image.src = 'https://127.0.0.1:1/image.png'
+      }),
+  )
+  expect(outcome).toBe('error')
+})
+
 test('settings, size and place of the window outlive it', async () => {
   const { page } = application
   const session = await page.createCDPSession()

@@ -31,12 +31,15 @@ export function isPassedOver(name: string): boolean {
   return blacklist.includes(name) || systemFolder.test(name) || isTemporaryFile(name)
 }
 
+/** "Page 2" comes before "Page 10". */
+const byName = new Intl.Collator(undefined, { numeric: true }).compare
+
 /** Everything below a folder: its entries by name, then the contents of each sub-folder in turn. */
 export async function listRecursive(
   folder: { id: string | null; filepath: string },
   onEntry: (path: string, stats: Stats) => void = () => {},
 ): Promise<FolderEntry[]> {
-  const names = (await readdir(folder.filepath)).sort()
+  const names = (await readdir(folder.filepath)).sort(byName)
   const stats = await Promise.all(names.map(name => statOrNull(join(folder.filepath, name))))
 
   const entries: FolderEntry[] = []
@@ -48,7 +51,8 @@ export async function listRecursive(
 
     const entry = toEntry(join(folder.filepath, name), status)
     onEntry(entry.filepath, status)
-    entries.push({ ...entry, parentId: folder.id, order: index * ORDER_STEP })
+    // An order of 0 would count as none.
+    entries.push({ ...entry, parentId: folder.id, order: (index + 1) * ORDER_STEP })
     if (status.isDirectory()) contents.push(listRecursive(entry, onEntry))
   }
   const configured = await Promise.all(entries.map(addConfiguration))

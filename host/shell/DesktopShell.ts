@@ -7,6 +7,8 @@ export interface DesktopShell extends SystemServices {
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** A page of an outside service. It gets three functions, and only while it shows one of the trusted origins. */
   createLoginWindow(options: WindowOptions & { trustedOrigins: string[] }): Promise<ShellWindow>
+  /** Asked about everything that the application's pages load from outside. */
+  modifyRequests(modify: RequestModifier): void
   notify(notification: SystemNotification): void
   on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
   /** Ends everything that the shell started. */
@@ -26,6 +28,9 @@ export interface SystemServices {
   /** Makes the system start this command, with the link behind it, for links of the scheme. */
   registerLinkScheme(scheme: string, command: string[]): Promise<void>
 }
+
+/** Blocks the request, adds headers to it, or lets it pass as it is. */
+export type RequestModifier = (address: string) => 'block' | Record<string, string> | null
 
 export interface ShellEvents {
   /** The machine goes to sleep, or its screen is locked. */
@@ -53,7 +58,7 @@ export interface WindowOptions {
 }
 
 export interface WindowEvents {
-  /** Its page has loaded and can be seen. */
+  /** Its page has loaded for the first time. */
   ready: []
   show: []
   closed: []

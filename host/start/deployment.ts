@@ -8,5 +8,11 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
     githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
     feBaseUrl: environment['VELNOR_WEB_URL'] ?? '',
     trackingUrlV2: environment['VELNOR_TRACKING_URL'] ?? '',
+    helpAddresses: {
+      whatsNew: environment['VELNOR_WHATS_NEW_URL'],
+      userGuide: environment['VELNOR_USER_GUIDE_URL'],
+      discord: environment['VELNOR_DISCORD_URL'],
+      twitter: environment['VELNOR_TWITTER_URL'],
+    },
   }
 }

@@ -23,9 +23,9 @@ export interface RunningHost {
 
 /** Null when the application runs already: its window has been shown instead. */
 export async function startHost(options: HostOptions): Promise<RunningHost | null> {
-  const { profile, links = [], startCommand } = options
+  const { profile, links = [], startCommand, platform = systemPlatform() } = options
   mkdirSync(profile, { recursive: true, mode: 0o700 })
-  openLogFile(join(profile, 'host.log'), options.pages !== undefined || options.config?.env === 'test')
+  openLogFile(join(profile, 'host.log'), configOf(platform, options).env !== 'production')
 
   let onReady!: (host: Host) => void
   const ready = new Promise<Host>(resolve => (onReady = resolve))
@@ -92,7 +92,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     requests,
     services,
     connection: new PendingConnection(services),
-    dev: options.pages !== undefined,
+    env: configOf(platform, options).env,
     hasTray: false,
     beforeQuit: work => lifecycle.beforeQuit(work),
     quit: end => lifecycle.quit(end),

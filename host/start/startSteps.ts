@@ -1,10 +1,12 @@
 import type { Host } from '../Host'
 import { installFileLayer } from '../files/installFileLayer'
+import { modifyRequests } from '../outside/modifyRequests'
 import { registerLoginRequests } from '../requests/loginRequests'
 import { registerMiscRequests } from '../requests/miscRequests'
 import { registerWindowRequests } from '../requests/windowRequests'
 import { createMainWindow } from '../windows/createMainWindow'
 import { forwardSystemEvents } from './forwardSystemEvents'
+import { greet } from './greet'
 
 type Step = (host: Host) => void | Promise<void>
 
@@ -40,7 +42,9 @@ const steps: Partial<Record<(typeof order)[number], Step>> = {
   windowRequests: registerWindowRequests,
   fileRequests: host => void installFileLayer(host),
   miscRequests: registerMiscRequests,
+  requestModifiers: modifyRequests,
   mainWindow: createMainWindow,
+  firstLaunch: greet,
 }
 
 export async function runStartSteps(host: Host): Promise<void> {

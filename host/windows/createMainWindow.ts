@@ -14,7 +14,7 @@ export async function createMainWindow(host: Host): Promise<void> {
   const window = await shell.createWindow(windowState.windowOptions)
   appWindows.main = window
   windowState.follow(window)
-  if (host.dev) await window.openDevTools()
+  if (host.env === 'development') await window.openDevTools()
 
   for (const event of ['focus', 'blur', 'maximize', 'unmaximize'] as const) {
     window.on(event, () => window.send(event))

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import type { HostEvents } from '../../../bridge/HostEvents'
 import type { WindowReports } from '../../../bridge/PageFacts'
-import type { SystemNotification } from '../DesktopShell'
+import type { RequestModifier, SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
+import { interceptRequests } from './interceptRequests'
 import { PageConnection, type PageRequests } from './PageConnection'
 import { pageOrigin } from './PageServer'
 import { SavingPage } from './SavingPage'
@@ -13,6 +14,7 @@ export interface ApplicationWindowOptions {
   /** The script that gives the page its functions. */
   bridge: string
   requests: PageRequests
+  modifyRequest: RequestModifier
   onSystemReport(report: 'dark' | 'locked', value: boolean): void
 }
 
@@ -43,7 +45,10 @@ export class ApplicationWindow extends ChromiumWindow {
   }
 
   async prepare(): Promise<void> {
-    await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.bridgeSource() })
+    await Promise.all([
+      this.page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.bridgeSource() }),
+      interceptRequests(this.page, this.options.modifyRequest),
+    ])
   }
 
   send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void {

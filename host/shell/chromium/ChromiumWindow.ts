@@ -16,7 +16,11 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     private readonly placement: WindowPlacement,
   ) {
     super()
-    page.on('Page.loadEventFired', () => this.emit('ready'))
+    let isReady = false
+    page.on('Page.loadEventFired', () => {
+      if (!isReady) this.emit('ready')
+      isReady = true
+    })
   }
 
   abstract send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void

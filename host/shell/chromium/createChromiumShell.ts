@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
 import type { RequestTable } from '../../requests/RequestTable'
-import type { DesktopShell, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
+import type { DesktopShell, RequestModifier, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
 import { Emitter } from '../Emitter'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
@@ -32,6 +32,7 @@ export interface ChromiumShellOptions {
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<DesktopShell> {
   const events = new Emitter<ShellEvents>()
   const windows = new Set<ApplicationWindow>()
+  let modifyRequest: RequestModifier = () => null
   let onFirstWindow!: () => void
   const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
 
@@ -57,6 +58,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
         const window: ApplicationWindow = new ApplicationWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
           requests: requestsOf(() => window),
+          modifyRequest: address => modifyRequest(address),
           onSystemReport: (report, value) => {
             if (report === 'dark') events.emit('theme', value)
             else events.emit(value ? 'suspend' : 'resume')
@@ -80,6 +82,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
         return window
       })
     },
+
+    modifyRequests: modify => (modifyRequest = modify),
 
     notify(notification) {
       const [window] = windows
