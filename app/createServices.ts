@@ -6,6 +6,7 @@ import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import { createEntities } from '@/entities/createEntities'
 import { installOnboarding } from '@/onboarding/installOnboarding'
+import { installPages } from '@/pages/installPages'
 import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
 import type { RuntimeConfig } from '@/shared/config'
@@ -47,5 +48,6 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)
   installOnboarding(services)
+  installPages(services)
   return services
 }

@@ -24,4 +24,6 @@ export interface RuntimeConfig {
   appStoreUrl?: string
   /** Shown where something went wrong. */
   supportEmail?: string
+  /** Where the help menu leads. */
+  helpAddresses?: Partial<Record<'whatsNew' | 'userGuide' | 'discord' | 'twitter', string>>
 }

@@ -1,7 +1,7 @@
 import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
 import type { Folder, Tab, ViewRule } from '@/shared/records'
-import { useFolderStore, type FolderTreeEntry } from '@/store'
+import { useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
 import { namedModals } from '@/shell/namedModals'
 import { EntityController } from '../EntityController'
 
@@ -76,6 +76,7 @@ export class FolderEntityService extends EntityController<Folder> {
       view: 'cards',
       sharingUuid: null,
       parentId: null,
+      order: useSidebarStore().nextOrder(fields.parentId ?? null),
       ...fields,
     })
     return id

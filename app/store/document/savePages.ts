@@ -3,6 +3,7 @@ import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import type { Document } from '@/shared/records'
 import type { Change } from '../records/changes'
+import { useSidebarStore } from '../sidebar/useSidebarStore'
 import { useVaultStore } from '../vault/useVaultStore'
 import { FLUSH_EDITORS } from './editorEvents'
 import { mergeFromClosest } from './mergeContent'
@@ -41,7 +42,8 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
 
   /** The first save takes the whole page along; what is changed meanwhile follows it. */
   async function create(vaultId: string, page: Document, change: Change<Document>): Promise<void> {
-    const created = pages.set({ ...page, ...change, vaultId, status: 'creating', updatedAt: now() })
+    const order = change.order || page.order || useSidebarStore().nextOrder(change.projectId ?? page.projectId ?? null)
+    const created = pages.set({ ...page, ...change, order, vaultId, status: 'creating', updatedAt: now() })
     postprocess(created)
     saver.save({ vaultId, fields: created, uncommitted: [], stampsUpdate: true })
     await saver.flush(page.id)

@@ -62,6 +62,10 @@ export const useSidebarStore = defineStore('sidebar', () => {
       .sort((a, b) => a.order - b.order)
   }
 
+  function lastByParentId(parentId: string | null): SidebarNode | null {
+    return layerByParentId(parentId).at(-1) ?? null
+  }
+
   const mutations = markRaw({
     draggedItem: (item: (SidebarNode & DraggedEntry) | null) => void (draggedItem.value = item),
     draggedPinItem: (item: DraggedEntry | null) => void (draggedPinItem.value = item),
@@ -75,7 +79,9 @@ export const useSidebarStore = defineStore('sidebar', () => {
 
   return {
     layerByParentId: lookup(layerByParentId),
-    lastByParentId: lookup((parentId: string | null): SidebarNode | null => layerByParentId(parentId).at(-1) ?? null),
+    lastByParentId: lookup(lastByParentId),
+    /** For what comes last in a folder. Without an order it would lie elsewhere after the next start. */
+    nextOrder: lookup((parentId: string | null): number => (lastByParentId(parentId)?.order ?? 0) + ORDER_STEP),
     draggedItem,
     draggedPinItem,
     draggedMenuItem,

@@ -1,0 +1,9 @@
+import type { AppServices } from '@/services'
+import { installPageMenus } from './menus/installPageMenus'
+import { installSidebar } from './sidebar/installSidebar'
+
+/** The screens in which pages are found: the sidebar, the lists of views and folders, and the menus of pages. */
+export function installPages(services: AppServices): void {
+  installSidebar()
+  installPageMenus(services)
+}

@@ -1,0 +1,7 @@
+import { windowPlaces } from '@/shell/places'
+
+/** The column at the left, with everything that hangs off it. */
+export function installSidebar(): void {
+  windowPlaces.sidebar = () => import('./Sidebar.vue')
+  windowPlaces.sidebarGhost = () => import('./DraggingInfo.vue')
+}

@@ -1,0 +1,22 @@
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { useSidebarStore } from '@/store'
+import { storePlace } from '../tree/moveInTree'
+
+/** A page or folder that is let go over a project's entry comes last in the project. */
+export async function dropInProject(services: AppServices, projectId: string): Promise<void> {
+  const { draggedItem, nextOrder } = useSidebarStore()
+  if (!draggedItem) return
+  const { id, type } = draggedItem
+  await storePlace({ id, type, order: nextOrder(projectId), parentId: projectId })
+
+  const { tabs, tracking, utils } = services
+  utils.showMiscNotification(`${type === 'document' ? 'Page' : 'Pages'} moved to Project`, {
+    actionText: 'Open Project',
+    action: 'redirect',
+    callback: () => {
+      void tabs.openTab(tabs.createNewTabObject(projectId, TabType.PROJECT))
+      tracking.trackEventV2('Project', { action: 'Open', source: 'Notification' })
+    },
+  })
+}

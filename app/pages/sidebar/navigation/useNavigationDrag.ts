@@ -1,0 +1,50 @@
+import { onBeforeUnmount } from 'vue'
+import { useServices } from '@/services'
+import { useSidebarStore } from '@/store'
+
+export interface EntryData {
+  /** Of a view or a project. */
+  viewId?: string
+  name?: string
+}
+
+const HOLD_TO_DRAG = 150
+/** So far a held pointer may tremble and still click. */
+const TREMBLE = 4
+
+/** An entry that is held for a moment is taken along by the pointer; a tab group can receive it. */
+export function useNavigationDrag() {
+  const { events } = useServices()
+  const sidebar = useSidebarStore()
+  let dragTimeout: ReturnType<typeof setTimeout> | null = null
+  let press: MouseEvent | null = null
+
+  function handleMouseDown(event: MouseEvent, type: string, data: EntryData = {}): void {
+    if (event.button !== 0) return
+    cancelDrag()
+    press = event
+    const { offsetX, offsetY, pageX, pageY } = event
+    dragTimeout = setTimeout(() => {
+      dragTimeout = null
+      const entry = { id: data.viewId ?? type, name: data.name, type, data: { ...data } }
+      sidebar.mutations.draggedMenuItem({ ...entry, offsetX, offsetY })
+      events.emit('sidebar:dragstart', { pageX, pageY })
+    }, HOLD_TO_DRAG)
+    window.addEventListener('mouseup', cancelDrag, { once: true })
+  }
+
+  function cancelDrag(): void {
+    if (dragTimeout) clearTimeout(dragTimeout)
+    dragTimeout = null
+  }
+  onBeforeUnmount(cancelDrag)
+
+  /** Who presses slowly still clicks; who has moved the entry away and back does not. */
+  function isClick({ clientX, clientY }: MouseEvent): boolean {
+    cancelDrag()
+    const isDragged = sidebar.draggedMenuItem !== null
+    return !isDragged || !press || Math.hypot(clientX - press.clientX, clientY - press.clientY) <= TREMBLE
+  }
+
+  return { handleMouseDown, isClick }
+}

@@ -1,0 +1,77 @@
+import { computed, shallowRef } from 'vue'
+import type { TreeRow } from './treeRows'
+
+export interface TreeKeyActions {
+  open(row: TreeRow, event: KeyboardEvent): void
+  toggle(row: TreeRow): void
+  rename(row: TreeRow): void
+  showMenu(row: TreeRow): void
+  /** One place up or down among its siblings. */
+  move(row: TreeRow, direction: 1 | -1): void
+  reveal(row: TreeRow): void
+}
+
+/** The usual keys of a tree. The tree itself has the focus, and names the row on which the keys act. */
+export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => string | null, actions: TreeKeyActions) {
+  const activeKey = shallowRef<string | null>(null)
+  const activeRow = computed(() => rows().find(row => row.key === activeKey.value) ?? null)
+
+  function activate(row: TreeRow | undefined): void {
+    if (!row) return
+    activeKey.value = row.key
+    actions.reveal(row)
+  }
+
+  function enter(): void {
+    if (!activeRow.value) activate(rows().find(row => row.node.id === shownId()) ?? rows()[0])
+  }
+
+  function press(event: KeyboardEvent): void {
+    const row = activeRow.value
+    if (!row || event.isComposing) return
+    if (!actOn(row, event) && !moveFrom(row, event) && !findByLetter(row, event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  function actOn(row: TreeRow, event: KeyboardEvent): boolean {
+    const { key, altKey, shiftKey } = event
+    if (altKey && key === 'ArrowUp') actions.move(row, -1)
+    else if (altKey && key === 'ArrowDown') actions.move(row, 1)
+    else if (key === 'Enter' || key === ' ') actions.open(row, event)
+    else if (key === 'F2') actions.rename(row)
+    else if (key === 'ContextMenu' || (shiftKey && key === 'F10')) actions.showMenu(row)
+    else return false
+    return true
+  }
+
+  function moveFrom(row: TreeRow, { key, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    if (altKey || ctrlKey || metaKey) return false
+    const list = rows()
+    const index = list.indexOf(row)
+    const { node } = row
+    const isExpanded = node.type === 'folder' && node.expanded
+
+    if (key === 'ArrowDown') activate(list[index + 1])
+    else if (key === 'ArrowUp') activate(list[index - 1])
+    else if (key === 'Home') activate(list[0])
+    else if (key === 'End') activate(list.at(-1))
+    else if (key === 'ArrowRight' && isExpanded) activate(list[index + 1])
+    else if (key === 'ArrowRight' && node.type === 'folder') actions.toggle(row)
+    else if (key === 'ArrowLeft' && isExpanded) actions.toggle(row)
+    else if (key === 'ArrowLeft') activate(list.find(({ key: id }) => id === row.path.at(-1)))
+    else return false
+    return true
+  }
+
+  function findByLetter(row: TreeRow, { key, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    if (key.length !== 1 || altKey || ctrlKey || metaKey) return false
+    const list = rows()
+    const after = list.indexOf(row) + 1
+    const inOrder = [...list.slice(after), ...list.slice(0, after)]
+    activate(inOrder.find(({ node }) => node.name.toLowerCase().startsWith(key.toLowerCase())))
+    return true
+  }
+
+  return { activeKey, activeRow, activate, enter, press }
+}
