@@ -111,10 +111,10 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     return ids.map(byId).filter(task => task !== null)
   }
 
-  function isOnArchivedPage(task: Task): boolean {
+  const onArchivedPages = computed((): ReadonlySet<string> => {
     const documents = useDocumentStore()
-    return Boolean(documents.byId(documents.taskMap.get(task.id) ?? '')?.archived)
-  }
+    return new Set(documents.archivedDocuments.flatMap(page => documents.taskIdsByPage(page.id)))
+  })
 
   return {
     byId: lookup(byId),
@@ -127,7 +127,9 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     recurringParentByRecurringId: lookup(recurringParentByRecurringId),
     byDocumentId: lookup(byDocumentId),
     /** Without the tasks of archived pages. */
-    list: computed((): readonly Task[] => tasks.list.filter(task => !task.recurrentId && !isOnArchivedPage(task))),
+    list: computed((): readonly Task[] =>
+      tasks.list.filter(task => !task.recurrentId && !onArchivedPages.value.has(task.id)),
+    ),
     listWithoutRecurringParents: computed((): readonly Task[] => byKind.rows('plain')),
     recurringAfterDate: lookup(recurringAfterDate),
     recurringBeforeDate: lookup(recurringBeforeDate),
