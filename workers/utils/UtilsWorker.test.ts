@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest'
 import type { ServiceMessage, WindowPort } from '@/shared/bus'
-import type { ImportedPages } from '@/shared/bus/requests/utils'
 import type { RuntimeConfig } from '@/shared/config'
-import type { Helper } from './ConversionPool'
 import { UtilsWorker } from './UtilsWorker'
 
 /** The window's end of the worker: what it posts arrives there, what the worker posts is kept here. */
-function startWorker(helpers?: { start: () => Helper; count: number }) {
+function startWorker() {
   const replies = new Map<string, (payload: unknown) => void>()
   let receive: (event: MessageEvent<ServiceMessage>) => void = () => undefined
   const port: WindowPort = {
@@ -15,7 +13,7 @@ function startWorker(helpers?: { start: () => Helper; count: number }) {
     },
     postMessage: ({ messageId, payload }) => replies.get(messageId ?? '')?.(payload),
   }
-  new UtilsWorker(port, helpers)
+  new UtilsWorker(port)
 
   const invoke = (operation: string, payload: unknown) =>
     new Promise(resolve => {
@@ -63,50 +61,4 @@ test('an import brings the records of images that nobody had yet, each once', as
     images: [{ entityId: 'p', entityType: 'documents', name: 'a b.png', ext: 'png', isOnDisk: true, folderId: 'f' }],
   })
   expect(await invoke('utils import md', { vaultId, entity: [page] })).toMatchObject({ images: [] })
-})
-
-/** A worker within this one; messages arrive later, as they do between threads. */
-function startHelper(): Helper {
-  let receive: (event: MessageEvent<ServiceMessage>) => void = () => undefined
-  const helper: Helper = {
-    onmessage: null,
-    onerror: null,
-    terminate: () => undefined,
-    postMessage: message => queueMicrotask(() => receive({ data: message } as MessageEvent<ServiceMessage>)),
-  }
-  new UtilsWorker({
-    addEventListener: (_type, listener) => {
-      receive = listener
-    },
-    postMessage: message => queueMicrotask(() => helper.onmessage?.({ data: message } as MessageEvent<ServiceMessage>)),
-  })
-  return helper
-}
-
-test('helpers share a large import and know what their worker knows', async () => {
-  let started = 0
-  const start = () => {
-    started++
-    return startHelper()
-  }
-  const { invoke, initialize } = startWorker({ start, count: 2 })
-  await initialize()
-  const vaultId = 'v'
-  const index = (type: string, entity: object) => invoke('utils index entity', { vaultId, type, entity })
-  await index('device_media', { id: 'm', filepath: '/v/a.png' })
-  await index('document', { id: 'first', filepath: '/v/First.md' })
-
-  const pages = Array.from({ length: 30 }, () => ({ filepath: '/v/p.md', content: '[[First]] [[Second]]\n![[a.png]]' }))
-  const request = { vaultId, entity: pages }
-  const answers = await Promise.all([invoke('utils import md', request), invoke('utils import md', request)])
-  const [one, other] = answers as ImportedPages[]
-  expect(started).toBe(2)
-  expect(one!.html).toHaveLength(30)
-  expect(one!.html[29]).toMatch(/id="first".*\[\[Second\]\]/)
-  expect([...one!.images, ...other!.images]).toHaveLength(1)
-
-  await index('document', { id: 'second', filepath: '/v/Second.md' })
-  const later = (await invoke('utils import md', request)) as ImportedPages
-  expect(later.html[0]).toContain('id="second"')
-  expect(later.images).toEqual([])
 })

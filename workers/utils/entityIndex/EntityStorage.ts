@@ -7,8 +7,6 @@ const knownKinds = new Set<string>(Object.values(EntityType))
 
 /** What is known of the records of one kind in one vault. */
 interface KindIndex {
-  vaultId: string
-  kind: EntityType
   records: Map<string, IndexedRecord>
   idsByFilepath: Map<string, string>
   paths: PathTrie
@@ -54,15 +52,6 @@ export class EntityStorage {
     return index ? ids.map(id => index.records.get(id)) : []
   }
 
-  /** Everything, one vault and kind after the other. */
-  listAll(): { vaultId: string; type: EntityType; entity: IndexedRecord[] }[] {
-    return [...this.indexes.values()].map(({ vaultId, kind, records }) => ({
-      vaultId,
-      type: kind,
-      entity: [...records.values()],
-    }))
-  }
-
   set(vaultId: string, kind: EntityType | undefined, records: IndexedRecord | IndexedRecord[]): void {
     if (kind === undefined || !knownKinds.has(kind)) return
     const index = this.ensureIndex(vaultId, kind)
@@ -102,8 +91,6 @@ export class EntityStorage {
   private ensureIndex(vaultId: string, kind: EntityType): KindIndex {
     const key = keyOf(vaultId, kind)
     const index = this.indexes.get(key) ?? {
-      vaultId,
-      kind,
       records: new Map(),
       idsByFilepath: new Map(),
       paths: new PathTrie(this.sep),

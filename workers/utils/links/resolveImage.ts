@@ -3,7 +3,7 @@ import { EntityType } from '@/shared/constants'
 import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
-import { imageIdOf } from './imageIdOf'
+import { createId } from '../createId'
 import { resolveWikilink } from './wikilinks'
 
 /** What an image's target turns out to be: an image of the vault, a page to embed, or nothing that is known. */
@@ -50,10 +50,8 @@ function createImageForMedia(media: IndexedRecord, context: ConversionContext): 
   const filepath = media.filepath ?? ''
   const name = lastSegment(filepath, sep)
   const folder = storage.getByFilepath(vaultId, EntityType.FOLDER, folderOf(filepath, sep))
-  const id = imageIdOf(vaultId, filepath)
   const image: IndexedRecord = {
-    // The file that once lay there may have been moved and still own the id.
-    id: storage.getById(vaultId, EntityType.IMAGE, id) ? crypto.randomUUID() : id,
+    id: createId(),
     entityType: 'documents',
     entityId: typeof entity.metadata?.id === 'string' ? entity.metadata.id : (entity.id ?? ''),
     vaultId,

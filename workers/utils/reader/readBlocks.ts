@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { createId } from '../createId'
 import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
 import {
   columnsOf,
@@ -104,7 +105,7 @@ function readHeading(line: string, at: number, reading: InlineReading): ReadBloc
   const match = headingPattern.exec(line)
   if (!match) return null
   const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').trim()
-  const attributes = { level: match[1]!.length, id: crypto.randomUUID() }
+  const attributes = { level: match[1]!.length, id: createId() }
   return {
     blocks: [createNode('heading', attributes, readInline(text, { ...reading, place: 'line' }))],
     end: at + 1,
@@ -122,7 +123,7 @@ function readQuote(lines: readonly string[], start: number, reading: InlineReadi
     if (!isQuoted && !goesOn) break
     quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
   }
-  return { blocks: [createNode('blockquote', { id: crypto.randomUUID() }, readBlocks(quoted, reading))], end }
+  return { blocks: [createNode('blockquote', { id: createId() }, readBlocks(quoted, reading))], end }
 }
 
 function isText(line: string | undefined): boolean {

@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { createId } from '../createId'
 import { createNode } from '../pageNodes'
 import { readInline, type InlineReading } from './inline/readInline'
 
@@ -19,7 +20,7 @@ export function readTask(line: string, reading: InlineReading): Node | null {
   const match = taskPattern.exec(line)
   if (!match) return null
   const { text, parts } = takeParts(match[2] ?? '')
-  const id = parts.id && !reading.taskIds.has(parts.id) ? parts.id : crypto.randomUUID()
+  const id = parts.id && !reading.taskIds.has(parts.id) ? parts.id : createId()
   reading.taskIds.add(id)
   const attributes = { ...parts, id, completed: /x/i.test(match[1]!) }
   return createNode('taskItemContent', attributes, readInline(text, { ...reading, place: 'line' }))

@@ -57,8 +57,7 @@ export interface UtilsRequests {
   'utils parse md to html': Request<InVault & { entity: ConvertedRecord[] }, string[]>
   /**
    * The same for whoever stores the pages: with the records made for media files that a page shows and that had none
-   * yet. They must be stored with the pages, or the images are gone after the next start. Send large batches, several
-   * at once: they are converted side by side.
+   * yet. They must be stored with the pages, or the images are gone after the next start. Other requests go first.
    */
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
   'generic emit': Request<{ event: string; payload?: unknown }, void>

@@ -1,3 +1,0 @@
-import { UtilsWorker } from './UtilsWorker'
-
-new UtilsWorker()
