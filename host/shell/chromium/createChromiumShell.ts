@@ -6,6 +6,7 @@ import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
 import type { RequestTable } from '../../requests/RequestTable'
 import type { DesktopShell, RequestModifier, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
 import { Emitter } from '../Emitter'
+import { watchSleep } from '../watchSleep'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
 import { LoginWindow } from './LoginWindow'
@@ -47,6 +48,8 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port }, () => {
     events.emit('lost')
   })
+
+  watchSleep(() => events.emit('resume'))
 
   return {
     ...options.system,

@@ -1,29 +1,33 @@
+import { homedir } from 'node:os'
 import type { Pickers } from '../../DesktopShell'
 import { ProgramError, runProgram } from '../runProgram'
+
+/** With a slash at the end the dialogs open the folder itself. */
+const home = `${homedir()}/`
 
 /** Each desktop has one of the two programs: zenity comes with GNOME and its relatives, kdialog with KDE. */
 export const linuxPickers: Pickers = {
   openDirectory: async ({ title = 'Choose a folder' }) =>
     firstLine(
       await ask(
-        ['--file-selection', '--directory', `--title=${title}`],
-        ['--title', title, '--getexistingdirectory', '.'],
+        ['--file-selection', '--directory', `--title=${title}`, `--filename=${home}`],
+        ['--title', title, '--getexistingdirectory', home],
       ),
     ),
 
   openFiles: async ({ title = 'Choose files' }) =>
     lines(
       await ask(
-        ['--file-selection', '--multiple', '--separator=\n', `--title=${title}`],
-        ['--title', title, '--multiple', '--separate-output', '--getopenfilename', '.'],
+        ['--file-selection', '--multiple', '--separator=\n', `--title=${title}`, `--filename=${home}`],
+        ['--title', title, '--multiple', '--separate-output', '--getopenfilename', home],
       ),
     ),
 
   saveFile: async ({ fileName }) =>
     firstLine(
       await ask(
-        ['--file-selection', '--save', '--confirm-overwrite', `--filename=${fileName}`],
-        ['--getsavefilename', fileName],
+        ['--file-selection', '--save', '--confirm-overwrite', `--filename=${home}${fileName}`],
+        ['--getsavefilename', `${home}${fileName}`],
       ),
     ),
 
@@ -51,7 +55,9 @@ async function ask(zenity: string[], kdialog: string[]): Promise<string | null> 
   }
 }
 
-const isCancelled = (error: unknown) => error instanceof ProgramError && error.code === 1
+/** Without a display the program ends in the same way, but not without a word. */
+const isCancelled = (error: unknown) =>
+  error instanceof ProgramError && error.code === 1 && !error.output.includes('cannot open display')
 const isMissing = (error: unknown) => error instanceof ProgramError && error.code === 'ENOENT'
 
 const lines = (output: string | null) => output?.split('\n').filter(Boolean) ?? null
