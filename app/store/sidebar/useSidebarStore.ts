@@ -42,6 +42,9 @@ export interface DraggedEntry {
   data?: Record<string, unknown>
 }
 
+/** The window's event that asks the tree to rename an entry, by id: a folder that was just made has no name. */
+export const RENAME_ENTRY = 'sidebar:rename'
+
 const ORDER_STEP = 500
 
 /** The sidebar's tree, level by level, and what is dragged in it. */

@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { FolderType, TabType } from '@/shared/constants'
-import { RENAME_ENTRY } from '../tree/renameEvent'
+import { RENAME_ENTRY } from '@/store'
 
 const SOURCE = 'Sidebar Footer'
 
@@ -12,7 +12,8 @@ export async function newFolder({ entities, events, tracking }: AppServices): Pr
     parentId: parent?.id ?? null,
     sharingUuid: parent?.sharingUuid ? crypto.randomUUID() : null,
   })
-  if (parent && !parent.expanded) await entities.folder.toggleExpanded(parent.id, true)
+  const around = parent ? [...entities.folder.getParents(parent.id), parent] : []
+  for (const { id, expanded } of around) if (!expanded) await entities.folder.toggleExpanded(id, true)
   events.emit(RENAME_ENTRY, entityId)
   tracking.trackEventV2('Folder', { action: 'Create', source: SOURCE, entityId })
 }

@@ -12,11 +12,13 @@ interface Entry {
 
 const SOURCE = 'Sidebar'
 
-/** Opens the pages of the sidebar, and the menus of its pages and folders. */
+/** What the pages and folders of the sidebar open: themselves and their menus. */
 export function useEntryMenus() {
   const { contextMenu, tabs, tracking } = useServices()
   /** The entry whose menu is open. */
   const highlightedId = shallowRef<string | null>(null)
+  /** The entry whose name is a field. */
+  const renamedId = shallowRef<string | null>(null)
 
   function openEntry({ id }: Entry, event: MouseEvent | KeyboardEvent): void {
     tracking.trackEventV2('Page', { action: 'Open', source: SOURCE, entityId: id })
@@ -38,8 +40,9 @@ export function useEntryMenus() {
   function pageMenu(id: string) {
     const component = contentOf('pageMenu')
     const tab = tabs.createNewTabObject(id, TabType.DOCUMENT)
-    return component && { component, bind: { id, tab, invokeFrom: 'sidebar', source: SOURCE } }
+    const on = { rename: () => (renamedId.value = id) }
+    return component && { component, bind: { id, tab, invokeFrom: 'sidebar', source: SOURCE, canRename: true }, on }
   }
 
-  return { highlightedId, openEntry, openMenu }
+  return { highlightedId, renamedId, openEntry, openMenu }
 }
