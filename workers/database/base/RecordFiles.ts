@@ -44,7 +44,7 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
 
   inPlace<Result>(vaultId: string, work: () => Promise<Result>): Promise<Result> {
     const places = this.placing && this.context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)?.places
-    return places ? places[this.placing!](work) : work()
+    return places ? places[this.placing](work) : work()
   }
 
   /** Whether a write of records shows in the vault folder at all. */

@@ -1,10 +1,11 @@
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
-import type { ChangeRecord, StoredDocument, Vault } from '@/shared/records'
+import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
+import { ExpectedPages } from '../folder/ExpectedPages'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
 import { readPageFile, toPageMetadata } from './pageFiles'
@@ -26,6 +27,38 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     serialize: (page: StoredDocument) => this.createDeviceWriteMeta(page),
   })
   override encryption = createFieldEncryption(this.context, DatagramType.DOCUMENT, sealedFields)
+
+  /** Pages that an import shows before it has stored them. */
+  readonly expected = new ExpectedPages()
+
+  override async save(vaultId: string, page: Fields<StoredDocument>, options?: SaveOptions): Promise<StoredDocument> {
+    await this.expected.untilStored([page.id])
+    return super.save(vaultId, page, options)
+  }
+
+  override async saveBulk(
+    vaultId: string,
+    pages: Fields<StoredDocument>[],
+    options?: SaveOptions,
+  ): Promise<StoredDocument[]> {
+    // The import itself writes what was read from the device.
+    if (options?.clientId !== 'device') await this.expected.untilStored(pages.map(({ id }) => id))
+    return super.saveBulk(vaultId, pages, options)
+  }
+
+  override async delete(
+    vaultId: string,
+    page: Fields<StoredDocument>,
+    options?: SaveOptions,
+  ): Promise<Fields<StoredDocument>> {
+    await this.expected.untilStored([page.id])
+    return super.delete(vaultId, page, options)
+  }
+
+  override async deleteBulk(vaultId: string, pages: { id: string }[], options?: SaveOptions): Promise<void> {
+    await this.expected.untilStored(pages.map(({ id }) => id))
+    return super.deleteBulk(vaultId, pages, options)
+  }
 
   /** A page keeps its path until its title or its place changes. */
   override async createFilepathBase(

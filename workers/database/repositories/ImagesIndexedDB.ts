@@ -28,6 +28,8 @@ const TOLD_TO_ALL = '*'
 export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override readonly tableName = 'images'
   override readonly placing = 'beside'
+  /** Each has its own. */
+  override readonly fileExtension = ''
   override shouldStoreLocally = true
   override entity = 'image'
   override contentKey = ''

@@ -1,5 +1,5 @@
 import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
-import type { ChangeRecord, Folder, SaveOptions, StoredDocument, Vault } from '@/shared/records'
+import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../base/files/owedWrites'
@@ -121,16 +121,24 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     folderIds: string[],
     options?: SaveOptions,
   ): Promise<Fields<Folder>> {
+    const { sep } = this.context.$config
     const settings = completeSettings(options)
     const source = deletionSource(settings, this.clientId)
     const removesDirectory = this.shouldWrite(vaultId, settings)
+    const { Images } = this.context.$deviceService
+    const tables = [this.tableName, Images.tableName, OWED_WRITES]
     await this.inTurn(vaultId, folderIds, () =>
-      this.database(vaultId).write([this.tableName, OWED_WRITES], { source }, async transaction => {
+      this.database(vaultId).write(tables, { source }, async transaction => {
         const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
         const stored = rows.find(({ id }) => id === folder.id)
-        if (!removesDirectory || !stored) return
+        if (!removesDirectory || !stored?.filepath) return
         const owed = await readOwedWrites(transaction, this, vaultId, [folder.id])
         await oweFileWrite(transaction, this, vaultId, folder.id, stored, owed.get(folder.id))
+
+        // What pages elsewhere show has left the directory; these are left of pages that are gone.
+        const images = transaction.table<Image>(Images.tableName)
+        const inside = (await images.list()).filter(({ filepath }) => filepath?.startsWith(stored.filepath + sep))
+        await images.deleteMany(inside.map(({ id }) => id))
       }),
     )
     if (removesDirectory) this.startFileWrites(vaultId, folderIds)

@@ -24,9 +24,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     const page = change.oldObj ?? change.obj
     const isChanged = keptFields.some(field => field in (change.mods ?? {}))
-    // An import lists its pages before it brings their texts: those have nothing yet that could be kept.
-    if (change.type !== ChangeType.UPDATE || !isChanged || !page || page.content === '') return
-    if (this.isTooSoon(page.id)) return
+    if (change.type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
     await this.addVersion(vaultId, this.createVersion(vaultId, page))
   }
 

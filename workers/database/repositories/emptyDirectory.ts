@@ -1,4 +1,4 @@
-import type { Image, Vault } from '@/shared/records'
+import type { Vault } from '@/shared/records'
 import { TRASH_FOLDER, type FolderEntry } from '@/shared/vaultFolder'
 import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
@@ -18,13 +18,11 @@ export async function clearDirectory(context: WorkerContext, vault: Vault, path:
     inside.map(({ entityId }) => entityId),
   )
   const pageIds = new Set(pages.map(({ id }) => id))
-  const isOfPage = ({ entityId }: Image) => pageIds.has(entityId)
-
-  await Images.moveBesidePages(vault.id, inside.filter(isOfPage))
-  if (await hasFilesInside(context, vault.id, folder)) return false
-  const orphans = inside.filter(image => !isOfPage(image))
-  if (orphans.length > 0) await Images.deleteBulk(vault.id, orphans, { writeToDevice: false })
-  return true
+  await Images.moveBesidePages(
+    vault.id,
+    inside.filter(({ entityId }) => pageIds.has(entityId)),
+  )
+  return !(await hasFilesInside(context, vault.id, folder))
 }
 
 /** The same for a directory whose contents the user has not given up: everything in it moves to the archive. */

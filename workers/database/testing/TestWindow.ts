@@ -133,8 +133,12 @@ export class TestWindow implements WindowPort {
     if (service === ServiceKey.DEVICE) return payload => this.disk.answer(operation, payload)
     if (service !== ServiceKey.UTILS) return () => null
     // As much markdown as the tests need.
-    return ({ entity }: { entity: { content: string }[] }) =>
-      Array.isArray(entity) ? entity.map(({ content }) => content?.replace(/<[^>]+>/g, '')) : null
+    return ({ entity }: { entity: { content: string }[] }) => {
+      if (operation === 'utils import md') {
+        return { html: entity.map(({ content }) => `<p>${content}</p>`), images: [] }
+      }
+      return Array.isArray(entity) ? entity.map(({ content }) => content?.replace(/<[^>]+>/g, '')) : null
+    }
   }
 
   private deliver(message: ServiceMessage): void {

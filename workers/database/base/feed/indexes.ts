@@ -39,8 +39,6 @@ export function indexEntity<Row extends { id: string }>(
     return context.emit('searchService', 'search remove', { vaultId, index, entity: { id: change.key, vaultId } })
   }
   if (!change.obj || !hasNews(change) || !repository.indexChange(change as unknown as ChangeRecord<Row>)) return
-  // An import lists its pages before it brings their texts, which are indexed with them.
-  if (change.obj[contentKey] === '') return
   context.emit('searchService', 'search index', { vaultId, index, entity: withMarkdownBody(change.obj, contentKey) })
 }
 

@@ -56,7 +56,9 @@ export class FileWrites<Row extends { id: string }> {
     const failures = await this.queue.run(keys, () =>
       this.whenFoldersStand(vaultId, ids, async () => {
         const failed: FileFailure[] = []
-        for (let waiting = ids; waiting.length > 0;) waiting = await this.writeOnce(vaultId, waiting, failed)
+        // Of folders all or none: they lie in each other.
+        const together = this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
+        for (let waiting = together; waiting.length > 0;) waiting = await this.writeOnce(vaultId, waiting, failed)
         return failed
       }),
     )
@@ -112,7 +114,7 @@ export class FileWrites<Row extends { id: string }> {
   private async writeOnce(vaultId: string, ids: readonly string[], failed: FileFailure[]): Promise<string[]> {
     try {
       const jobs = await this.readJobs(vaultId, ids)
-      if (this.repository.placing === 'alone') await this.writeParentsFirst(jobs)
+      if (this.repository.placing === 'alone') await this.writeInOrder(jobs)
       else await this.writeTogether(vaultId, jobs)
       failed.push(...jobs.flatMap(({ failure }) => failure ?? []))
       const written = jobs.filter(job => !job.failure)
@@ -122,13 +124,27 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  private async writeParentsFirst(jobs: Job<Row>[]): Promise<void> {
-    const depth = ({ record }: Job<Row>) => (record as { filepath?: string } | null)?.filepath?.length ?? 0
-    for (const job of jobs.toSorted((a, b) => depth(a) - depth(b))) await this.write(job)
+  /** A folder is found where its record says only after the folders around it have moved. */
+  private async writeInOrder(jobs: Job<Row>[]): Promise<void> {
+    const { sep } = this.repository.context.$config
+    const waiting = new Set(jobs)
+    const isFree = (job: Job<Row>, path: string | null) =>
+      ![...waiting].some(other => other !== job && path?.startsWith(pathOf(other.record) + sep))
+
+    while (waiting.size > 0) {
+      const findable = [...waiting].filter(job => isFree(job, pathOf(job.owed.onDisk)))
+      const job =
+        findable.find(candidate => isFree(candidate, pathOf(candidate.record))) ?? findable[0] ?? [...waiting][0]!
+      await this.write(job)
+      waiting.delete(job)
+      if (!job.failure) continue
+      for (const other of waiting) other.failure = foldersAreMissing
+      return
+    }
   }
 
   private async writeTogether(vaultId: string, jobs: Job<Row>[]): Promise<void> {
-    const isNew = ({ owed, record }: Job<Row>) => record !== null && !(owed.onDisk as { filepath?: string })?.filepath
+    const isNew = ({ owed, record }: Job<Row>) => record !== null && !pathOf(owed.onDisk)
     const created = jobs.filter(isNew)
     const others = jobs.filter(job => !isNew(job))
 
@@ -164,7 +180,8 @@ export class FileWrites<Row extends { id: string }> {
 
   /** Within the transaction that reads the record: whoever changes it next must know. */
   private begin(vaultId: string, record: Row): void {
-    const { filepath, mdContent: text } = record as { filepath?: string | null; mdContent?: string }
+    const { filepath, mdContent } = record as { filepath?: string | null; mdContent?: string }
+    const text = this.repository.fileExtension === '.md' ? mdContent : undefined
     if (filepath) this.current.set(`${vaultId}/${record.id}`, { filepath, text })
   }
 
@@ -237,6 +254,10 @@ export class FileWrites<Row extends { id: string }> {
 const foldersAreMissing: FileFailure = {
   code: FileFailureCode.UNAVAILABLE,
   message: 'The folders are not where they should be',
+}
+
+function pathOf(record: object | null): string | null {
+  return (record as { filepath?: string | null } | null)?.filepath ?? null
 }
 
 function unanswered(error: unknown): FileFailure {

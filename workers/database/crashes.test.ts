@@ -1,0 +1,145 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { IDBFactory } from 'fake-indexeddb'
+import type { Vault } from '@/shared/records'
+import { FileLayer } from '../../host/files/FileLayer'
+import { TestDisk } from './testing/TestDisk'
+import { TestWindow } from './testing/TestWindow'
+
+import { expect, test, vi } from 'vitest'
+import { RandomUser, type Row } from './testing/RandomUser'
+
+const NEVER = 2 ** 30
+
+/** The database worker and the host with a vault on a real disk. Both can be killed at any moment and started again. */
+class CrashingApplication {
+  private readonly outside = mkdtempSync(join(tmpdir(), 'velnor-'))
+  private readonly trash = join(this.outside, 'trash')
+  private readonly settings = new Map<string, unknown>()
+  private readonly folder = join(this.outside, 'vault')
+  private host!: TestHost
+  window!: TestWindow
+  vault!: Vault
+
+  static async start(): Promise<CrashingApplication> {
+    globalThis.indexedDB = new IDBFactory()
+    const application = new CrashingApplication()
+    for (const folder of [application.folder, application.trash]) mkdirSync(folder)
+    await application.open()
+    application.vault = await application.window.createVault({ filepath: application.folder })
+    return application
+  }
+
+  async crash(): Promise<void> {
+    await Promise.all([this.host.kill(), this.window.kill()])
+  }
+
+  /** Ready when everything that was owed is made up for, and the folder was looked through. */
+  async restart(): Promise<void> {
+    await this.open()
+    await this.window.controller.vaults.inTurn(this.vault.id, () => Promise.resolve())
+  }
+
+  /** What is stored, with what the files say in place of texts and bytes; then the files that are left. */
+  async read(): Promise<Record<'pages' | 'folders' | 'images', Row[]> & { files: string[] }> {
+    const entries = readdirSync(this.folder, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
+    const paths = entries.map(entry => join(entry.parentPath, entry.name))
+    const files = new Map(paths.map(path => [path, readFileSync(path, 'utf8')]))
+    const take = ({ filepath }: Row) => {
+      const text = files.get(filepath as string)
+      files.delete(filepath as string)
+      return text ?? 'no file'
+    }
+    const list = (table: string): Promise<Row[]> => this.window.list(this.vault.id, table)
+    const pages = (await list('documents')).map(page => ({ ...page, content: `<p>${take(page)}</p>` }))
+    const images = (await list('images')).map(image => ({ ...image, data: btoa(take(image)) }))
+    return { pages, images, folders: await list('projects'), files: [...files.keys()] }
+  }
+
+  async remove(): Promise<void> {
+    await this.crash()
+    rmSync(this.outside, { recursive: true, force: true })
+  }
+
+  private async open(): Promise<void> {
+    this.host = this.createHost()
+    this.window = await TestWindow.open(this.host)
+  }
+
+  private createHost(): TestHost {
+    return new TestHost(
+      new FileLayer({
+        store: { get: key => this.settings.get(key), set: (key, value) => void this.settings.set(key, value) },
+        moveToTrash: paths => Promise.resolve(paths.forEach(path => this.moveToTrash(path))),
+        sendWatchBatch: () => {},
+        logError: error => console.error(error),
+        watchDelay: NEVER,
+      }),
+    )
+  }
+
+  private moveToTrash(path: string): void {
+    let target = join(this.trash, crypto.randomUUID())
+    while (existsSync(target)) target += '1'
+    renameSync(path, target)
+  }
+}
+
+/** A host that takes its time, so that it can die between any two steps. */
+class TestHost extends TestDisk {
+  private readonly running = new Set<Promise<unknown>>()
+  private isDead = false
+
+  constructor(private readonly layer: FileLayer) {
+    super()
+  }
+
+  override async answer(operation: string, payload: never): Promise<unknown> {
+    const handler = (this.layer.handlers as Record<string, ((payload: never) => unknown) | undefined>)[operation]
+    if (!handler) return null
+    // The host knows a folder before it is asked for anything in it.
+    if (operation !== 'vault:registerWatch' && Math.random() < 0.5) await wait(Math.random() * 4)
+    if (this.isDead) return new Promise(() => {})
+    const work = Promise.resolve(handler(payload))
+    this.running.add(work)
+    const answer = await work
+    this.running.delete(work)
+    return this.isDead ? new Promise(() => {}) : answer
+  }
+
+  async kill(): Promise<void> {
+    this.isDead = true
+    await Promise.allSettled(this.running)
+    await this.layer.close()
+  }
+}
+
+const crashes = 100
+
+test('whatever was confirmed survives a hundred crashes, and nothing else comes or goes', async () => {
+  // The dying complain that their database is closed.
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  const application = await CrashingApplication.start()
+  const user = new RandomUser(() => application.window, application.vault.id)
+
+  for (let crash = 1; crash <= crashes; crash++) {
+    for (let steps = Math.random() * 30; steps > 0; steps--) {
+      user.act()
+      await wait(Math.random() * 3)
+    }
+    await application.crash()
+    await application.restart()
+
+    const { pages, folders, images, files } = await application.read()
+    const wrong = [
+      ...user.compare('documents', pages),
+      ...user.compare('projects', folders),
+      ...user.compare('images', images),
+      ...files.map(path => `The file ${path} is nobody's`),
+    ]
+    expect(wrong, `after ${crash} crashes`).toEqual([])
+  }
+  await application.remove()
+}, 60_000)
