@@ -10,8 +10,6 @@ export interface StoredPage {
   order: number | undefined
   createdAt: string
   updatedAt: string
-  /** False while the import that listed the page has not come to its text. */
-  hasText: boolean
 }
 
 export type StoredFolder = Folder & { filepath: string }
@@ -30,11 +28,9 @@ export class StoredFiles {
   }
 
   addPages(pages: StoredDocument[]): void {
-    for (const { id, filepath, title, projectId, order, createdAt, updatedAt, content } of pages) {
+    for (const { id, filepath, title, projectId, order, createdAt, updatedAt } of pages) {
       if (!filepath) continue
-      const hasText = Boolean(content)
-      const page = { id, filepath, title, projectId: projectId ?? null, order, createdAt, updatedAt, hasText }
-      this.pages.set(filepath, page)
+      this.pages.set(filepath, { id, filepath, title, projectId: projectId ?? null, order, createdAt, updatedAt })
     }
   }
 }

@@ -63,8 +63,8 @@ export function findChanges(
 }
 
 /** By the time of the file, for a whole folder of which nobody knows what happened to it. */
-export function isAsStored({ hasText, updatedAt }: StoredPage, entry: FolderEntry): boolean {
-  return hasText && Date.parse(entry.updatedAt ?? '') - TIME_TOLERANCE <= Date.parse(updatedAt)
+export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry): boolean {
+  return Date.parse(entry.updatedAt ?? '') - TIME_TOLERANCE <= Date.parse(updatedAt)
 }
 
 function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string, string> {

@@ -9,6 +9,7 @@ import { ExpectedPages } from '../folder/ExpectedPages'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
 import { readPageFile, toPageMetadata } from './pageFiles'
+import { findTaskChanges, readDatedTasks } from './pageTasks'
 
 const sealedFields = ['content', 'title', 'start', 'end', 'mdContent', 'clip']
 
@@ -86,7 +87,21 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return readPageFile(file, this.context.$config.sep)
   }
 
+  /** When a vault is opened, the host knows none of its tasks yet. */
+  override initialPostprocess(vaultId: string, pages: StoredDocument[]): void {
+    const tasks = this.isDesktop ? pages.flatMap(page => readDatedTasks(vaultId, page)) : []
+    if (tasks.length > 0) this.context.emit('deviceService', 'notification:schedule', tasks)
+  }
+
+  override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
+    if (!this.isDesktop) return
+    for (const taskChange of findTaskChanges(vaultId, change)) {
+      this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change: taskChange })
+    }
+  }
+
   override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
+    this.subprocessRemoteChanges(vaultId, change)
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
   }
 }

@@ -1,0 +1,35 @@
+interface Arrival {
+  arrived: Promise<void>
+  settle: () => void
+}
+
+/**
+ * Pages that the window shows while an import still has to store them. What the user does with one of them waits for
+ * it: saved at once, it would become a page of its own beside the one in the file.
+ */
+export class ExpectedPages {
+  private readonly arrivals = new Map<string, Arrival>()
+
+  expect(ids: readonly string[]): void {
+    for (const id of ids) {
+      let settle = () => {}
+      const arrived = new Promise<void>(resolve => (settle = resolve))
+      this.arrivals.set(id, { arrived, settle })
+    }
+  }
+
+  has(id: string): boolean {
+    return this.arrivals.has(id)
+  }
+
+  settle(ids: readonly string[]): void {
+    for (const id of ids) {
+      this.arrivals.get(id)?.settle()
+      this.arrivals.delete(id)
+    }
+  }
+
+  async untilStored(ids: readonly string[]): Promise<void> {
+    if (this.arrivals.size) await Promise.all(ids.flatMap(id => this.arrivals.get(id)?.arrived ?? []))
+  }
+}

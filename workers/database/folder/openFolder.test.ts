@@ -1,0 +1,272 @@
+import { mkdirSync, renameSync, rmSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { TestVault } from '../../../host/files/TestVault'
+import type { Document, Folder, Vault } from '@/shared/records'
+import type { VaultFileRequest } from '@/shared/vaultFolder'
+import { UtilsWorker } from '../../utils/UtilsWorker'
+import { TestWindow } from '../testing/TestWindow'
+
+/** The database worker with real files, a real watcher and the real converters. */
+class Application {
+  vault!: Vault
+  private readonly utils = new UtilsWorker({ postMessage: () => {}, addEventListener: () => {} })
+
+  private constructor(
+    readonly window: TestWindow,
+    private readonly disk: TestVault,
+  ) {}
+
+  static async open(disk: TestVault, vault?: Vault): Promise<Application> {
+    const { TestDisk } = await import('../testing/TestDisk')
+    const device = new TestDisk()
+    device.answer = (operation, payload) => {
+      const handler = (disk.ask as Record<string, ((payload: unknown) => unknown) | undefined>)[operation]
+      return handler?.(payload) ?? null
+    }
+    if (!vault) globalThis.indexedDB = new (await import('fake-indexeddb')).IDBFactory()
+    const window = await TestWindow.open(device)
+    const application = new Application(window, disk)
+    application.connect()
+    application.vault = vault ?? (await window.createVault({ id: disk.id, filepath: disk.path }))
+    return application
+  }
+
+  async pages(): Promise<Document[]> {
+    return (await this.window.list(this.vault.id, 'documents')) as unknown as Document[]
+  }
+
+  async folders(): Promise<Folder[]> {
+    return (await this.window.list(this.vault.id, 'projects')) as unknown as Folder[]
+  }
+
+  /** Hands on what the watcher tells, as the window does. */
+  async follow(): Promise<void> {
+    const events = this.disk.events.splice(0)
+    if (events.length) await this.window.ask('file-watcher-batch', { payload: { events } })
+  }
+
+  private connect(): void {
+    const { window, utils, disk } = this
+    void utils.processMessage('utils initialize', { context: { config: window.controller.context.$config } })
+    for (const operation of ['index entity', 'remove entity', 'parse html to md', 'parse md to html', 'import md']) {
+      window.answers[`utils utils ${operation}`] = payload => utils.processMessage(`utils ${operation}`, payload)
+    }
+    const postMessage = window.postMessage.bind(window)
+    window.postMessage = message => {
+      if (message.operation !== 'generic transfer port') return postMessage(message)
+      const { port } = message.payload as { port: MessagePort }
+      port.onmessage = async ({ data }: MessageEvent<VaultFileRequest[] | 'done'>) => {
+        if (data === 'done') port.close()
+        else port.postMessage(await disk.layer.readBatch(data))
+      }
+    }
+  }
+}
+
+vi.setConfig({ testTimeout: 20_000 })
+
+let disk: TestVault
+let application: Application
+beforeEach(() => {
+  disk = new TestVault()
+})
+afterEach(async () => {
+  await application.window.kill()
+  await disk.close()
+})
+
+const load = () => application.window.ask('database load new vault', { payload: { vaultId: disk.id } })
+
+test('a folder is loaded: pages, folders, days, archived pages, and links among them', async () => {
+  disk.put('Notes/Plan.md', '---\ntags: [work]\nicon: x\n---\nSee [[Trip]]')
+  disk.put('Notes/Deep/Trip.md', 'Hello\n\n![[photo.png]]')
+  disk.put('Notes/photo.png', 'bytes')
+  disk.put('Work/.velnor.yaml', '---\ntype: project\n---')
+  disk.put('My Day/2024-03-05.md', 'A day')
+  disk.put('.trash/Old.md', 'Old')
+  disk.put('.git/x.md', 'no page')
+  application = await Application.open(disk)
+  await load()
+
+  const folders = await application.folders()
+  const folderOf = (id?: string | null) => folders.find(folder => folder.id === id)?.name ?? null
+  expect(folders.map(({ name, type, parentId }) => [name, type, folderOf(parentId)]).sort()).toEqual([
+    ['Deep', 'folder', 'Notes'],
+    ['Notes', 'folder', null],
+    ['Work', 'project', null],
+  ])
+  const pages = await application.pages()
+  const rows = pages.map(page => [page.title, folderOf(page.projectId), page.archived, page.dailyDoc ?? null])
+  expect(rows.sort()).toEqual([
+    ['2024-03-05', null, false, '2024-03-05'],
+    ['Old', null, true, null],
+    ['Plan', 'Notes', false, null],
+    ['Trip', 'Deep', false, null],
+  ])
+  const trip = pages.find(({ title }) => title === 'Trip')
+  expect(pages.find(({ title }) => title === 'Plan')?.content).toContain(`id="${trip?.id}"`)
+  expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('Notes/photo.png') }])
+})
+
+describe('what others do while the vault is open', () => {
+  beforeEach(async () => {
+    disk.put('F/a.md', 'Text of a')
+    disk.put('b.md', 'See [[a]]')
+    application = await Application.open(disk)
+    await disk.ask['project:listRecursive']({ id: null, filepath: disk.path })
+    await load()
+  })
+
+  const byTitle = async (title: string) => (await application.pages()).find(page => page.title === title)
+  const untilTold = (look: () => Promise<void>) =>
+    vi.waitFor(
+      async () => {
+        await application.follow()
+        await look()
+      },
+      { timeout: 10_000, interval: 50 },
+    )
+
+  test('moves and renames keep the page with its id, its folder follows', async () => {
+    const before = await byTitle('a')
+    renameSync(disk.in('F'), disk.in('G'))
+    await untilTold(async () => expect(await application.folders()).toMatchObject([{ name: 'G' }]))
+    renameSync(disk.in('G/a.md'), disk.in('c.md'))
+    await untilTold(async () => expect(await byTitle('c')).toMatchObject({ id: before?.id, projectId: null }))
+    expect(await byTitle('c')).toMatchObject({ content: before?.content, filepath: disk.in('c.md') })
+  })
+
+  test('edits, new files and deletions arrive, and nothing is written back', async () => {
+    disk.put('b.md', 'Changed')
+    disk.put('New/n.md', 'New')
+    unlinkSync(disk.in('F/a.md'))
+    await untilTold(async () => {
+      const pages = await application.pages()
+      expect(pages.map(({ title, content }) => [title, /Changed|New/.exec(content)?.[0]]).sort()).toEqual([
+        ['b', 'Changed'],
+        ['n', 'New'],
+      ])
+    })
+    expect(disk.files()).toEqual(['F', 'New', 'New/n.md', 'b.md'])
+    expect(disk.read('b.md')).toBe('Changed')
+  })
+
+  test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {
+    disk.put('F/.velnor.yaml', '---\ntype: project\nicon: x\n---')
+    disk.put('F/data.json', '{}')
+    await untilTold(async () => {
+      expect(await application.folders()).toMatchObject([{ type: 'project', icon: 'x', properties: { icon: 'x' } }])
+    })
+    const page = await byTitle('b')
+    renameSync(disk.in('b.md'), disk.in('F/b.md'))
+    await application.window.save(disk.id, 'documents', { id: page!.id, ...{ content: '<p>Newer</p>' } })
+    unlinkSync(disk.in('F/.velnor.yaml'))
+    unlinkSync(disk.in('F/data.json'))
+    await untilTold(async () => {
+      expect(await application.folders()).toMatchObject([{ type: 'folder', icon: 'x' }])
+      const texts = (await application.pages()).map(({ title, mdContent }) => [title, mdContent])
+      expect(texts.sort()).toEqual([
+        ['a', 'Text of a'],
+        ['b', 'Newer'],
+        ['b', 'See [[a]]'],
+      ])
+    })
+    expect([disk.read('b.md'), disk.read('F/b.md')]).toEqual(['Newer', 'See [[a]]'])
+  })
+
+  test('a disk that is pulled out takes nothing with it', async () => {
+    renameSync(disk.path, `${disk.path} away`)
+    await untilTold(async () => {
+      expect(application.window.sentTo('toast message')).toHaveLength(1)
+      expect(await application.pages()).toHaveLength(2)
+    })
+    await application.window.save(disk.id, 'documents', { id: 'x', title: 'Written meanwhile', projectId: null })
+    writeFileSync(join(`${disk.path} away`, 'b.md'), 'Changed elsewhere')
+    renameSync(`${disk.path} away`, disk.path)
+    await untilTold(async () => {
+      expect((await byTitle('b'))?.content).toContain('Changed elsewhere')
+      expect(disk.files()).toContain('Written meanwhile.md')
+    })
+  })
+})
+
+test('what others did while the application was closed arrives, and unchanged files are not read', async () => {
+  for (const name of ['same.md', 'F/moved.md', 'gone.md', 'edited.md']) disk.put(name, `Text of ${name}`)
+  application = await Application.open(disk)
+  await load()
+  const before = await application.pages()
+  const { vault } = application
+  await application.window.kill()
+
+  mkdirSync(disk.in('G'))
+  renameSync(disk.in('F/moved.md'), disk.in('G/moved.md'))
+  rmSync(disk.in('F'), { recursive: true })
+  unlinkSync(disk.in('gone.md'))
+  disk.put('edited.md', 'Changed')
+  utimesSync(disk.in('edited.md'), new Date(), new Date(Date.now() + 5000))
+  const read = vi.spyOn(disk.ask, 'entity:batchRead')
+
+  application = await Application.open(disk, vault)
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(3), { timeout: 10_000 })
+  const pages = await application.pages()
+  const idOf = (list: Document[], name: string) => list.find(({ title }) => title === name)?.id
+  expect(pages.map(({ filepath }) => filepath).sort()).toEqual(
+    ['G/moved.md', 'edited.md', 'same.md'].map(name => disk.in(name)),
+  )
+  for (const name of ['same', 'edited', 'moved']) expect(idOf(pages, name)).toBe(idOf(before, name))
+  expect(read.mock.calls.flat(2).map(({ filepath }) => filepath)).toEqual([disk.in('edited.md')])
+  expect((await application.folders()).map(({ name }) => name)).toEqual(['G'])
+})
+
+test('of a large folder every page is shown before its text is there, and what is done with it then stays', async () => {
+  for (let number = 0; number < 130; number++) disk.put(`F/${number}.md`, `See [[${(number + 1) % 130}]]`)
+  application = await Application.open(disk)
+  const { window } = application
+  const convert = window.answers['utils utils import md']!
+  let shown: Document[] = []
+  let renamed: Promise<unknown> | undefined
+  window.answers['utils utils import md'] = payload => {
+    shown = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as Document[]
+    renamed ??= window.save(disk.id, 'documents', { id: shown[0]!.id, ...{ title: 'Renamed' } })
+    return convert(payload)
+  }
+  await load()
+  await renamed
+  expect(shown).toHaveLength(130)
+  const pages = await application.pages()
+  expect(pages.filter(({ content }) => content.includes('inline-document-link'))).toHaveLength(130)
+  await vi.waitFor(() => expect(disk.files()).toContain('F/Renamed.md'))
+  expect(disk.files()).toHaveLength(131)
+  const status = window.sentTo('store dispatch:vault/setVaultStatus').at(-1)
+  expect(status).toMatchObject({ deviceStatus: { state: 'okay', info: { total: 130, loaded: 130, unsupported: 0 } } })
+})
+
+test('chosen files are copied beside what is there, and the pages show their own images', async () => {
+  disk.put('photo.png', 'mine')
+  disk.put('Trip.md', 'Mine')
+  disk.put('My Day/2024-03-05.md', 'My day')
+  application = await Application.open(disk)
+  await load()
+
+  const source = new TestVault()
+  source.put('Trip.md', 'Theirs ![[photo.png]]')
+  source.put('photo.png', 'theirs')
+  source.put('Album/Deep/Note.md', 'Deep')
+  source.put('My Day/2024-03-05.md', 'Their day')
+  source.put('notes.txt', 'no page')
+  disk.layer.allowReading(source.path)
+  const filepaths = ['Trip.md', 'photo.png', 'Album', 'My Day', 'notes.txt'].map(name => source.in(name))
+  await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
+
+  await vi.waitFor(() => expect(disk.files()).toHaveLength(10))
+  expect(disk.read('Trip.md')).toBe('Mine')
+  expect(disk.read('Trip 1.md')).toContain('(photo%201.png)')
+  expect([disk.read('photo.png'), disk.read('photo 1.png')]).toEqual(['mine', 'theirs'])
+  expect(disk.read('Album/Deep/Note.md')).toBe('Deep')
+  expect(disk.read('My Day/2024-03-05.md')).toBe('My day')
+  expect(application.window.sentTo('modalStack show')).toMatchObject([
+    { bind: { total: 4, unsupported: 1, data: [{ filepath: source.in('notes.txt') }] } },
+  ])
+  await source.close()
+})
