@@ -2,7 +2,7 @@ import type { WindowOptions } from '../DesktopShell'
 import { BrowserPage } from './BrowserPage'
 import type { BrowserPipe } from './BrowserPipe'
 import type { ChromiumWindow } from './ChromiumWindow'
-import { launchBrowser, type LaunchOptions, openAnotherWindow, windowArguments } from './launchBrowser'
+import { launchBrowser, type LaunchOptions, logFile, openAnotherWindow, windowArguments } from './launchBrowser'
 import { pageOrigin } from './PageServer'
 import { WindowPlacement } from './WindowPlacement'
 
@@ -52,10 +52,13 @@ export class ChromiumBrowser {
     this.expected = null
     const opened = this.opening.then(async () => {
       const page = await (expected ?? this.openPage(address, wanted))
-      const window = create(page, new WindowPlacement(page, wanted.minimum))
+      const placement = new WindowPlacement(page, wanted.minimum)
+      const window = create(page, placement)
       window.address = address
       this.windows.set(page.targetId, window)
       await Promise.all([page.send('Page.enable'), window.prepare()])
+      // Only for its first window the browser heeds the size with which it was called.
+      if (this.windows.size > 1) await placement.resize(wanted.bounds)
       return window
     })
     this.opening = opened.catch(() => undefined)
@@ -67,12 +70,13 @@ export class ChromiumBrowser {
     await this.ended
   }
 
-  private async openPage(address: string, wanted: WindowOptions): Promise<BrowserPage> {
+  private openPage(address: string, wanted: WindowOptions): Promise<BrowserPage> {
     const newPage = new Promise<BrowserPage>(resolve => (this.onNewPage = resolve))
-    if (this.pipe) await openAnotherWindow(this.pipe, this.options, address, wanted)
-    else await this.start(address, wanted)
-    const failed = this.ended.then(() => Promise.reject(new Error('The browser ended before its window was there')))
-    return Promise.race([newPage, failed])
+    const asked = this.pipe ? openAnotherWindow(this.pipe, this.options, address, wanted) : this.start(address, wanted)
+    const ended = this.ended.then(() => {
+      throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
+    })
+    return Promise.race([asked.then(() => newPage).catch(() => ended), ended])
   }
 
   private async start(address: string, wanted: WindowOptions): Promise<void> {

@@ -21,6 +21,10 @@ export class WindowPlacement {
     return { state: windowState, bounds: { x: left, y: top, width: width!, height: height! } }
   }
 
+  async resize({ width, height }: Bounds): Promise<void> {
+    await this.set({ width, height })
+  }
+
   async setState(state: WindowState): Promise<void> {
     const { state: previous } = await this.read()
     if (previous === state) return
@@ -32,7 +36,7 @@ export class WindowPlacement {
   /** The browser itself lets a window become as small as the person likes. */
   async keepMinimum({ width, height }: Bounds): Promise<void> {
     const enough = { width: Math.max(width, this.minimum.width), height: Math.max(height, this.minimum.height) }
-    if (enough.width !== width || enough.height !== height) await this.set(enough)
+    if (enough.width !== width || enough.height !== height) await this.resize(enough)
   }
 
   private async set(bounds: Record<string, unknown>): Promise<void> {

@@ -1,4 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { BrowserPipe } from './BrowserPipe'
 import type { WindowOptions } from '../DesktopShell'
@@ -23,13 +25,21 @@ export interface RunningBrowser {
 }
 
 export function launchBrowser(options: LaunchOptions, firstWindow: string[]): RunningBrowser {
+  mkdirSync(options.folder, { recursive: true })
+  const log = openSync(logFile(options), 'w')
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
     // Ctrl+C in the terminal is for the host, which lets the pages save before it ends the browser.
     detached: process.platform !== 'win32',
   })
+  closeSync(log)
   const [, , , commands, answers] = started.stdio
   return { pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
+}
+
+/** What the browser has to say about itself. */
+export function logFile({ folder }: LaunchOptions): string {
+  return join(folder, 'browser.log')
 }
 
 export function windowArguments(address: string, { bounds, maximized }: WindowOptions): string[] {
@@ -61,8 +71,13 @@ export async function openAnotherWindow(
 }
 
 function profileArguments({ folder }: LaunchOptions): string[] {
-  // Its sandbox refuses to work for root, as in most containers.
-  return [`--user-data-dir=${folder}`, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]
+  return [
+    `--user-data-dir=${folder}`,
+    // Its sandbox refuses to work for root, as in most containers.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Keeps it from warning about some of our arguments in a bar over the page.
+    '--test-type',
+  ]
 }
 
 function browserArguments(options: LaunchOptions): string[] {
@@ -70,8 +85,6 @@ function browserArguments(options: LaunchOptions): string[] {
     ...profileArguments(options),
     '--remote-debugging-pipe',
     `--host-resolver-rules=MAP ${pageHost}:80 127.0.0.1:${options.port}`,
-    // Keeps the browser from warning about the two above in a bar over the page.
-    '--test-type',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
