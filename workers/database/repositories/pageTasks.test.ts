@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Vault } from '@/shared/records'
+import { TestWindow } from '../testing/TestWindow'
+
+let window: TestWindow
+let vault: Vault
+
+beforeEach(async () => {
+  window = await TestWindow.open()
+  vault = await window.createVault()
+})
+afterEach(() => window.kill())
+
+const task = (id: string, text: string, start = 'dateTime:1772618400000', completed = false) =>
+  `<li><div data-type="taskItemContent" id="${id}" completed="${completed}" start="${start}">${text}</div></li>`
+const save = (content: string) => window.save(vault.id, 'documents', { id: 'page', title: 'Page', content })
+const changes = () =>
+  (window.sentTo('deviceService notification:updateEvent') as { change: { type: number; key: string } }[]).map(
+    ({ change }) => [change.type, change.key],
+  )
+
+test('the host hears of tasks as they get, change and lose their time', async () => {
+  const [created, updated, deleted] = [1, 2, 3]
+  await save(task('a', 'Call <strong>Ann &amp; Bo</strong>') + task('b', 'Some day', '') + task('c', 'Pay'))
+  await vi.waitFor(() => expect(changes()).toHaveLength(2))
+  const [first] = window.sentTo('deviceService notification:updateEvent')
+  const start = { dateTime: new Date(1772618400000) }
+  expect(first).toMatchObject({ change: { obj: { text: 'Call Ann & Bo', vaultId: vault.id, start } } })
+
+  window.sent.length = 0
+  await save(task('a', 'Call Ann &amp; Bo') + task('b', 'Some day', 'date:0') + task('c', 'Pay', undefined, true))
+  await vi.waitFor(() => expect(changes()).toHaveLength(2))
+  await save(task('a', 'Call Ann', 'dateTime:1') + task('b', 'Some day', 'date:0'))
+  await vi.waitFor(() => expect(changes()).toHaveLength(3))
+  expect(changes()).toEqual([
+    [created, 'b'],
+    [deleted, 'c'],
+    [updated, 'a'],
+  ])
+})
+
+test('after a restart the host hears of all tasks with a time', async () => {
+  await save(task('a', 'Call') + task('b', 'Some day', ''))
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  await vi.waitFor(() =>
+    expect(window.sentTo('deviceService notification:schedule')).toMatchObject([[{ id: 'a', text: 'Call' }]]),
+  )
+})

@@ -1,0 +1,49 @@
+import { decodeHTML } from 'entities/decode'
+import { extractDate, parseStoredDate } from '@/shared/dates'
+import { readAttribute, taskElementPattern } from '@/shared/pageHtml'
+import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@/shared/records'
+
+/** A task of which the host reminds. */
+export type DatedTask = Pick<Task, 'id' | 'vaultId' | 'text' | 'completed' | 'start' | 'end' | 'rrule'>
+type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj'>
+
+/** The tasks of a page that have a date and are still to be done, in the order of its text. */
+export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {
+  const tasks = [...(page?.content ?? '').matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
+    id: readAttribute(attributes, 'id') || crypto.randomUUID(),
+    vaultId,
+    // A reminder shows the text as it is.
+    text: decodeHTML(text.replace(/<[^>]*>/g, '')),
+    completed: readAttribute(attributes, 'completed') === 'true',
+    start: parseStoredDate(readAttribute(attributes, 'start')),
+    end: parseStoredDate(readAttribute(attributes, 'end')),
+    rrule: readAttribute(attributes, 'rrule') || null,
+  }))
+  return tasks.filter(({ start, completed }) => start && !completed)
+}
+
+/** What a change of a page means for the reminders: first new tasks, then those that are gone, then changed ones. */
+export function findTaskChanges(vaultId: string, { obj, oldObj, mods }: ChangeRecord<StoredDocument>): TaskChange[] {
+  if (obj && oldObj && !('content' in (mods ?? {}))) return []
+  const tasks = byId(readDatedTasks(vaultId, obj))
+  const oldTasks = byId(readDatedTasks(vaultId, oldObj))
+
+  const created = [...tasks.values()].filter(({ id }) => !oldTasks.has(id))
+  const deleted = [...oldTasks.values()].filter(({ id }) => !tasks.has(id))
+  const updated = [...tasks.values()].filter(task => isOther(task, oldTasks.get(task.id)))
+  return [
+    ...created.map(task => ({ type: ChangeType.CREATE, key: task.id, obj: task })),
+    ...deleted.map(task => ({ type: ChangeType.DELETE, key: task.id, obj: null, oldObj: task })),
+    ...updated.map(task => ({ type: ChangeType.UPDATE, key: task.id, obj: task })),
+  ]
+}
+
+function isOther(task: DatedTask, old: DatedTask | undefined): boolean {
+  const state = ({ text, rrule, start, end }: DatedTask) =>
+    JSON.stringify([text, rrule, extractDate(start)?.getTime(), extractDate(end)?.getTime()])
+  return old !== undefined && state(task) !== state(old)
+}
+
+function byId(tasks: DatedTask[]): Map<string, DatedTask> {
+  return new Map(tasks.map(task => [task.id, task]))
+}
