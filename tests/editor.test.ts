@@ -210,6 +210,14 @@ test.each([
     gives: '<p>a <a https://a.example>b</a> c</p>',
   },
   {
+    name: 'markdown becomes what it describes',
+    text: '# a\n- b\n  - [x] **c**\n\nd\n```js\n- e\n\nf\n```',
+    on: '<p>|</p>',
+    gives:
+      `<h1>a</h1><ul>${item(`<p>b</p><ul>${item('[x] <strong>c</strong>')}</ul>`)}</ul><p>d</p>` +
+      '<pre><code class="language-js">- e\n\nf</code></pre><p></p>',
+  },
+  {
     name: 'lines join the text at both ends',
     text: 'a\n\nb',
     on: '<p>x|y</p>',

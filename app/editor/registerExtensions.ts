@@ -24,6 +24,7 @@ import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
 import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
+import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
 import { createTaskItemContent } from './tasks/TaskItemContent'
 
 type Factory = EditorExtensionDescriptor['createInstance']
@@ -92,5 +93,6 @@ basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), KeyboardCatc
 full(() => page.TemplatePicker)
 fullWithoutMenu(page.JiraIssue)
 basic(() => [EmptyLinePasteHandler, CopiedText])
+full(() => MarkdownPaste)
 full(() => EditorKbd)
 full(() => page.Diff)

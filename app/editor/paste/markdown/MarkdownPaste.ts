@@ -1,0 +1,94 @@
+import { Extension } from '@tiptap/core'
+import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
+import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
+import { readMarkdownLines } from './readMarkdownLines'
+
+/** The engine takes null for this, though its types do not say so. */
+const notMine = null as unknown as Slice
+
+/** The engine marks what it copies; such content is what it is and no markdown. */
+const copiedHere = /\bdata-pm-slice\b/
+
+/** Lists, headings, code and quotes in pasted or dropped markdown become what they describe. */
+export const MarkdownPaste = Extension.create({
+  name: 'markdownPaste',
+
+  addProseMirrorPlugins() {
+    let isFromEditor = false
+    return [
+      new Plugin({
+        key: new PluginKey('markdownPaste'),
+        props: {
+          // The engine drops empty lines, but in markdown they mean something.
+          clipboardTextParser(text, $context, isPlain) {
+            const { schema } = $context.doc.type
+            const lines = toParagraphs(text, schema)
+            const isMarkdown = !isPlain && readMarkdownLines(lines, schema) !== null
+            return isMarkdown ? Slice.maxOpen(Fragment.from(lines)) : notMine
+          },
+          handleDOMEvents: {
+            paste: (_view, { clipboardData }) => {
+              isFromEditor = copiedHere.test(clipboardData?.getData('text/html') ?? '')
+            },
+            drop: (view, { dataTransfer }) => {
+              isFromEditor = view.dragging !== null || copiedHere.test(dataTransfer?.getData('text/html') ?? '')
+            },
+          },
+        },
+        appendTransaction([first], before, { doc, tr }) {
+          const event: unknown = first?.getMeta('uiEvent')
+          if ((event !== 'paste' && event !== 'drop') || isFromEditor) return null
+          const start = before.doc.content.findDiffStart(doc.content)
+          const end = before.doc.content.findDiffEnd(doc.content)
+          if (start === null || !end) return null
+
+          for (const run of findParagraphs(doc, start, Math.max(start, end.b)).reverse()) replaceRun(tr, run)
+          return tr.docChanged ? tr : null
+        },
+      }),
+    ]
+  },
+})
+
+function toParagraphs(text: string, schema: Schema): Node[] {
+  const { paragraph } = schema.nodes
+  return text.split(/\r\n?|\n/).map(line => paragraph!.create(null, line ? schema.text(line) : null))
+}
+
+interface Run {
+  start: number
+  end: number
+  paragraphs: Node[]
+}
+
+/** The paragraphs of this part of the page, those that follow each other together. */
+function findParagraphs(doc: Node, from: number, to: number): Run[] {
+  const runs: Run[] = []
+  doc.nodesBetween(from, to, (node, position, parent) => {
+    if (node.type.name !== 'paragraph' || parent?.type.name === 'listItem') return !node.isTextblock
+    const last = runs.at(-1)
+    const end = position + node.nodeSize
+    if (last?.end !== position) runs.push({ start: position, end, paragraphs: [node] })
+    else {
+      last.end = end
+      last.paragraphs.push(node)
+    }
+    return false
+  })
+  return runs
+}
+
+function replaceRun(transaction: Transaction, { start, end, paragraphs }: Run): void {
+  const { doc, selection } = transaction
+  const blocks = readMarkdownLines(paragraphs, doc.type.schema)
+  if (!blocks) return
+  const $start = doc.resolve(start)
+  const isAllowed = $start.parent.canReplace($start.index(), $start.index() + paragraphs.length, Fragment.from(blocks))
+  if (!isAllowed) return
+
+  const hasCaret = selection.from > start && selection.from < end
+  transaction.replaceWith(start, end, blocks)
+  if (!hasCaret) return
+  const newEnd = start + Fragment.from(blocks).size
+  transaction.setSelection(Selection.near(transaction.doc.resolve(newEnd), -1))
+}

@@ -1,0 +1,53 @@
+import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
+import { listItemPattern, readTaskLine, type Line } from './readMarkdownLines'
+
+interface List {
+  indent: number
+  isOrdered: boolean
+  items: Item[]
+}
+interface Item {
+  line: Line
+  lists: List[]
+}
+
+/** A list of all lines; what is indented further belongs to the item above. The first line opens an item. */
+export function readListLines(lines: readonly Line[], schema: Schema): Node {
+  const open: List[] = []
+  for (const line of lines) {
+    const marker = listItemPattern.exec(line.text)
+    if (marker) addItem(open, marker, line)
+    else goOn(open.at(-1)!.items.at(-1)!, line, schema)
+  }
+  return toNode(open[0]!, schema)
+}
+
+function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, content }: Line): void {
+  const item: Item = { line: { text: text.slice(marker.length), content: content.cut(marker.length) }, lists: [] }
+  while (open.length > 1 && space.length < open.at(-1)!.indent) open.pop()
+
+  const list = open.at(-1)
+  if (list && space.length <= list.indent) {
+    list.items.push(item)
+    return
+  }
+  const nested: List = { indent: space.length, isOrdered: /\d/.test(marker), items: [item] }
+  list?.items.at(-1)!.lists.push(nested)
+  open.push(nested)
+}
+
+/** An item holds one line, so a second one joins it. */
+function goOn({ line }: Item, { text, content }: Line, schema: Schema): void {
+  const start = text.length - text.trimStart().length
+  line.text += ` ${text.slice(start)}`
+  line.content = line.content.append(Fragment.from(schema.text(' '))).append(content.cut(start))
+}
+
+function toNode({ isOrdered, items }: List, schema: Schema): Node {
+  const { bulletList, orderedList, listItem, paragraph } = schema.nodes
+  const content = items.map(({ line, lists }) => {
+    const first = readTaskLine(line, schema) ?? paragraph!.create(null, line.content)
+    return listItem!.create(null, [first, ...lists.map(list => toNode(list, schema))])
+  })
+  return (isOrdered ? orderedList! : bulletList!).create(null, content)
+}

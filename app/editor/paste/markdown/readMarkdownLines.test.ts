@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { pageSchema, writePageHtml } from '@/shared/pageHtml'
+import { readMarkdownLines } from './readMarkdownLines'
+
+const schema = pageSchema()
+const { doc, paragraph, inlineEvent } = schema.nodes
+
+/** What becomes of lines of text; without markdown in them they stay. */
+function paste(text: string): string | null {
+  const lines = text.split('\n').map(line => paragraph!.create(null, line ? schema.text(line) : null))
+  const blocks = readMarkdownLines(lines, schema)
+  return blocks && writePageHtml(doc!.create(null, blocks))
+}
+
+const task = (text: string, completed = false) =>
+  `<div data-type="taskItemContent" id="" completed="${completed}">${text}</div>`
+
+test.each([
+  { text: '# a\n####### b\n#c\n    # d', html: '<h1>a</h1><p>####### b</p><p>#c</p><p>    # d</p>' },
+  { text: '---\n- - -', html: '<hr><ul><li><p>- -</p></li></ul>' },
+  {
+    text: '- a\n  - b\n- c\n\n1. d\n2) e',
+    html:
+      '<ul><li><p>a</p><ul><li><p>b</p></li></ul></li><li><p>c</p></li></ul>' +
+      '<ol><li><p>d</p></li><li><p>e</p></li></ol>',
+  },
+  { text: '- a\n  goes on\n- [x] b\nc', html: `<ul><li><p>a goes on</p></li><li>${task('b', true)}</li></ul><p>c</p>` },
+  { text: '[ ] a\n[X] b\n[c] d', html: `${task('a')}${task('b', true)}<p>[c] d</p>` },
+  { text: '```js\n- a\n\n# b\n```\nc', html: '<pre><code class="language-js">- a\n\n# b</code></pre><p>c</p>' },
+  { text: '> a\nb\n\n>c', html: '<blockquote><p>a</p><p>b</p></blockquote><p>&gt;c</p>' },
+  { text: '```\nnever closed', html: null },
+  { text: 'just\ntext', html: null },
+])('$text', ({ text, html }) => {
+  expect(paste(text)).toBe(html)
+})
+
+test('what is no text stays in its line', () => {
+  const line = paragraph!.create(null, [schema.text('- see '), inlineEvent!.create({ id: 'e' })])
+  const [list] = readMarkdownLines([line], schema)!
+  expect(writePageHtml(doc!.create(null, list))).toBe(
+    '<ul><li><p>see <inline-event id="e"></inline-event></p></li></ul>',
+  )
+})

@@ -1,0 +1,124 @@
+import type { Fragment, Node, Schema } from '@tiptap/pm/model'
+import { readListLines } from './readListLines'
+
+/** A pasted paragraph. In its text one sign stands for everything that is no text, so that places agree. */
+export interface Line {
+  text: string
+  content: Fragment
+}
+
+/** The blocks that a line opens, and how many lines they take. */
+interface ReadBlock {
+  blocks: Node[]
+  count: number
+}
+
+type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock | null
+
+const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
+const rulePattern = /^ {0,3}-{3,}$/
+const quotePattern = /^ {0,3}>\s/
+const fencePattern = /^```(\S*)\s*$/
+const taskPattern = /^\s?\[([ xX]?)\]\s/
+export const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,9}[.)])\s/
+
+/**
+ * The blocks that pasted lines describe in markdown, or null when they are plain text. Bold words, links and all else in
+ * the lines stay as they were pasted.
+ */
+export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): Node[] | null {
+  const lines = paragraphs.map(({ content }) => ({
+    text: content.textBetween(0, content.size, '', '\uFFFC'),
+    content,
+  }))
+  const blocks: Node[] = []
+  let isMarkdown = false
+  for (let at = 0; at < lines.length;) {
+    const read = readBlock(lines, at, schema)
+    blocks.push(...(read?.blocks ?? [paragraphs[at]!]))
+    isMarkdown ||= read !== null
+    at += read?.count ?? 1
+    if (isSetApart(blocks.at(-1)!) && isSeparator(lines, at)) at++
+  }
+  return isMarkdown ? blocks : null
+}
+
+/** The empty line below these only says that they end. */
+function isSetApart({ type }: Node): boolean {
+  return ['bulletList', 'orderedList', 'blockquote'].includes(type.name)
+}
+
+function isSeparator(lines: readonly Line[], at: number): boolean {
+  return at < lines.length - 1 && !lines[at]!.text.trim()
+}
+
+function readBlock(lines: readonly Line[], at: number, schema: Schema): ReadBlock | null {
+  for (const read of [readCode, readHeading, readRule, readQuote, readList, readTask]) {
+    const block = read(lines, at, schema)
+    if (block) return block
+  }
+  return null
+}
+
+/** What stands between the fences is code, whatever it looks like. */
+const readCode: Reader = (lines, at, schema) => {
+  const fence = fencePattern.exec(lines[at]!.text)
+  const length = fence ? lines.slice(at + 1).findIndex(line => line.text.trimEnd() === '```') : -1
+  if (!fence || length < 0) return null
+  const code = lines.slice(at + 1, at + 1 + length).map(line => line.text)
+  const text = code.join('\n')
+  return {
+    blocks: [schema.nodes.codeBlock!.create({ language: fence[1] || null }, text ? schema.text(text) : null)],
+    count: length + 2,
+  }
+}
+
+const readHeading: Reader = (lines, at, { nodes }) => {
+  const signs = headingPattern.exec(lines[at]!.text)
+  if (!signs) return null
+  return {
+    blocks: [nodes.heading!.create({ level: signs[1]!.length }, lines[at]!.content.cut(signs[0].length))],
+    count: 1,
+  }
+}
+
+const readRule: Reader = (lines, at, { nodes }) =>
+  rulePattern.test(lines[at]!.text) ? { blocks: [nodes.horizontalRule!.create()], count: 1 } : null
+
+/** A quote goes on to the next empty line, with its sign or without. */
+const readQuote: Reader = (lines, at, { nodes }) => {
+  if (!quotePattern.test(lines[at]!.text)) return null
+  const quoted = lines.slice(at, at + countToEmptyLine(lines, at))
+  const paragraphs = quoted.map(({ text, content }) => {
+    return nodes.paragraph!.create(null, content.cut(/^ {0,3}>\s?/.exec(text)?.[0].length ?? 0))
+  })
+  return { blocks: [nodes.blockquote!.create(null, paragraphs)], count: quoted.length }
+}
+
+/** A list ends where something begins that is neither an item nor indented to belong to one. */
+const readList: Reader = (lines, at, schema) => {
+  if (!listItemPattern.test(lines[at]!.text)) return null
+  let count = 1
+  while (at + count < lines.length && isInList(lines[at + count]!.text)) count++
+  return { blocks: [readListLines(lines.slice(at, at + count), schema)], count }
+}
+
+function isInList(text: string): boolean {
+  return listItemPattern.test(text) || /^\s+\S/.test(text)
+}
+
+const readTask: Reader = (lines, at, schema) => {
+  const task = readTaskLine(lines[at]!, schema)
+  return task ? { blocks: [task], count: 1 } : null
+}
+
+export function readTaskLine({ text, content }: Line, { nodes }: Schema): Node | null {
+  const box = taskPattern.exec(text)
+  if (!box) return null
+  return nodes.taskItemContent!.create({ completed: /x/i.test(box[1]!) }, content.cut(box[0].length))
+}
+
+function countToEmptyLine(lines: readonly Line[], at: number): number {
+  const length = lines.slice(at).findIndex(line => !line.text.trim())
+  return length < 0 ? lines.length - at : length
+}
