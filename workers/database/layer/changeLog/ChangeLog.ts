@@ -38,6 +38,7 @@ export class ChangeLog {
   private stopListening = () => {}
   private heartbeats: ReturnType<typeof setInterval> | undefined
   private deletion: ReturnType<typeof setTimeout> | undefined
+  private announcement: ReturnType<typeof setTimeout> | undefined
   private readonly poll = new Poll(() => this.work())
 
   constructor(
@@ -75,6 +76,7 @@ export class ChangeLog {
     this.poll.stop()
     clearInterval(this.heartbeats)
     clearTimeout(this.deletion)
+    clearTimeout(this.announcement)
     this.connection = null
     this.localNode = null
     if (!connection || !localNode) return
@@ -85,10 +87,11 @@ export class ChangeLog {
     contextHub.raise({ name: 'nodeLeaving', event: { database: this.database, nodeId: localNode.id } })
   }
 
-  /** Changes that this instance has committed. */
+  /** Changes that this instance has committed. Whoever made them gets the answer before the work that follows begins. */
   announce(changes: readonly ChangeRecord[]): void {
     this.recent.add(changes)
-    contextHub.announceRevision(this.database, changes.at(-1)!.rev!)
+    clearTimeout(this.announcement)
+    this.announcement = setTimeout(() => contextHub.announceRevision(this.database, changes.at(-1)!.rev!))
   }
 
   /** Delivers what was committed since the last reading; one reading at a time. */
@@ -135,6 +138,8 @@ export class ChangeLog {
         const latest = contextHub.latestRevision(this.database)
         if (!partial && latest <= Math.max(announced, node.myRevision)) return
         wasPartial = partial
+        // Thousands of changes keep the thread busy for long; requests that have come in go first.
+        await new Promise(resolve => setTimeout(resolve))
       }
     } finally {
       this.reading = null
