@@ -7,6 +7,7 @@ import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import { createEntities } from '@/entities/createEntities'
 import { installOnboarding } from '@/onboarding/installOnboarding'
 import { installPages } from '@/pages/installPages'
+import { PageListUtils } from '@/pages/lists/PageListUtils'
 import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
 import type { RuntimeConfig } from '@/shared/config'
@@ -44,7 +45,10 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   componentsRepository.initialize(services)
   services.tabs = new TabsService(services)
   services.entities = createEntities(services)
-  services.utils = createUtils(services, { page: new PageOperations(services) })
+  services.utils = createUtils(services, {
+    page: new PageOperations(services),
+    pageList: new PageListUtils(services),
+  })
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)
   installOnboarding(services)

@@ -43,8 +43,9 @@ export class ProjectEntityService {
     return folderIds.flatMap(folderId => this.context.entities.page.byFolderId(folderId)).filter(page => !page.archived)
   }
 
+  /** Also of a folder that is no project: it can be opened as a list all the same. */
   getProjectViewOptions(id: string): ViewOptions {
-    const stored = this.byId(id)?.properties?.viewOptions as ViewOptions | undefined
+    const stored = useFolderStore().byId(id)?.properties?.viewOptions as ViewOptions | undefined
     return { ...defaultViewOptions, ...stored }
   }
 

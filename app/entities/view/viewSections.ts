@@ -40,8 +40,7 @@ export function sectionsOf(entities: AppServices['entities'], options: ViewOptio
     return type === ViewType.ACTIVE ? statuses : [...statuses, null]
   }
   if (options.groupBy !== GroupingOptions.FOLDER) return []
-  const parents = entities.folder.getFlatTree().filter(({ children }) => children.length > 0)
-  return [...parents.map(({ id }) => id), null]
+  return [...entities.folder.getFlatTree().map(({ id }) => id), null]
 }
 
 export function sectionName(entities: AppServices['entities'], section: SectionId, options: ViewOptions): string {

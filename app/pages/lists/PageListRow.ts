@@ -1,0 +1,35 @@
+import type { PageListEntityType } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import type { PlacedRow } from './placedRows'
+
+/** The id of a section: a status, a folder, or null for the pages that have none. */
+export type SectionId = string | null
+
+/** One row of a list of pages, whatever it shows. */
+export interface PageListRow extends PlacedRow {
+  id: string | null
+  type: PageListEntityType
+  isSelectable: boolean
+  /** The section that the row stands in; absent on the header and on tasks. */
+  groupId?: SectionId
+  /** Its place in a list that is sorted by hand. */
+  order?: number
+  page?: Document
+  /** Of a section. */
+  name?: string
+  collapsed?: boolean
+  /** The pages of a section, or of the whole list. */
+  count?: number
+}
+
+/** In pixels. */
+export const PageListRowHeight = {
+  PAGE: 32,
+  STATUS: 47,
+  HEADER: 99,
+  EDIT_HEADER: 142,
+  /** Joins the header while a person filters the list. */
+  BANNERS: 56,
+  ADDER: 40,
+  TASK: 26,
+} as const

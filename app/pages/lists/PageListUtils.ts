@@ -1,0 +1,86 @@
+import type { AppServices } from '@/services'
+import { GroupingOptions, PageListType, ViewType } from '@/shared/constants'
+import type { Document, ViewOptions } from '@/shared/records'
+import { allOf, ordinaryPages } from '@/shared/builtInViews'
+import { useDocumentStore, useFolderStore } from '@/store'
+import { ORDER_STEP, orderBetween } from './orderBetween'
+import { sortPages, type OrderedPage } from './sortPages'
+
+declare module '@/utilities/Utils' {
+  interface Utils {
+    pageList: PageListUtils
+  }
+}
+
+const displayProperties = [
+  'status',
+  'icon',
+  'breadcrumbs',
+  'project',
+  'date',
+  'links',
+  'tasks',
+  'updated',
+  'created',
+]
+
+/** What lists of pages have in common, whether they belong to a view or to a folder. */
+export class PageListUtils {
+  constructor(private readonly services: AppServices) {}
+
+  getPageListViewOptions(type: PageListType, listId: string): ViewOptions {
+    const { view, project } = this.services.entities
+    return type === PageListType.PROJECT ? project.getProjectViewOptions(listId) : view.getViewOptions(listId)
+  }
+
+  /** The properties that a row can show. In a folder, the folder goes without saying. */
+  getAllowedDisplayProperties(type: PageListType, _listId: string): string[] {
+    const isFolder = type === PageListType.PROJECT
+    return displayProperties.filter(property => !isFolder || !['project', 'breadcrumbs'].includes(property))
+  }
+
+  sortPagesByOrder(pages: readonly Document[], listId: string, type: PageListType): OrderedPage[] {
+    return sortPages(pages, listId, this.getPageListViewOptions(type, listId))
+  }
+
+  calculateOrder(previous: number | null, next: number | null): number {
+    return orderBetween(previous, next) ?? next ?? ORDER_STEP
+  }
+
+  async updateViewOptions(type: PageListType, listId: string, change: Partial<ViewOptions>): Promise<void> {
+    const { entities, tracking } = this.services
+    const current = this.getPageListViewOptions(type, listId)
+    const isFolder = type === PageListType.PROJECT
+    const trackingType = isFolder ? 'Project' : tracking.resolveTypeFromView(listId)
+    if (trackingType) tracking.trackDropdownEvent(trackingType, change, current)
+
+    const viewOptions = { ...current, ...change }
+    if (isFolder) {
+      const properties = { ...useFolderStore().byId(listId)?.properties, viewOptions }
+      return entities.folder.update({ id: listId, properties })
+    }
+    const view = entities.view.getViewById(listId)
+    if (!view) return
+    // A view of one's own has no choice of sources: it goes on with the pages that were shown.
+    const definition = view.type === ViewType.ALL_PAGES ? allOf(...ordinaryPages) : view.definition
+    return entities.view.update({ ...view, definition, viewOptions })
+  }
+
+  /** Before one page is moved by hand, the others get their places for good: they would shift when pages leave. */
+  async settleOrder(rows: readonly { page?: Document; order?: number }[], listId: string): Promise<void> {
+    const unsettled = rows.filter(({ page, order }) => page && order && page.viewOrder?.[listId] === undefined)
+    await Promise.all(
+      unsettled.map(({ page, order }) =>
+        useDocumentStore().update({
+          id: page!.id,
+          viewOrder: { ...page!.viewOrder, [listId]: order! },
+          meta: { omitUpdate: true },
+        }),
+      ),
+    )
+  }
+
+  isGrouped({ groupBy }: ViewOptions): boolean {
+    return groupBy !== undefined && groupBy !== GroupingOptions.NONE
+  }
+}

@@ -1,0 +1,110 @@
+import { PageListEntityType } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import { ORDER_STEP } from './orderBetween'
+import { PageListRowHeight, type PageListRow, type SectionId } from './PageListRow'
+import { placeRows } from './placedRows'
+import type { OrderedPage } from './sortPages'
+
+export interface Section {
+  id: SectionId
+  name: string
+  collapsed: boolean
+}
+
+export interface ListContent {
+  pages: readonly Document[]
+  /** Null for a list without sections. */
+  sections: readonly Section[] | null
+  sectionOf: (page: Document) => SectionId
+  sort: (pages: readonly Document[]) => OrderedPage[]
+  /** The ids of the tasks that are listed under a page. */
+  tasksOf: (page: Document) => readonly string[]
+  isEditing: boolean
+  /** A person narrows the list: sections without pages are left out. */
+  isFiltered: boolean
+  canAddPages: boolean
+}
+
+type UnplacedRow = Omit<PageListRow, 'y'>
+
+/** The rows of a list, one below the other: its header, its sections with their pages, and places for new pages. */
+export function buildRows(content: ListContent): PageListRow[] {
+  const { pages, sections, canAddPages } = content
+  const rows = sections ? sectionRows(content, sections) : pageRows(content, pages, null)
+  if (!sections && canAddPages) rows.push(adderRow('global-adder', null, rows))
+  const count = sections ? rows.reduce((sum, row) => sum + (row.count ?? 0), 0) : pages.length
+  return placeRows([headerRow(content, count), ...rows])
+}
+
+function sectionRows(content: ListContent, sections: readonly Section[]): UnplacedRow[] {
+  const bySection = groupPages(content)
+  return sections.flatMap(({ id, name, collapsed }) => {
+    const pages = bySection.get(id) ?? []
+    if (content.isFiltered && pages.length === 0) return []
+    const header = sectionRow({ id, name, collapsed }, pages.length)
+    if (collapsed) return [header]
+    const rows = pageRows(content, pages, id)
+    return [header, ...rows, adderRow(`${id}-adder`, id, rows)]
+  })
+}
+
+function groupPages({ pages, sectionOf }: ListContent): Map<SectionId, Document[]> {
+  const groups = new Map<SectionId, Document[]>()
+  for (const page of pages) {
+    const section = sectionOf(page)
+    const group = groups.get(section)
+    if (group) group.push(page)
+    else groups.set(section, [page])
+  }
+  return groups
+}
+
+function pageRows({ sort, tasksOf }: ListContent, pages: readonly Document[], groupId: SectionId): UnplacedRow[] {
+  return sort(pages).flatMap(({ page, order }) => [
+    {
+      key: page.id,
+      id: page.id,
+      type: PageListEntityType.PAGE,
+      isSelectable: true,
+      height: PageListRowHeight.PAGE,
+      groupId,
+      order,
+      page,
+    },
+    ...tasksOf(page).map(taskId => taskRow(page.id, taskId)),
+  ])
+}
+
+/** The header is drawn also for an empty list. */
+function headerRow({ isEditing, isFiltered }: ListContent, count: number): UnplacedRow {
+  const { EDIT_HEADER, HEADER, BANNERS } = PageListRowHeight
+  const height = isEditing ? EDIT_HEADER : HEADER + (isFiltered ? BANNERS : 0)
+  return { key: 'header', id: 'header', type: PageListEntityType.HEADER, isSelectable: false, height, count }
+}
+
+function sectionRow({ id, name, collapsed }: Section, count: number): UnplacedRow {
+  return {
+    key: `section-${id}`,
+    id,
+    type: PageListEntityType.SECTION_HEADER,
+    isSelectable: true,
+    height: PageListRowHeight.STATUS,
+    groupId: id,
+    name,
+    collapsed,
+    count,
+  }
+}
+
+function taskRow(pageId: string, id: string): UnplacedRow {
+  const key = `${pageId}-${id}`
+  return { key, id, type: PageListEntityType.TASK, isSelectable: true, height: PageListRowHeight.TASK }
+}
+
+/** What is dropped on it comes after the last page; in an empty section there is no order to follow. */
+function adderRow(id: string, groupId: SectionId, rows: readonly UnplacedRow[]): UnplacedRow {
+  const last = rows.findLast(row => row.order !== undefined)?.order
+  const order = last === undefined ? undefined : last + ORDER_STEP
+  const type = PageListEntityType.PAGE_ADDER
+  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.ADDER, groupId, order }
+}

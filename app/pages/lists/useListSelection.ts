@@ -1,0 +1,54 @@
+import { computed, shallowRef } from 'vue'
+import { useServices } from '@/services'
+import { getNextViableIndex } from './nextRow'
+import type { PageListRow } from './PageListRow'
+
+/** So many rows at the head of the list are shown with what stands above them. */
+const FIRST_ROWS = 3
+const BELOW_LAST = 64
+const ROW = 32
+
+/** The row on which the keys act. */
+export function useListSelection(rows: () => readonly PageListRow[], scroller: () => HTMLElement | null) {
+  const { dropdown } = useServices()
+  const selectedId = shallowRef('')
+  const selectionIndex = shallowRef(0)
+
+  /** None when the list has changed under the selection, until the arrows move it again. */
+  const selectedRow = computed(() => {
+    const row = rows()[selectionIndex.value]
+    return row && row.key === selectedId.value ? row : null
+  })
+
+  function clearSelection(): void {
+    selectedId.value = ''
+  }
+
+  function select(row: PageListRow): void {
+    selectedId.value = row.key
+    selectionIndex.value = rows().indexOf(row)
+  }
+
+  function handleArrows(key: 'ArrowUp' | 'ArrowDown', jumpsToSection = false): void {
+    dropdown.hide('page-row-preview')
+    const step = key === 'ArrowUp' ? -1 : 1
+    const next = getNextViableIndex(rows(), selectedId.value, selectionIndex.value, step, jumpsToSection)
+    const row = rows()[next]
+    if (!row?.isSelectable) return
+    selectionIndex.value = next
+    selectedId.value = row.key
+    scrollTo(row, next, key === 'ArrowDown')
+  }
+
+  function scrollTo({ y, height }: PageListRow, position: number, isDown: boolean): void {
+    const element = scroller()
+    if (!element) return
+    const { clientHeight, scrollTop } = element
+    if (y >= scrollTop && y + height <= scrollTop + clientHeight) return
+    const isLast = position === rows().length - 1
+    const besideEdge = isDown ? y - clientHeight + ROW : y
+    element.scrollTop = position < FIRST_ROWS ? 0 : isLast ? y + BELOW_LAST : besideEdge
+  }
+
+  return { selectedId, selectedRow, select, clearSelection, handleArrows }
+}

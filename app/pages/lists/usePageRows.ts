@@ -1,0 +1,73 @@
+import { computed, inject } from 'vue'
+import { useServices } from '@/services'
+import { GroupingOptions, PageListType, ViewType } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import { useTasksStore } from '@/store'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { buildRows, type Section } from './buildRows'
+import type { PageListRow, SectionId } from './PageListRow'
+import { useListFilters } from './useListFilters'
+import { usePageListContext } from './usePageListContext'
+
+interface PageRowsInput {
+  pages: readonly Document[]
+  /** The owner shows in place of the pages why there are none. */
+  emptyFilterState?: boolean
+}
+
+const withoutAdder: ViewType[] = [ViewType.ARCHIVE, ViewType.TEMPLATES]
+
+/** The rows of a list, from its pages and from how its person wants to see them. */
+export function usePageRows(input: PageRowsInput) {
+  const { entities, utils } = useServices()
+  const { listId, listType, options } = usePageListContext()
+  const { hasInteractiveFilters } = useListFilters()
+  const tabData = inject(TabInjectionKeys.TAB_DATA)!
+  const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
+  const tasks = useTasksStore()
+
+  const view = computed(() => (listType === PageListType.VIEW ? entities.view.getViewById(listId) : null))
+  const groupBy = computed(() => options.value.groupBy ?? GroupingOptions.NONE)
+  const collapsedSections = computed(() => (tabData.value.collapsed ?? {}) as Record<string, boolean>)
+
+  const sections = computed((): Section[] | null => {
+    if (!utils.pageList.isGrouped(options.value)) return null
+    return entities.view.getSections(options.value, view.value?.type ?? ViewType.CUSTOM).map(id => ({
+      id,
+      name: entities.view.getSectionName(id, options.value),
+      collapsed: collapsedSections.value[String(id)] ?? false,
+    }))
+  })
+
+  function sectionOf({ pageStatus, projectId }: Document): SectionId {
+    return (groupBy.value === GroupingOptions.PAGE_STATUS ? pageStatus : projectId) ?? null
+  }
+
+  function tasksOf({ id }: Document): readonly string[] {
+    const ids = entities.page.getPostprocessingMap(id).tasks ?? []
+    return ids.filter(taskId => {
+      const task = tasks.byId(taskId)
+      return task && !(options.value.hideCompletedTasks && task.completed)
+    })
+  }
+
+  const rows = computed((): PageListRow[] =>
+    buildRows({
+      pages: input.pages,
+      sections: sections.value,
+      sectionOf,
+      sort: pages => utils.pageList.sortPagesByOrder(pages, listId, listType),
+      tasksOf: options.value.showTasks ? tasksOf : () => [],
+      isEditing: Boolean(view.value?.editing),
+      isFiltered: hasInteractiveFilters.value,
+      canAddPages: !input.emptyFilterState && !(view.value && withoutAdder.includes(view.value.type)),
+    }),
+  )
+
+  function handleCollapse(section: SectionId): void {
+    const key = String(section)
+    updateTabData({ collapsed: { ...collapsedSections.value, [key]: !collapsedSections.value[key] } })
+  }
+
+  return { rows, groupBy, handleCollapse }
+}

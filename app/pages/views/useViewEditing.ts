@@ -1,0 +1,57 @@
+import { isEqual } from 'lodash-es'
+import { computed, inject, ref } from 'vue'
+import { useServices } from '@/services'
+import { ordinaryPages } from '@/shared/builtInViews'
+import type { View, ViewRule } from '@/shared/records'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+
+/** The name, the sign and the rules of a view while they are changed. Nothing of it is stored before it is saved. */
+export function useViewEditing() {
+  const { entities } = useServices()
+  const viewId = inject(TabInjectionKeys.ENTITY_ID) ?? ''
+  const tabData = inject(TabInjectionKeys.TAB_DATA)!
+  const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
+
+  const stored = (): View | null => entities.view.getViewById(viewId)
+  const name = ref(stored()?.name ?? '')
+  const look = ref({ icon: entities.view.getViewIcon(viewId), color: entities.view.getViewColor(viewId) })
+
+  const storedRules = computed(() => rulesOf(stored()))
+  const rules = computed(() => (tabData.value.temporaryViewDefinition ?? storedRules.value) as ViewRule[])
+  /** What every view begins with is no choice of its person. */
+  const ownRules = computed(() => rules.value.filter(rule => !ordinaryPages.some(known => isSameRule(known, rule))))
+
+  const isChanged = computed(() => {
+    const view = stored()
+    const shown = { icon: entities.view.getViewIcon(viewId), color: entities.view.getViewColor(viewId) }
+    return name.value.trim() !== view?.name || !isEqual(look.value, shown) || !isEqual(rules.value, storedRules.value)
+  })
+
+  function updateRules(changed: readonly ViewRule[]): void {
+    updateTabData({ temporaryViewDefinition: [...changed] })
+  }
+
+  async function save(): Promise<void> {
+    const definition = [{ combine: 'and' as const, definition: rules.value }]
+    await entities.view.update({ id: viewId, ...look.value, name: name.value.trim(), definition, editing: false })
+    updateTabData({ temporaryViewDefinition: null })
+  }
+
+  async function cancel(): Promise<void> {
+    updateTabData({ temporaryViewDefinition: null })
+    await entities.view.update({ id: viewId, editing: false })
+  }
+
+  return { name, look, rules, ownRules, isChanged, updateRules, save, cancel }
+}
+
+/** A view's rules stand in one group, all of which have to hold. */
+function rulesOf(view: View | null): ViewRule[] {
+  return (view?.definition ?? []).flatMap(entry =>
+    'combine' in entry ? entry.definition.filter((rule): rule is ViewRule => !('combine' in rule)) : [entry],
+  )
+}
+
+function isSameRule(a: ViewRule, b: ViewRule): boolean {
+  return a.property === b.property && a.operation === b.operation
+}
