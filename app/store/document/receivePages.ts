@@ -34,37 +34,44 @@ export function createPageReceiving(
       database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor })
 
     let upcoming = request(null)
-    /** The database reads the next pages while the window takes these in. */
+    let reading = Promise.resolve()
+    /** Lists show the pages at once. What they hold is read while the database gets the next ones. */
     async function takeNext(): Promise<boolean> {
       const batch = await upcoming
-      // A late batch belongs to a vault that is not open any more.
-      if (isOutdated()) return false
       const last = batch.at(-1)
-      if (!last) {
-        onLoaded()
-        return false
-      }
+      // A late batch belongs to a vault that is not open any more.
+      if (!last || isOutdated()) return false
       upcoming = request(last.id)
       upcoming.catch(() => {})
-      await takeIn(batch, isOutdated)
-      return !isOutdated()
+      const added = addToLists(batch)
+      reading = reading.then(() => readContents(added, isOutdated))
+      return true
     }
     async function takeRest(): Promise<void> {
       while (await takeNext());
+      await reading
+      if (!isOutdated()) onLoaded()
     }
 
-    if (await takeNext()) takeRest().catch(reportFailedLoad)
+    const isFilled = await takeNext()
+    await reading
+    if (isFilled) takeRest().catch(reportFailedLoad)
+    else if (!isOutdated()) onLoaded()
   }
 
   function reportFailedLoad(error: unknown): void {
     console.error('Some pages of the vault could not be read', error)
   }
 
-  /** Lists show the pages at once; what they hold is read in pieces between which the screen can be drawn. */
-  async function takeIn(batch: readonly StoredDocument[], isOutdated: () => boolean): Promise<void> {
-    // A page that changed while the list was under way is here already, and newer.
+  /** A page that changed while the list was under way is here already, and newer. */
+  function addToLists(batch: readonly StoredDocument[]): StoredDocument[] {
     const added = batch.filter(page => !pages.get(page.id))
     for (const page of added) pages.set(readStoredPage(page))
+    return added
+  }
+
+  /** In pieces, between which the screen can be drawn. */
+  async function readContents(added: readonly StoredDocument[], isOutdated: () => boolean): Promise<void> {
     for (let start = 0; start < added.length && !isOutdated(); start += READ_AT_ONCE) {
       const unread = added.slice(start, start + READ_AT_ONCE).filter(page => !maps.get(page.id))
       const asTheyAreNow = unread.map(page => pages.get(page.id)).filter(page => page !== null)
