@@ -31,6 +31,10 @@ export class AppEventBus {
     if (listeners?.size === 0) this.listeners.delete(event)
   }
 
+  isHeard(event: string): boolean {
+    return this.listeners.has(event)
+  }
+
   /** A listener that fails must not keep the others from hearing the event. */
   emit(event: string, data?: unknown): void {
     for (const listener of [...(this.listeners.get(event) ?? [])]) {

@@ -43,15 +43,23 @@ export class EditorController {
     context.utils = this.utils
     this.stopListening = this.listen()
     context.mount(this.editor)
+    this.restoreCaret(context.autofocusPosition ?? 0)
+  }
+
+  /** Where several groups are restored, one of them gets the focus; the others know where their caret was. */
+  private restoreCaret(position: number): void {
+    this.utils.setLastFocusPosition(position)
+    if (position > 0) this.utils.focusEditor(position)
   }
 
   private createEditor(html: PageHtml): Editor {
     const { context } = this
     const editor = new Editor({
       element: null,
+      // In this form it costs nothing; the page follows as soon as there is a schema to read it with.
+      content: { type: 'doc', content: [{ type: 'paragraph' }] },
       editable: context.config.editable,
       extensions: this.createExtensions(),
-      autofocus: context.autofocusPosition || false,
       injectCSS: false,
       enableCoreExtensions: { clipboardTextSerializer: false, delete: false },
       onCreate: () => this.onCreate(),
@@ -131,6 +139,11 @@ export class EditorController {
     this.resetEditorContent(html)
   }
 
+  private deleteBlock(id: string): void {
+    const { child, pos } = this.utils.findEntityPos(({ attrs }) => attrs.id === id)
+    if (child) this.editor.view.dispatch(this.editor.state.tr.delete(pos, pos + child.nodeSize))
+  }
+
   setEditable(isEditable: boolean): void {
     this.context.config.editable = isEditable
     this.utils.setEditable(isEditable)
@@ -195,6 +208,7 @@ export class EditorController {
         if (pageId === undefined || pageId === context.documentId) this.flush()
       }),
       events.on<{ id: string }>('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
+      events.on<string>('editor:delete-entity', id => this.deleteBlock(id)),
       events.on('editor:focus', this.focusHandler),
       events.on('editor:blur', this.blurHandler),
       events.on('editor:tab-group-blur', this.blurEditor),

@@ -81,9 +81,12 @@ export class EditorUtils {
     this.focusEditor(position?.pos ?? 'end')
   }
 
+  /** The caret comes behind the text: were the task selected, the next letter would take its place. */
   focusTask(taskId: string): void {
+    const { doc } = this.editor.state
     const position = this.isInActiveTab ? this.findTaskPosById(taskId) : null
-    if (position !== null) this.select(NodeSelection.create(this.editor.state.doc, position))
+    if (position === null) return
+    this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
   }
 
   focusHeading(id: string): void {

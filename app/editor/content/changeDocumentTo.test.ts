@@ -1,7 +1,7 @@
 import { parseHTML } from 'linkedom'
 import { EditorState, TextSelection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
-import { pageSchema, readPageHtml, writePageHtml, type MarkupNode } from '@/shared/pageHtml'
+import { pageSchema, readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { changeDocumentTo } from './changeDocumentTo'
 
 const CARET = '|'
@@ -9,7 +9,7 @@ const schema = pageSchema()
 
 function read(html: string) {
   const parse = (text: string) => parseHTML(`<html><body>${text}</body></html>`).document.body
-  return readPageHtml(html, schema, text => parse(text) as unknown as MarkupNode)
+  return readPageHtml(html, schema, parse)
 }
 
 /** The text with the caret in it, after the page with the caret has become the other one. */

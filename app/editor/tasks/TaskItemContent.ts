@@ -41,7 +41,7 @@ export function createTaskItemContent(context: EditorContext) {
     addNodeView: () => createTaskViews(context, actions),
 
     addKeyboardShortcuts() {
-      return createTaskKeys(this.editor, tracking)
+      return createTaskKeys(this.editor, tracking, id => actions.confirmSeries(this.editor, id))
     },
 
     addInputRules: () => [

@@ -23,7 +23,7 @@ interface Times {
  * service of tasks, so that calendars and reminders follow at once.
  */
 export function createTaskActions(context: EditorContext) {
-  const { dropdown, entities, tracking } = context.services
+  const { dropdown, entities, modalStack, tracking } = context.services
   const service = entities.task
 
   function toggle(editor: Editor, id: string): void {
@@ -33,6 +33,20 @@ export function createTaskActions(context: EditorContext) {
     write(editor, { id, completed })
     void service.updateTask({ id, completed })
     if (completed) track('Complete')
+  }
+
+  /** One tick would end all repetitions, also those to come. */
+  function confirmSeries(editor: Editor, id: string): void {
+    void modalStack.show({
+      component: () => import('./FinishSeriesModal.vue'),
+      on: {
+        accept: () => {
+          const task = findTask(editor, id)
+          if (task) changeTask(editor, task.pos, { completed: true })
+        },
+        closed: () => editor.view.focus(),
+      },
+    })
   }
 
   /** The record of a task that was typed a moment ago exists only when the page has been read again. */
@@ -112,7 +126,7 @@ export function createTaskActions(context: EditorContext) {
     }
   }
 
-  return { toggle, showDates, canShowDates: contentOf('taskDatePicker') !== undefined }
+  return { toggle, confirmSeries, showDates, canShowDates: contentOf('taskDatePicker') !== undefined }
 }
 export type TaskActions = ReturnType<typeof createTaskActions>
 

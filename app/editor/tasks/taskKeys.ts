@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Attrs } from '@tiptap/pm/model'
 import type { Command } from '@tiptap/pm/state'
+import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { leaveMarks } from '../keyboard/leaveMarks'
 import { liftLines } from '../lists/liftLines'
@@ -11,12 +12,18 @@ import type { TaskTracking } from './taskTracking'
 const DEPTH_IN_TOP_LIST = 3
 
 /** The keys in a task. Where the caret is in none, they belong to others. */
-export function createTaskKeys(editor: Editor, tracking: TaskTracking): Record<string, () => boolean> {
+export function createTaskKeys(
+  editor: Editor,
+  tracking: TaskTracking,
+  confirmSeries: (taskId: string) => void,
+): Record<string, () => boolean> {
   const inTask = (act: () => boolean) => () => editor.state.selection.$from.parent.type.name === TASK_NODE && act()
 
   function toggle(): boolean {
     const { $from } = editor.state.selection
-    changeTask(editor, $from.before(), { completed: !$from.parent.attrs.completed })
+    const { id, completed, rrule } = $from.parent.attrs as TaskNodeAttributes
+    if (rrule && !completed) confirmSeries(id)
+    else changeTask(editor, $from.before(), { completed: !completed })
     return true
   }
 

@@ -155,8 +155,9 @@ export class PageEntityService extends PageContentService {
   /** An open editor takes the change itself, and its text stays the one that counts. */
   async writeTaskToPage(page: Pick<Document, 'id' | 'content'>, task: Task): Promise<void> {
     const { entities, events } = this.context
-    if (this.isPageActive(page)) {
-      events.emit(`editor:${page.id}:update-task`, entities.task.toNodeAttributes(task))
+    const inEditor = `editor:${page.id}:update-task`
+    if (events.isHeard(inEditor)) {
+      events.emit(inEditor, entities.task.toNodeAttributes(task))
       return
     }
     void this.store.flush(page.id)
