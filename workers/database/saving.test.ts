@@ -50,6 +50,10 @@ describe('a sealed page', () => {
         encryptedData: JSON.stringify({ title, content }),
       } as never)
     },
+    clearEncryptedProperties: record => {
+      const { title: _title, content: _content, ...open } = record as Record<string, unknown>
+      return open as never
+    },
     decryptData: (_vaultId, records) =>
       Promise.resolve(
         records.map(record => {
@@ -62,6 +66,15 @@ describe('a sealed page', () => {
   beforeEach(async () => {
     window.controller.Documents.encryption = sealed
     await window.save(vault.id, 'documents', page('a'))
+  })
+
+  test('was open before, and nothing of that is left beside its seal', async () => {
+    const database = window.controller.vaultDatabases.require(vault.id)
+    await database.write(['documents'], {}, transaction => transaction.table<object>('documents').put(page('b')))
+    await window.save(vault.id, 'documents', { id: 'b', pinned: true })
+    const { title, content, pinned } = (await database.table<Record<string, unknown>>('documents').get('b'))!
+    expect([title, content, pinned]).toEqual([undefined, undefined, true])
+    expect(await pages()).toMatchObject([{}, { id: 'b', title: 'Plan' }])
   })
 
   test('keeps a title that comes from elsewhere while its text is converted', async () => {

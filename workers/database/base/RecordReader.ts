@@ -117,6 +117,11 @@ export abstract class RecordReader<Row extends { id: string }> {
     } while (page.length > 0)
   }
 
+  /** What a save sets. Where a field is a record of its own, a repository may lay it over the stored one. */
+  mergeFields(change: { id: string } & Partial<Row>, _stored: Row | null): { id: string } & Partial<Row> {
+    return change
+  }
+
   processQuery(query: DatabaseQuery): (record: object) => boolean {
     return processQuery(query)
   }

@@ -1,3 +1,4 @@
+import { EntityType } from '@/shared/constants'
 import type { IntegrationData } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 
@@ -5,4 +6,6 @@ import { BaseIndexedDB } from '../base/BaseIndexedDB'
 export class IntegrationsDataIndexedDB extends BaseIndexedDB<IntegrationData> {
   override readonly tableName = 'integrationsData'
   override entity = 'integrationData'
+  /** Pages show issues by them. */
+  override parserIndex = EntityType.INTEGRATION_DATA
 }

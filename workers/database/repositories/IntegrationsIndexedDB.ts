@@ -1,8 +1,124 @@
-import type { Integration } from '@/shared/records'
-import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { IntegrationType } from '@/shared/constants'
+import { ChangeType, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
+import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
+import { openChanges, sealChanges } from '../base/sealChanges'
+import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { DatagramType } from '../sealing/FieldEncryption'
+import { keepSealInData, liftSeal, lowerSeal } from '../sealing/IntegrationEncryption'
+import { followGithub } from './integrations/followGithub'
+import { followJira } from './integrations/followJira'
+import { followLinear, prepareLinear } from './integrations/followLinear'
+import { mergeRecords } from './integrations/mergeRecords'
 
-/** The connected accounts and calendar sources of a vault. */
+type IntegrationChange = ChangeRecord<Integration>
+
+/** What integrations have brought into the vault. */
+const tablesWithItems = ['events', 'googleCalendarEvents', 'integrationsData']
+
+/** The connected accounts and calendar sources of a vault. A change of one sets the integrations worker to work. */
 export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   override readonly tableName = 'integrations'
   override entity = 'integration'
+  private readonly sealing = createFieldEncryption(this.context, DatagramType.INTEGRATION, ['data'])
+  override encryption = keepSealInData(this.sealing)
+
+  override mergeFields(change: Fields<Integration>, stored: Integration | null): Fields<Integration> {
+    const { data } = change
+    return data ? { ...change, data: mergeRecords(data, stored?.data) } : change
+  }
+
+  override save(vaultId: string, integration: Fields<Integration>, options?: SaveOptions): Promise<Integration> {
+    return super.save(vaultId, integration, { ...options, writeToDevice: true, keepStatus: true })
+  }
+
+  override saveBulk(
+    vaultId: string,
+    integrations: Fields<Integration>[],
+    options?: SaveOptions,
+  ): Promise<Integration[]> {
+    const stamp = options?.updatedAt === false ? {} : { updatedAt: new Date().toISOString() }
+    const stamped = integrations.map(integration => ({ ...integration, ...stamp }))
+    return super.saveBulk(vaultId, stamped, { ...options, writeToDevice: true })
+  }
+
+  /** With everything that it has brought, in one moment: events of a calendar that is gone could not be removed. */
+  override async delete(vaultId: string, integration: Fields<Integration>): Promise<Fields<Integration>> {
+    const { id } = integration
+    await this.inTurn(vaultId, [id], () => this.deleteWithItems(vaultId, id))
+    return integration
+  }
+
+  /** The integration was deleted on another device. */
+  async afterDeleteCleanUp(vaultId: string, { id }: Integration): Promise<void> {
+    await this.delete(vaultId, { id })
+  }
+
+  override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<Integration>): Promise<void> {
+    this.context.emit('analytics', 'ping', this.tableName)
+    this.context.emit('deviceService', 'notification:updateIntegration', { vaultId, change })
+    const { type, obj } = change
+    if (type === ChangeType.CREATE && obj?.type === IntegrationType.LINEAR) await prepareLinear(this.context, obj)
+    await this.followUpdate(vaultId, change)
+  }
+
+  override async subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Integration>): Promise<void> {
+    this.context.emit('deviceService', 'notification:updateIntegration', { vaultId, change })
+    const { type, obj: config } = change
+    if (type === ChangeType.CREATE && config) await this.load(config)
+    await this.followUpdate(vaultId, change)
+  }
+
+  /** An integration that was connected elsewhere runs at once in the open vault. */
+  override syncToStore(vaultId: string, change: ChangeRecord<Integration>): void {
+    super.syncToStore(vaultId, change)
+    if (change.type === ChangeType.CREATE && change.source !== this.clientId) {
+      this.context.emit('integrations', 'integrations manual run', { vaultId, id: change.key })
+    }
+  }
+
+  override async encryptChanges(vaultId: string, changes: IntegrationChange[]): Promise<IntegrationChange[]> {
+    const sealed = await sealChanges(this.sealing, vaultId, changes.map(mapParts(liftSeal)))
+    return sealed.map(mapParts(lowerSeal))
+  }
+
+  override async decryptChanges(vaultId: string, changes: IntegrationChange[]): Promise<IntegrationChange[]> {
+    const opened = await openChanges(this.sealing, vaultId, changes.map(mapParts(liftSeal)))
+    return opened.map(mapParts(lowerSeal))
+  }
+
+  private async load(config: Integration): Promise<void> {
+    if (config.type === IntegrationType.LINEAR) await prepareLinear(this.context, config)
+    if (config.type === IntegrationType.JIRA)
+      this.context.emit('integrations', 'jira integration get metadata', { config })
+    if (config.type === IntegrationType.GITHUB)
+      this.context.emit('integrations', 'github integration initialize', { config })
+  }
+
+  private async followUpdate(vaultId: string, { type, obj, oldObj }: ChangeRecord<Integration>): Promise<void> {
+    if (type !== ChangeType.UPDATE || !obj || !oldObj) return
+    if (obj.type === IntegrationType.LINEAR) await followLinear(this.context, vaultId, obj, oldObj)
+    if (obj.type === IntegrationType.JIRA) await followJira(this.context, vaultId, obj, oldObj)
+    if (obj.type === IntegrationType.GITHUB) followGithub(this.context, obj, oldObj)
+  }
+
+  private async deleteWithItems(vaultId: string, id: string): Promise<void> {
+    const tables = [this.tableName, ...tablesWithItems]
+    await this.database(vaultId).write(tables, { source: '*' }, async transaction => {
+      await transaction.table(this.tableName).delete(id)
+      for (const name of tablesWithItems) {
+        const table = transaction.table<{ id: string; integrationId?: string | null }>(name)
+        const items = (await table.list()).filter(({ integrationId }) => integrationId === id)
+        await table.deleteMany(items.map(item => item.id))
+      }
+    })
+  }
+}
+
+function mapParts(convert: <Part extends object>(part: Part) => Part) {
+  return ({ obj, oldObj, mods, ...change }: IntegrationChange): IntegrationChange => ({
+    ...change,
+    obj: obj && convert(obj),
+    ...(oldObj && { oldObj: convert(oldObj) }),
+    ...(mods && { mods: convert(mods) }),
+  })
 }

@@ -1,2 +1,25 @@
-/** The integrations service starts with the bus alone; its operations join this table with what they do. */
-export type IntegrationsRequests = Record<never, never>
+import type { Integration } from '../../records'
+import type { Request } from '../requests'
+
+interface ForIntegration {
+  /** The integration as it is stored now. */
+  config: Integration
+}
+
+/** What the database asks when an integration changes. The other operations join this table with what they do. */
+export interface IntegrationsRequests {
+  /** Without an id: every integration of the vault. */
+  'integrations manual run': Request<{ vaultId: string; id?: string }, void>
+
+  'github integration initialize': Request<ForIntegration, void>
+  'github integration initial load repository': Request<ForIntegration & { id: string }, void>
+  'github integration remove repository': Request<ForIntegration & { id: string }, void>
+
+  'jira integration get metadata': Request<ForIntegration, void>
+  'jira integration initialize': Request<ForIntegration & { projects: { id: string }[]; initial: true }, void>
+
+  /** Answers when the account and its teams are loaded. */
+  'linear initialize integration': Request<{ integration: Integration }, void>
+  'linear prepare team data': Request<{ integration: Integration; teams: string[] }, void>
+  'linear load views issues': Request<{ integration: Integration; views: { id: string }[] }, void>
+}

@@ -40,9 +40,9 @@ export async function draftRecords<Row extends { id: string }>(
     given.map(({ id }) => id),
   )
   return given.map(record => {
-    const fields = { ...record }
-    if (vaultId) fields.vaultId = vaultId
     const before = stored.get(record.id) ?? null
+    const fields = { ...repository.mergeFields(record as never, before as Row | null) } as StoredFields
+    if (vaultId) fields.vaultId = vaultId
     fields.createdAt ??= before?.createdAt ?? new Date().toISOString()
     // By its time a file is known to be as old as its record.
     if (!before) fields.updatedAt ??= fields.createdAt
@@ -64,6 +64,11 @@ export async function readStored<Row extends { id: string }>(
 /** The whole record as it will be. */
 export function wholeRecord({ stored, fields }: Draft): StoredFields {
   return { ...stored, ...fields }
+}
+
+/** Integrations keep theirs inside `data`. */
+export function sealedTextOf(record: StoredFields | null | undefined): string | null | undefined {
+  return record?.encryptedData ?? (record?.data as StoredFields | null | undefined)?.encryptedData
 }
 
 /** A field that is undefined was not meant to be set. */

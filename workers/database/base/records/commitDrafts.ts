@@ -2,7 +2,7 @@ import type { WriteTransaction } from '../../layer/Transaction'
 import type { BaseIndexedDB, Fields } from '../BaseIndexedDB'
 import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../files/owedWrites'
 import { saveSource, type SaveSettings } from '../settings'
-import type { Draft, StoredFields } from './Draft'
+import { sealedTextOf, type Draft, type StoredFields } from './Draft'
 
 /**
  * Lays the fields of each draft, in their stored form, over what is stored now. Answers the drafts that were refused:
@@ -31,13 +31,16 @@ export async function commitDrafts<Row extends { id: string }>(
         owing.map(({ id }) => id),
       ),
     ])
-    const isOutdated = ({ id, read }: Draft) => current.get(id)?.encryptedData !== read?.encryptedData
+    const isOutdated = ({ id, read }: Draft) => sealedTextOf(current.get(id)) !== sealedTextOf(read)
     // The sealed fields are one text: one that was written since would be lost under ours.
     const outdated = new Set(drafts.filter(draft => current.has(draft.id) && isOutdated(draft)).map(({ id }) => id))
 
     const merged = drafts.flatMap(({ id, read }, index) => {
       if (outdated.has(id)) return []
-      return { ...(current.get(id) ?? read), ...rows[index]!, ...stamp(current.has(id), settings) }
+      const [before, row] = [current.get(id) ?? read, rows[index]!]
+      // What is sealed from now on must not stay beside its seal.
+      const kept = before && row.encryptedData ? repository.encryption.clearEncryptedProperties(before) : before
+      return { ...kept, ...row, ...stamp(current.has(id), settings) }
     })
     // The requests go out together: each wait would cost a way to the engine and back. A write owed for a record that
     // is refused does no harm.

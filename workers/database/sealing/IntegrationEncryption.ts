@@ -1,0 +1,41 @@
+import type { FieldEncryption } from './FieldEncryption'
+
+interface Sealed {
+  id: string
+  type?: string
+  data?: Record<string, unknown> | null
+  encryptionKey?: string | null
+  encryptedData?: string | null
+}
+
+/** Integrations carry their key and their sealed text inside `data`, which is what is sealed of them. */
+export function keepSealInData(encryption: FieldEncryption): FieldEncryption {
+  const seal = async (vaultId: string, record: Sealed, stored: Sealed | null) => {
+    if (!record.type || !encryption.isIntegrationEncryptable(record.type)) return record
+    const lifted = liftSeal(record)
+    const encryptionKey = lifted.encryptionKey ?? (await encryption.createEncryptionKey())
+    return lowerSeal(await encryption.encryptContent(vaultId, { ...lifted, encryptionKey }, stored && liftSeal(stored)))
+  }
+  return {
+    ...encryption,
+    encryptContent: (vaultId, record, stored) => seal(vaultId, record, stored) as Promise<never>,
+    encryptContentBulk: (vaultId, records) =>
+      Promise.all(records.map(record => seal(vaultId, record, null))) as Promise<never>,
+    decryptData: async (vaultId, records) =>
+      (await encryption.decryptData(vaultId, records.map(liftSeal))).map(lowerSeal),
+  }
+}
+
+/** Key and sealed text where other records have them. Changes name the text by its path at times. */
+export function liftSeal<Row extends object>(record: Row): Row {
+  const { data, 'data.encryptedData': textByPath, ...fields } = record as Sealed & Record<string, unknown>
+  const { encryptionKey, encryptedData = textByPath, ...open } = data ?? {}
+  return (encryptionKey || encryptedData ? { ...fields, data: open, encryptionKey, encryptedData } : record) as Row
+}
+
+/** Back into `data`. A record that was opened keeps its key. */
+export function lowerSeal<Row extends object>(record: Row): Row {
+  const { encryptionKey, encryptedData, data, ...fields } = record as Sealed
+  if (encryptedData) return { ...fields, data: { encryptionKey, encryptedData } } as Row
+  return encryptionKey ? ({ ...fields, data: { ...data, encryptionKey } } as Row) : record
+}
