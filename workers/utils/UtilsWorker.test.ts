@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ServiceMessage, WindowPort } from '@/shared/bus'
 import type { RuntimeConfig } from '@/shared/config'
+// Loaded by the worker when it is needed, which takes longer than a test may on a busy machine.
+import './MarkdownConverter'
 import { UtilsWorker } from './UtilsWorker'
 
 /** The window's end of the worker: what it posts arrives there, what the worker posts is kept here. */

@@ -1,5 +1,8 @@
-import type { Fragment, Mark, MarkType, Node, NodeType } from '@tiptap/pm/model'
+import type { Attrs, Fragment, Mark, MarkType, Node, NodeType } from '@tiptap/pm/model'
 import { escapeAttribute, escapeCode, escapeText } from './escapeHtml'
+import { storedTask } from './schema/lists'
+import { storedPageLink } from './schema/mentions'
+import { present } from './schema/storedAttributes'
 
 const voidElements = new Set(['br', 'col', 'hr', 'img'])
 
@@ -44,19 +47,45 @@ function writeNode(node: Node, isCode: boolean): string {
 
 type Element = readonly [before: string, after: string]
 
-/** Of nodes and marks without attributes, which are nearly all: theirs never changes. */
-const fixedElements = new WeakMap<NodeType | MarkType, Element>()
+/*
+ * The engine prepares the attributes of every element anew, which takes longer than all the rest. So elements whose
+ * attributes have no values, which are most, are prepared once, and the most frequent others are asked for directly.
+ */
+const plainElements = new WeakMap<NodeType | MarkType, Element>()
+const directElements: Record<string, (attributes: Attrs) => ElementSpec> = {
+  taskItemContent: storedTask,
+  inlineDocumentLink: storedPageLink,
+  heading: attributes => [`h${attributes.level}`, blockId(attributes), 0],
+  blockquote: attributes => ['blockquote', blockId(attributes), 0],
+}
+
+function blockId({ id }: Record<string, unknown>): Record<string, string> {
+  return present({ 'data-id': id })
+}
 
 function writeElementOf(node: Node): Element {
-  return fixedElements.get(node.type) ?? remember(node.type, writeSpec(node.type.spec.toDOM!(node)))
+  const direct = directElements[node.type.name]
+  if (direct) return writeSpec(direct(node.attrs))
+  const prepare = () => writeSpec(node.type.spec.toDOM!(node))
+  return isPlain(node) ? remember(node.type, prepare) : prepare()
 }
 
 function writeMark(mark: Mark): Element {
-  return fixedElements.get(mark.type) ?? remember(mark.type, writeSpec(mark.type.spec.toDOM!(mark, true)))
+  const prepare = () => writeSpec(mark.type.spec.toDOM!(mark, true))
+  return isPlain(mark) ? remember(mark.type, prepare) : prepare()
 }
 
-function remember(type: NodeType | MarkType, element: Element): Element {
-  if (!Object.keys(type.spec.attrs ?? {}).length) fixedElements.set(type, element)
+function isPlain({ type, attrs }: Node | Mark): boolean {
+  const defaults = type.spec.attrs
+  for (const name in attrs) if (attrs[name] !== defaults?.[name]?.default) return false
+  return true
+}
+
+function remember(type: NodeType | MarkType, prepare: () => Element): Element {
+  const known = plainElements.get(type)
+  if (known) return known
+  const element = prepare()
+  plainElements.set(type, element)
   return element
 }
 

@@ -1,7 +1,15 @@
 import { Node, type NodeConfig } from '@tiptap/core'
+import type { Attrs } from '@tiptap/pm/model'
 import { ListItem as EngineListItem, type ListItemOptions } from '@tiptap/extension-list'
 import { blockIdAttribute } from './blockId'
-import { flagAttribute, present, textAttribute, unstoredAttribute, type StoredElement } from './storedAttributes'
+import {
+  flagAttribute,
+  present,
+  textAttribute,
+  unstoredAttribute,
+  type StoredElement,
+  type StoredElementSpec,
+} from './storedAttributes'
 
 export const TASK_NODE = 'taskItemContent'
 
@@ -50,9 +58,10 @@ export const TaskItemContent = Node.create({
     },
   ],
 
-  renderHTML: ({ node }) => {
-    const { id, completed, start, rrule, end } = node.attrs
-    const fixed = { 'data-type': TASK_NODE, id: String(id ?? ''), completed: String(completed === true) }
-    return ['div', { ...fixed, ...present({ start, rrule, end }) }, 0]
-  },
+  renderHTML: ({ node }) => storedTask(node.attrs),
 })
+
+export function storedTask({ id, completed, start, rrule, end }: Attrs): StoredElementSpec {
+  const fixed = { 'data-type': TASK_NODE, id: String(id ?? ''), completed: String(completed === true) }
+  return ['div', { ...fixed, ...present({ start, rrule, end }) }, 0]
+}

@@ -1,5 +1,6 @@
 import { Node } from '@tiptap/core'
-import { flagAttribute, present, textAttribute, unstoredAttribute } from './storedAttributes'
+import type { Attrs } from '@tiptap/pm/model'
+import { flagAttribute, present, textAttribute, unstoredAttribute, type StoredElementSpec } from './storedAttributes'
 
 /** A link to a page; its id is "new" until the page exists. */
 export const InlineDocumentLink = Node.create({
@@ -19,11 +20,12 @@ export const InlineDocumentLink = Node.create({
     origin: unstoredAttribute('markdown'),
   }),
   parseHTML: () => [{ tag: 'inline-document-link' }, { tag: 'vue-document' }],
-  renderHTML: ({ node }) => {
-    const { id, preview, oc, title } = node.attrs
-    return ['inline-document-link', { id: String(id), ...present({ preview, oc, title }) }]
-  },
+  renderHTML: ({ node }) => storedPageLink(node.attrs),
 })
+
+export function storedPageLink({ id, preview, oc, title }: Attrs): StoredElementSpec {
+  return ['inline-document-link', { id: String(id), ...present({ preview, oc, title }) }]
+}
 
 export const InlineEvent = Node.create({
   name: 'inlineEvent',

@@ -7,6 +7,9 @@ export interface StoredElement {
   firstElementChild: StoredElement | null
 }
 
+/** An element as it is written: its name, its attributes in their order, then 0 for what it holds. */
+export type StoredElementSpec = [name: string, attributes: Record<string, string>, content?: 0]
+
 /*
  * Our nodes write their attributes themselves, in the stored order. `rendered` is off, so that the engine does not
  * prepare them as well, which would take longer than all the rest.
