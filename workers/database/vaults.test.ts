@@ -48,7 +48,10 @@ test('a vault that is mirrored shares nothing with its copy', async () => {
   await window.save(vault.id, 'projects', { id: folder, name: 'Folder', type: 'folder' })
   const content = `<inline-document-link id="${page}"></inline-document-link><p>$&</p>`
   await window.save(vault.id, 'documents', { id: page, title: 'A', projectId: folder, content })
-  await window.save(vault.id, 'images', { id: image, entityId: page, name: 'photo', ext: 'png' })
+  await window.save(vault.id, 'images', { id: image, entityId: page, name: 'photo', ext: 'png', data: 'bytes' })
+  await vi.waitFor(() => expect([...window.disk.files.values()]).toContain('bytes'))
+  const event = { id: 'google_calendar/1', integrationType: 'google_calendar' }
+  await window.save(vault.id, 'events', event)
 
   await window.ask('database mirror vault', { payload: { vault } })
   const copy = (await window.list('', 'vaults')).find(({ name }) => name === 'Notes copy')!
@@ -59,6 +62,8 @@ test('a vault that is mirrored shares nothing with its copy', async () => {
   expect(copiedImage).toMatchObject({ entityId: copiedPage!.id, vaultId: copy.id })
   expect([copy.id, copiedFolder!.id, copiedPage!.id].some(id => [vault.id, ...ids].includes(id))).toBe(false)
   expect([copy.filepath, copiedPage!.filepath]).toEqual([undefined, undefined])
+  expect(await window.controller.ImageData.retrieve(copy.id, copiedImage!.id)).toMatchObject({ data: 'bytes' })
+  expect(await window.list(copy.id, 'events')).toMatchObject([event])
 })
 
 describe('requests', () => {
