@@ -2,6 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
+import { EntityType } from '@/shared/constants'
 import type { ConvertedRecord } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
@@ -9,6 +10,7 @@ import type { EntityStorage } from './entityIndex/EntityStorage'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
+import { replaceOlderElements } from './replaceOlderElements'
 import { writeMarkdown } from './writer/writeMarkdown'
 
 /** Turns pages into the text of their files and back. */
@@ -34,13 +36,14 @@ export class MarkdownConverter {
     return createConversionContext(this.storage, vaultId, record, this.report)
   }
 
-  private parse(html: string): Node {
-    return readPageHtml(html, pageSchema(), parseMarkup)
+  private parse(html: string, { vaultId }: ConversionContext): Node {
+    const labelOf = (id: string) => this.storage.getById(vaultId, EntityType.LABEL, id)?.name
+    return readPageHtml(replaceOlderElements(html, labelOf), pageSchema(), parseMarkup)
   }
 
   private writePage(html: string, context: ConversionContext): string {
     try {
-      const markdown = writeMarkdown(this.parse(html), context)
+      const markdown = writeMarkdown(this.parse(html, context), context)
       return this.lineEnd === '\n' ? markdown : markdown.replaceAll('\n', this.lineEnd)
     } catch (error) {
       this.report(describeFailure(error, 'page', html))
@@ -53,7 +56,7 @@ export class MarkdownConverter {
     const markdown = content ?? ''
     try {
       const page = readMarkdown(markdown, context)
-      return writePageHtml(storedContent ? keepStoredDetails(page, this.parse(storedContent), context) : page)
+      return writePageHtml(storedContent ? keepStoredDetails(page, this.parse(storedContent, context), context) : page)
     } catch (error) {
       this.report(describeFailure(error, 'markdown', markdown))
       return markdown

@@ -25,3 +25,28 @@ describe.each(pageFixtures)('$name', ({ html, markdown }) => {
     expect(withoutMadeIds(read)).toBe(withoutMadeIds(html))
   })
 })
+
+test.each([
+  {
+    name: 'a label',
+    html: '<p>a <hashtag id="l1"></hashtag> <hashtag id="l2"></hashtag></p>',
+    markdown: 'a #garden #l2',
+  },
+  {
+    name: 'a callout',
+    html:
+      '<details><summary type="warning" open="false">Frost</summary><div data-type="detailsContent"><p>a</p><p>b</p></div>' +
+      '</details><p>c</p>',
+    markdown: '> [!warning]- Frost\n> a\n> b\n\nc',
+  },
+  {
+    name: 'a task list',
+    html:
+      '<ul data-type="taskList"><li data-checked="true"><label><input type="checkbox"></label><div><p>a</p>' +
+      '<ul data-type="taskList"><li data-checked="false"><p>b</p></li></ul></div></li></ul>',
+    markdown: '- [x] a \n    - [ ] b \n',
+  },
+  { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb' },
+])('$name of an earlier version is written as today', ({ html, markdown }) => {
+  expect(converter.parseHTMLtoMD('vault', [{ content: html }])).toEqual([markdown])
+})
