@@ -38,5 +38,6 @@ export default defineConfig({
     // The browsers that can draw the application's windows are all recent.
     target: 'esnext',
     chunkSizeWarningLimit: 2000,
+    rolldownOptions: { checks: { pluginTimings: false } },
   },
 })

@@ -2,6 +2,7 @@ import type { HostChannel, HostRequests } from './HostRequests'
 import type { HostEvent } from './HostEvents'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from './messages'
 import type { WindowReports } from './PageFacts'
+import { type PortHandOver, portWorkerPath } from './ports'
 
 interface Waiting {
   resolve: (reply: never) => void
@@ -13,7 +14,6 @@ export class HostConnection {
   private socket!: WebSocket
   private unsent: (string | Uint8Array<ArrayBuffer>)[] = []
   private readonly waiting = new Map<number, Waiting>()
-  private readonly ports = new Map<number, MessagePort>()
   private lastId = 0
 
   constructor(
@@ -42,15 +42,13 @@ export class HostConnection {
     this.post({ channel: `report:${report}`, payload: value })
   }
 
-  /** From here on everything that arrives at the port goes to the host, and the other way round. */
+  /**
+   * From here on everything that arrives at the port goes to the host, and the other way round. Whole folders travel
+   * this way, so a thread of its own does the work and the window stays quick.
+   */
   handOver(name: string, port: MessagePort): void {
-    const id = ++this.lastId
-    this.ports.set(id, port)
-    this.post({ port: id, open: name })
-    port.onmessage = (event: MessageEvent<unknown>) => this.post({ port: id, message: event.data })
-    port.addEventListener('close', () => {
-      if (this.ports.delete(id)) this.post({ port: id, close: true })
-    })
+    const request: PortHandOver = { name, secret: this.secret }
+    new Worker(portWorkerPath, { name: 'port' }).postMessage(request, [port])
   }
 
   private open(): void {
@@ -68,9 +66,7 @@ export class HostConnection {
   /** Nobody knows what became of the requests on the way. */
   private reopen(): void {
     for (const { reject } of this.waiting.values()) reject(new Error('The connection to the host was interrupted'))
-    for (const port of this.ports.values()) port.close()
     this.waiting.clear()
-    this.ports.clear()
     setTimeout(() => this.open(), 250)
   }
 
@@ -82,7 +78,6 @@ export class HostConnection {
 
   private receive(message: HostMessage): void {
     if ('event' in message) return this.receiveEvent(message)
-    if ('port' in message) return this.receiveAtPort(message)
     if ('notification' in message) return this.showNotification(message)
 
     const caller = this.waiting.get(message.id)
@@ -97,12 +92,5 @@ export class HostConnection {
 
   private showNotification({ notification, title, ...options }: Extract<HostMessage, { notification: number }>): void {
     new Notification(title, options).onclick = () => this.report('notification', notification)
-  }
-
-  private receiveAtPort(message: Extract<HostMessage, { port: number }>): void {
-    const port = this.ports.get(message.port)
-    if ('message' in message) return port?.postMessage(message.message)
-    port?.close()
-    this.ports.delete(message.port)
   }
 }

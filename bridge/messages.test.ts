@@ -5,6 +5,7 @@ const image = new Uint8Array([0, 255, 13, 10])
 
 test.each([
   { name: 'plain values', payload: { title: 'Plan "A"\u0000 🙂', list: [1, null, false], nothing: null } },
+  { name: 'long texts', payload: { content: 'Grüße 🙂 '.repeat(5000) } },
   { name: 'dates', payload: { start: { date: new Date(1700000000000), dateTime: null } } },
   {
     name: 'bytes at any depth',

@@ -25,7 +25,7 @@ export async function buildHost(folder) {
       logLevel: 'warning',
     }),
     build({
-      entryPoints: [`${root}/bridge/mainWindow.ts`, `${root}/bridge/loginWindow.ts`],
+      entryPoints: ['mainWindow', 'loginWindow', 'portWorker'].map(name => `${root}/bridge/${name}.ts`),
       outdir: `${folder}/bridge`,
       alias,
       bundle: true,

@@ -36,7 +36,6 @@ export class ApplicationWindow extends ChromiumWindow {
     this.saving = new SavingPage(page)
     this.connection = new PageConnection({
       has: channel => channel.startsWith('report:') || options.requests.has(channel),
-      acceptPort: (name, port) => options.requests.acceptPort(name, port),
       answer: (channel, payload) =>
         channel.startsWith('report:')
           ? this.receiveReport(channel.slice('report:'.length) as keyof WindowReports, payload)

@@ -21,7 +21,7 @@ function loadPage(connection: PageConnection) {
 }
 
 test('a capture that comes while the page is not ready waits until somebody has had it', async () => {
-  const connection = new PageConnection({ has: () => false, answer: () => null, acceptPort: () => false })
+  const connection = new PageConnection({ has: () => false, answer: () => null })
   const captured: string[] = []
 
   connection.send('quick-capture', ['<p>before the first page</p>'])

@@ -1,7 +1,6 @@
 import { type RawData, type WebSocket, WebSocketServer } from 'ws'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from '../../../bridge/messages'
 import { type HostEvent, keptEvents } from '../../../bridge/HostEvents'
-import type { HostPort } from '../../requests/RequestTable'
 import { scopedLogger } from '../../log/scopedLogger'
 
 const log = scopedLogger('requests')
@@ -9,8 +8,6 @@ const log = scopedLogger('requests')
 export interface PageRequests {
   has(channel: string): boolean
   answer(channel: string, payload: unknown): unknown
-  /** False when nobody takes ports of this name. */
-  acceptPort(name: string, port: HostPort): boolean
 }
 
 /** A batch of images travels as one message. */
@@ -25,7 +22,6 @@ export const socketServer = new WebSocketServer({
 /** The host's end of a page's connection. It outlives the page: a reload connects anew. */
 export class PageConnection {
   private socket: WebSocket | null = null
-  private readonly ports = new Map<number, PortListeners>()
   /** Events that no page has taken yet, by receipt. */
   private readonly owed = new Map<number, HostMessage>()
   private lastReceipt = 0
@@ -33,18 +29,13 @@ export class PageConnection {
   constructor(private readonly requests: PageRequests) {}
 
   accept(socket: WebSocket): void {
-    this.closePorts()
     this.socket = socket
     socket.on('message', (data, isBinary) => {
-      const message = decodeMessage(isBinary ? asBytes(data) : asBytes(data).toString('utf8')) as PageMessage
-      if ('port' in message) this.receiveAtPort(message)
-      else if ('taken' in message) this.owed.delete(message.taken)
+      const message = readFrame(data, isBinary) as PageMessage
+      if ('taken' in message) this.owed.delete(message.taken)
       else void this.answer(message)
     })
     for (const message of this.owed.values()) this.post(message)
-    socket.on('close', () => {
-      if (this.socket === socket) this.closePorts()
-    })
   }
 
   send(event: HostEvent, data: unknown[]): void {
@@ -56,7 +47,6 @@ export class PageConnection {
   }
 
   close(): void {
-    this.closePorts()
     this.socket?.terminate()
   }
 
@@ -80,44 +70,10 @@ export class PageConnection {
     }
     socket?.send(encodeMessage(answer))
   }
-
-  private receiveAtPort(message: Extract<PageMessage, { port: number }>): void {
-    const id = message.port
-    if ('open' in message) return this.openPort(id, message.open)
-    const listeners = this.ports.get(id)
-    if ('message' in message) return listeners?.message?.(message.message)
-    this.ports.delete(id)
-    listeners?.close?.()
-  }
-
-  private openPort(id: number, name: string): void {
-    const listeners: PortListeners = {}
-    this.ports.set(id, listeners)
-    const accepted = this.requests.acceptPort(name, {
-      onMessage: listener => (listeners.message = listener),
-      onClose: listener => (listeners.close = listener),
-      post: message => this.post({ port: id, message }),
-      close: () => {
-        if (this.ports.delete(id)) this.post({ port: id, close: true })
-      },
-    })
-    if (accepted) return
-    this.ports.delete(id)
-    this.post({ port: id, close: true })
-  }
-
-  private closePorts(): void {
-    const open = [...this.ports.values()]
-    this.ports.clear()
-    for (const { close } of open) close?.()
-  }
 }
 
-interface PortListeners {
-  message?: (message: unknown) => void
-  close?: () => void
-}
-
-function asBytes(data: RawData): Buffer {
-  return Array.isArray(data) ? Buffer.concat(data) : Buffer.from(data as Buffer)
+/** What one frame of a socket holds. */
+export function readFrame(data: RawData, isBinary: boolean): unknown {
+  const bytes = Array.isArray(data) ? Buffer.concat(data) : (data as Buffer)
+  return decodeMessage(isBinary ? bytes : bytes.toString('utf8'))
 }

@@ -1,7 +1,9 @@
+import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { factsPath, type PageFacts } from '../../../bridge/PageFacts'
+import { portWorkerPath } from '../../../bridge/ports'
 import { contentSecurityPolicy } from './contentSecurityPolicy'
 import type { PageSource } from './PageSource'
 import { scopedLogger } from '../../log/scopedLogger'
@@ -20,6 +22,8 @@ export interface PageServerOptions {
   beforePage(): Promise<unknown>
   /** Null when it is not a page of our own that asks. */
   facts(request: IncomingMessage): PageFacts | null
+  /** The script of the thread behind a port that a page hands to the host. */
+  portWorker: string
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void
 }
 
@@ -65,6 +69,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
   response.setHeader('Cross-Origin-Resource-Policy', 'same-origin')
   response.setHeader('Referrer-Policy', 'no-referrer')
   response.setHeader('X-Content-Type-Options', 'nosniff')
+  if (request.url === portWorkerPath) {
+    response.setHeader('Content-Type', 'text/javascript')
+    return void response.end(await readFile(options.portWorker))
+  }
   if (!isPage) return source.file(request, response)
 
   await options.beforePage()

@@ -1,8 +1,7 @@
-import type { IncomingMessage } from 'node:http'
-import type { Duplex } from 'node:stream'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
+import { portsPath } from '../../../bridge/ports'
 import type { RequestTable } from '../../requests/RequestTable'
 import type { DesktopShell, RequestModifier, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
 import { Emitter } from '../Emitter'
@@ -13,6 +12,7 @@ import { LoginWindow } from './LoginWindow'
 import { type PageRequests, socketServer } from './PageConnection'
 import { pageOrigin, startPageServer } from './PageServer'
 import type { PageSource } from './PageSource'
+import { socketPort } from './socketPort'
 
 export interface ChromiumShellOptions {
   /** The browser's program. */
@@ -42,7 +42,16 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     services: options.services,
     beforePage: () => firstWindow.then(() => browser.opening),
     facts: request => (windowOf(request.headers[secretHeader], windows) ? options.facts() : null),
-    upgrade: (request, socket, head) => connectPage(request, socket, head, windows),
+    portWorker: join(options.bridges, 'portWorker.js'),
+    upgrade: (request, socket, head) => {
+      const window = windowOf(request.headers['sec-websocket-protocol'], windows)
+      if (!window) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      socketServer.handleUpgrade(request, socket, head, accepted => {
+        const [, port] = request.url!.split(portsPath)
+        if (port === undefined) window.connection.accept(accepted)
+        else if (!options.requests.acceptPort(port, socketPort(accepted))) accepted.close()
+      })
+    },
   })
   const { program, folder, headless, browserArguments: extra } = options
   const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port }, () => {
@@ -105,7 +114,6 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     return {
       has: channel => options.requests.has(channel),
       answer: (channel, payload) => options.requests.answer(channel, payload, sender()),
-      acceptPort: (name, port) => options.requests.acceptPort(name, port),
     }
   }
 }
@@ -113,10 +121,4 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
 /** Only a page of our own knows the secret of its window; the browser tells it to no other. */
 function windowOf(secret: unknown, windows: Set<ApplicationWindow>): ApplicationWindow | undefined {
   return [...windows].find(window => window.secret === secret)
-}
-
-function connectPage(request: IncomingMessage, socket: Duplex, head: Buffer, windows: Set<ApplicationWindow>): void {
-  const window = windowOf(request.headers['sec-websocket-protocol'], windows)
-  if (!window) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
-  socketServer.handleUpgrade(request, socket, head, accepted => window.connection.accept(accepted))
 }
