@@ -22,7 +22,7 @@ const drivers: Record<string, string> = {
 
 /** The host's side of the window. Off the desktop there is none, and every answer is null. */
 export interface HostAccess {
-  hostBridge: { createBridge(): void; crypto: { decrypt(data: string): Promise<string> } }
+  hostBridge: { createBridge(): void; crypto: Record<'encrypt' | 'decrypt', (data: string) => Promise<string>> }
   devicedriver: object
 }
 
@@ -43,12 +43,23 @@ export class DeviceServiceAdapter implements Adapter {
   async execute(operation: string, payload?: unknown): Promise<unknown> {
     if (!this.host) return null
     if (operation === GenericOperation.TRANSFER_PORT) return this.handPortToHost(payload as PortHandOver)
-    if (operation === 'subtle:decrypt') return this.host.hostBridge.crypto.decrypt((payload as { data: string }).data)
+    if (operation === 'subtle:encrypt') return this.useSecureStorage('encrypt', payload as { data: string })
+    if (operation === 'subtle:decrypt') return this.useSecureStorage('decrypt', payload as { data: string })
 
     const [word = '', method = ''] = operation.split(':')
     const driver = this.driver(Object.hasOwn(drivers, word) ? drivers[word]! : 'Entity')
     if (!driver || !Object.hasOwn(driver, method)) return null
     return (await driver[method]?.(payload)) ?? null
+  }
+
+  /** Null where the system has none, or it stays locked. */
+  private async useSecureStorage(work: 'encrypt' | 'decrypt', { data }: { data: string }): Promise<string | null> {
+    try {
+      return await this.host!.hostBridge.crypto[work](data)
+    } catch (error) {
+      console.warn(`The system's secure storage could not ${work}`, error)
+      return null
+    }
   }
 
   private driver(name: string): Driver | undefined {

@@ -9,6 +9,9 @@ export interface StoreRequests {
 
 /** A device driver, ":" and its method, such as "entity:create". */
 export interface DeviceRequests extends VaultFolderRequests {
+  /** With the system's secure storage; null where there is none, or it stays locked. */
+  'subtle:encrypt': Request<{ data: string }, string | null>
+  'subtle:decrypt': Request<{ data: string }, string | null>
   [driverMethod: `${string}:${string}`]: Request
   'generic transfer port': Request<unknown, null>
 }

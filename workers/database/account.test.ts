@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { TestWindow } from './testing/TestWindow'
+
+let window: TestWindow
+beforeEach(async () => {
+  window = await TestWindow.open()
+})
+afterEach(() => window.kill())
+
+const credentials = { accessToken: 'secret' }
+const user = () => window.ask('database get user')
+const stored = async () => {
+  const { configDatabase } = window.controller
+  return JSON.stringify(await Promise.all(['users', '_changes'].map(table => configDatabase.table(table).list())))
+}
+const reverse = ({ data }: { data: string }) => [...data].reverse().join('')
+
+test('a user is stored only when the cloud knows the credentials', async () => {
+  const answers = [
+    { status: -1, data: null },
+    { status: 401, data: { id: 'nobody' } },
+    { status: 200, data: { id: 'me', email: 'me@velnor' } },
+  ]
+  window.answers['cloudService cloud retrieve'] = () => answers.shift()
+  const signIn = () => window.ask('database initialize user', { payload: credentials })
+
+  expect([await signIn(), await signIn()]).toEqual([{}, {}])
+  expect(await user()).toEqual({})
+  expect(await signIn()).toMatchObject({ id: 'me' })
+  expect(await user()).toMatchObject({ id: 'me', credentials })
+})
+
+test.each([
+  { name: 'sealed by the system', encrypt: reverse, after: credentials },
+  { name: 'only in memory where the system seals nothing', encrypt: () => null, after: null },
+])('the tokens of the account are kept $name', async ({ encrypt, after }) => {
+  const answers = { 'deviceService subtle:encrypt': encrypt, 'deviceService subtle:decrypt': reverse }
+  Object.assign(window.answers, answers)
+  await window.save('', 'users', { id: 'me', credentials })
+  await window.save('', 'users', { id: 'me', email: 'new' })
+  expect(await stored()).not.toContain('secret')
+  expect(await user()).toMatchObject({ email: 'new', credentials })
+
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  Object.assign(window.answers, answers)
+  expect(await user()).toMatchObject({ email: 'new', credentials: after })
+})
