@@ -59,12 +59,13 @@ export class CloudConnection {
   }
 
   async initializeVaultsSync(): Promise<void> {
-    const { sync, vaults, folders } = this.context.$deviceService
+    const { sync, vaults, folders, Migrations } = this.context.$deviceService
     if (!sync) return
     await this.forEachRemoteVault(async vault => {
       await vaults.register(vault).initialize()
       await this.attempt(vault, 'import changes from', () => folders.importLocalChanges(vault))
       await this.attempt(vault, 'register protocol for', () => sync.registerVault(vault.id))
+      await this.attempt(vault, 'migrate', () => Migrations.migrateRemote(vault.id))
     })
   }
 
