@@ -42,6 +42,15 @@ test('converts for whoever asks, even before the window has begun', async () => 
   expect(html).toContain('id="p"')
   await invoke('utils remove entity', { vaultId, type: 'document', entity: [{ id: 'p', filepath: '' }] })
   expect(await invoke('utils parse html to md', { vaultId, entity: [{ content: html }] })).toEqual(['[[Plan]]'])
+
+  await invoke('utils index entity', {
+    vaultId,
+    type: 'document',
+    entity: { id: 'new', title: 'Plan', filepath: '/v/Plan.md' },
+  })
+  expect(await invoke('utils parse md to html', { vaultId, entity: [{ content: '[[Plan]]' }] })).toEqual([
+    expect.stringContaining('id="new"'),
+  ])
   expect(await invoke('utils create card image', {})).toEqual({})
 })
 

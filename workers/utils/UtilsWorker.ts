@@ -31,8 +31,14 @@ export class UtilsWorker extends WorkerService {
       this.begin(converters)
       this.converters = Promise.resolve(converters)
     },
-    'utils index entity': request => this.index(request),
-    'utils remove entity': request => this.index(request),
+    'utils index entity': async ({ vaultId, type, entity }) => {
+      const { storage } = await this.converters
+      storage.set(vaultId, type, entity)
+    },
+    'utils remove entity': async ({ vaultId, type, entity }) => {
+      const { storage } = await this.converters
+      storage.remove(vaultId, type, entity)
+    },
     'utils parse html to md': async ({ vaultId, entity }) => {
       const { converter } = await this.converters
       return (await converter()).parseHTMLtoMD(vaultId, entity)
@@ -65,11 +71,6 @@ export class UtilsWorker extends WorkerService {
   private async loadConverter(storage: EntityStorage): Promise<MarkdownConverter> {
     const { MarkdownConverter } = await import('./MarkdownConverter')
     return new MarkdownConverter(storage, error => this.emit(ServiceKey.CRASH_REPORT, 'trackError', error))
-  }
-
-  private async index({ vaultId, type, entity }: UtilsRequests['utils index entity']['payload']): Promise<void> {
-    const { storage } = await this.converters
-    storage.set(vaultId, type, entity)
   }
 
   private async importPages(vaultId: string, pages: readonly ConvertedRecord[]): Promise<ImportedPages> {

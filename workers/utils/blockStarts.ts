@@ -1,5 +1,8 @@
 /** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
 
+/** An empty line stands behind these blocks, so that what follows does not join them. */
+export const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'table', 'horizontalRule'])
+
 /** Other kinds of white space, such as a no-break space, are text. */
 export function isBlank(line: string): boolean {
   return /^[ \t]*$/.test(line)

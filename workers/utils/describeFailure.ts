@@ -8,7 +8,7 @@ export function describeFailure(cause: unknown, part: string, input: string): Er
 }
 
 /** Signs and blanks stay, every letter and digit becomes another one. */
-export function anonymizeInput(input: string): string {
+function anonymizeInput(input: string): string {
   return input
     .replace(/[\p{L}\p{M}_]/gu, () => String.fromCharCode(97 + Math.floor(Math.random() * 26)))
     .replace(/\p{N}/gu, () => String(Math.floor(Math.random() * 10)))

@@ -8,13 +8,14 @@ const knownKinds = new Set<string>(Object.values(EntityType))
 /** What is known of the records of one kind in one vault. */
 interface KindIndex {
   records: Map<string, IndexedRecord>
+  removedIds: Set<string>
   idsByFilepath: Map<string, string>
   paths: PathTrie
 }
 
 /**
  * Every page, folder, event, image and issue of all vaults in a thin copy, by id and by path. Both converters look up
- * here what a link or an image stands for. Nothing is ever taken out: links to deleted pages are still written.
+ * here what a link or an image stands for.
  */
 export class EntityStorage {
   readonly sep: string
@@ -30,16 +31,21 @@ export class EntityStorage {
     return this.indexOf(vaultId, kind)?.records.get(id) ?? null
   }
 
-  /** The records whose path ends with this one; an address (`split` off) must be the same as a whole. */
+  /**
+   * The records whose path ends with this one; an address (`split` off) must be the same as a whole. Removed ones lead
+   * nowhere any more: another may have taken their place.
+   */
   getByIndex(vaultId: string, kind: EntityType, path: string, split = true): IndexedRecord[] {
-    return this.listByIds(vaultId, kind, this.indexOf(vaultId, kind)?.paths.find(path, split) ?? []).filter(
-      record => record !== undefined,
-    )
+    const index = this.indexOf(vaultId, kind)
+    if (!index) return []
+    const ids = index.paths.find(path, split).filter(id => !index.removedIds.has(id))
+    return ids.flatMap(id => index.records.get(id) ?? [])
   }
 
   getByFilepath(vaultId: string, kind: EntityType, filepath: string): IndexedRecord | undefined {
     const index = this.indexOf(vaultId, kind)
-    return index?.records.get(index.idsByFilepath.get(filepath) ?? '')
+    const id = index?.idsByFilepath.get(filepath)
+    return id === undefined || index?.removedIds.has(id) ? undefined : index?.records.get(id)
   }
 
   /** The shortest end of the path that names one record only. */
@@ -55,7 +61,17 @@ export class EntityStorage {
   set(vaultId: string, kind: EntityType | undefined, records: IndexedRecord | IndexedRecord[]): void {
     if (kind === undefined || !knownKinds.has(kind)) return
     const index = this.ensureIndex(vaultId, kind)
-    for (const record of Array.isArray(records) ? records : [records]) this.setOne(kind, index, record)
+    for (const record of Array.isArray(records) ? records : [records]) {
+      this.setOne(kind, index, record)
+      index.removedIds.delete(record.id)
+    }
+  }
+
+  /** What is known of removed records stays, for the links that pages still hold. */
+  remove(vaultId: string, kind: EntityType | undefined, records: IndexedRecord | IndexedRecord[]): void {
+    this.set(vaultId, kind, records)
+    const removedIds = kind && this.indexOf(vaultId, kind)?.removedIds
+    for (const { id } of Array.isArray(records) ? records : [records]) removedIds?.add(id)
   }
 
   /** Keeps a record that a conversion made, until whoever asked for the conversion has taken it. */
@@ -92,6 +108,7 @@ export class EntityStorage {
     const key = keyOf(vaultId, kind)
     const index = this.indexes.get(key) ?? {
       records: new Map(),
+      removedIds: new Set(),
       idsByFilepath: new Map(),
       paths: new PathTrie(this.sep),
     }

@@ -3,7 +3,7 @@ import { EntityType } from '@/shared/constants'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 
-export interface LinkedRecord {
+interface LinkedRecord {
   kind: EntityType
   record: IndexedRecord
 }
@@ -25,7 +25,7 @@ export function findLinkedRecord(link: string, { storage, vaultId }: ConversionC
 }
 
 /** Of several pages with the same end of their path the one that lies highest. */
-export function pickLinkTarget(link: string, candidates: IndexedRecord[], sep: string): IndexedRecord | undefined {
+function pickLinkTarget(link: string, candidates: IndexedRecord[], sep: string): IndexedRecord | undefined {
   let best: IndexedRecord | undefined
   for (const candidate of candidates) {
     const path = withSlashes(candidate.filepath ?? '', sep)

@@ -78,7 +78,7 @@ function pathFromPage(path: string, { storage, entity }: ConversionContext): str
 }
 
 /** The candidate that shares the most folders with the page; of equals the one with the shortest path. */
-export function pickClosestPath(candidates: IndexedRecord[], { storage, entity }: ConversionContext): IndexedRecord {
+function pickClosestPath(candidates: IndexedRecord[], { storage, entity }: ConversionContext): IndexedRecord {
   const pageFolders = withSlashes(entity.filepath ?? '', storage.sep)
     .split('/')
     .slice(0, -1)

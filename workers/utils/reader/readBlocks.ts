@@ -2,7 +2,6 @@ import type { Node } from '@tiptap/pm/model'
 import { createId } from '../createId'
 import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
 import {
-  columnsOf,
   countHtmlLines,
   definitionPattern,
   delimiterRowPattern,
@@ -12,12 +11,13 @@ import {
   indentedPattern,
   listItemPattern,
   mathPattern,
-  outdent,
   quotePattern,
   rulePattern,
+  setApart,
   startsBlock,
   startsWithLoneTag,
 } from '../blockStarts'
+import { isCodeIndent, readIndentedCode } from './readIndentedCode'
 import { readFence } from './readFence'
 import { readHtmlTable } from './readHtmlTable'
 import { readInline, type InlineReading } from './inline/readInline'
@@ -31,9 +31,6 @@ export interface ReadBlocks {
   blocks: Node[]
   end: number
 }
-
-/** After these the writer leaves one line empty, so that what follows does not join them. */
-const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'table', 'horizontalRule'])
 
 /**
  * The blocks of a page or a quote. In a page every line is a paragraph and an empty line an empty one, so the text
@@ -128,33 +125,6 @@ function readQuote(lines: readonly string[], start: number, reading: InlineReadi
 
 function isText(line: string | undefined): boolean {
   return Boolean(line?.trim()) && !startsBlock(line!)
-}
-
-/** Code is indented by four columns more than the page or the list item that holds it. */
-function readIndentedCode(lines: readonly string[], start: number, columns: readonly number[]): ReadBlocks | null {
-  if (!isCodeIndent(lines[start]!, columns)) return null
-  const codeIndent = codeIndentFor(indentOf(lines[start]!), columns)
-
-  let end = start + 1
-  for (let at = end; at < lines.length && (isBlank(lines[at]!) || indentOf(lines[at]!) >= codeIndent); at++) {
-    if (!isBlank(lines[at]!)) end = at + 1
-  }
-  const code = lines.slice(start, end).map(line => outdent(line, codeIndent))
-  return { blocks: [createNode('codeBlock', null, [createText(code.join('\n'))])], end }
-}
-
-function isCodeIndent(line: string, columns: readonly number[]): boolean {
-  if (!indentedPattern.test(line)) return false
-  const indent = indentOf(line)
-  return indent >= codeIndentFor(indent, columns)
-}
-
-function codeIndentFor(indent: number, columns: readonly number[]): number {
-  return Math.max(0, ...columns.filter(column => column <= indent)) + 4
-}
-
-function indentOf(line: string): number {
-  return columnsOf(/^[ \t]*/.exec(line)![0])
 }
 
 /** HTML and addresses of links are kept as they are written, line by line. */

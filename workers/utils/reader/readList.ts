@@ -70,7 +70,7 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
   return { blocks: [toNode(root, reading)], end: at }
 }
 
-export function readItemLine(line: string): ItemLine | null {
+function readItemLine(line: string): ItemLine | null {
   const match = listItemPattern.exec(line)
   if (!match) return null
   const [, indent = '', marker = '', gap = ' ', text = ''] = match

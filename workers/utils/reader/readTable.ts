@@ -38,7 +38,7 @@ function readRow(texts: string[], cell: string, alignments: (string | null)[], r
 }
 
 /** The texts between the pipes that are not escaped. */
-export function splitCells(line: string): string[] {
+function splitCells(line: string): string[] {
   const cells = line.trim().split(/(?<!\\)\|/)
   if (!cells[0]?.trim()) cells.shift()
   if (cells.length && !cells.at(-1)!.trim()) cells.pop()

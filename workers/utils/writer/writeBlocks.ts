@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { countHtmlLines, definitionPattern } from '../blockStarts'
+import { countHtmlLines, definitionPattern, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { isEmptyParagraph } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'
@@ -10,9 +10,6 @@ import { writeIssueBlock } from './writeIssueBlock'
 import { writeList } from './writeList'
 import { writeParagraphs } from './writeParagraphs'
 import { writeTable } from './writeTable'
-
-/** Blocks with an empty line behind them, so that what follows does not join them. */
-export const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'table', 'horizontalRule'])
 
 /** The lines of a page or a quote. */
 export function writeBlocks(parent: Node, context: ConversionContext): string[] {

@@ -1,7 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
+import { setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { findDefinitions } from '../reader/findDefinitions'
-import { setApart, writeBlocks } from './writeBlocks'
+import { writeBlocks } from './writeBlocks'
 
 /** The text of a page's file. Every paragraph is a line, and the last one has no line end of its own. */
 export function writeMarkdown(page: Node, context: ConversionContext): string {
