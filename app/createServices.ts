@@ -10,6 +10,7 @@ import { installPages } from '@/pages/installPages'
 import { PageListUtils } from '@/pages/lists/PageListUtils'
 import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
+import { installVaultSelector } from '@/settings/vaults/installVaultSelector'
 import type { RuntimeConfig } from '@/shared/config'
 import { NotificationService } from '@/shell/notifications/NotificationService'
 import { createAppRouter } from '@/shell/router'
@@ -53,5 +54,6 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   services.tracking.trackPageVisits(services.router)
   installOnboarding(services)
   installPages(services)
+  installVaultSelector()
   return services
 }

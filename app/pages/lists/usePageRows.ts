@@ -28,6 +28,7 @@ export function usePageRows(input: PageRowsInput) {
 
   const view = computed(() => (listType === PageListType.VIEW ? entities.view.getViewById(listId) : null))
   const groupBy = computed(() => options.value.groupBy ?? GroupingOptions.NONE)
+  const isEditing = computed(() => Boolean(view.value?.editing))
   const collapsedSections = computed(() => (tabData.value.collapsed ?? {}) as Record<string, boolean>)
 
   const sections = computed((): Section[] | null => {
@@ -58,7 +59,7 @@ export function usePageRows(input: PageRowsInput) {
       sectionOf,
       sort: pages => utils.pageList.sortPagesByOrder(pages, listId, listType),
       tasksOf: options.value.showTasks ? tasksOf : () => [],
-      isEditing: Boolean(view.value?.editing),
+      isEditing: isEditing.value,
       isFiltered: hasInteractiveFilters.value,
       canAddPages: !input.emptyFilterState && !(view.value && withoutAdder.includes(view.value.type)),
     }),
@@ -69,5 +70,5 @@ export function usePageRows(input: PageRowsInput) {
     updateTabData({ collapsed: { ...collapsedSections.value, [key]: !collapsedSections.value[key] } })
   }
 
-  return { rows, groupBy, handleCollapse }
+  return { rows, groupBy, isEditing, handleCollapse }
 }
