@@ -16,7 +16,7 @@ const page = (id: string, fields = {}) => ({ id, title: id, projectId: null, con
 const save = (fields: { id: string }) => window.save(vault.id, 'documents', fields)
 const remove = (id: string) =>
   window.ask('database delete', { table: 'documents', payload: { vaultId: vault.id, entity: { id } } })
-const files = () => Object.fromEntries([...window.disk.files].map(([path, text]) => [path.split('/').at(-1), text]))
+const files = () => Object.fromEntries([...window.disk.files].map(([path, text]) => [path.split('/').at(-1)!, text]))
 const owed = () => window.controller.Documents.listOwedFiles(vault.id)
 
 test('writes that fail are owed, survive a restart and are made up for before the folder is read', async () => {
