@@ -80,6 +80,6 @@ test('Jira integrations can be dated ahead, and no version does it by itself', a
   const integrations = await window.list(vault.id, 'integrations')
   const inYears = integrations.map(({ updatedAt }) => new Date(updatedAt as string).getFullYear() - thisYear)
   expect(inYears).toEqual([0, 1])
-  const steps = Object.values(migrationRegistry).flatMap(entry => Object.values(entry))
+  const steps = Object.values(migrationRegistry).flatMap(({ local, remote }) => [local, remote])
   expect(steps).not.toContain(bumpJiraIntegrationsUpdatedAt)
 })

@@ -20,9 +20,9 @@ type Row = { id: string; [field: string]: unknown }
 const saveAll = (table: string, entity: Row[]) =>
   window.ask('database create bulk', { table, payload: { vaultId: vault.id, entity } })
 /** Nobody may ask for the tasks of old vaults. */
-const saveTasks = (tasks: Row[]) => window.controller.Tasks.saveBulk(vault.id, tasks as never)
-const pages = async () =>
-  Object.fromEntries((await window.list(vault.id, 'documents')).map(({ title, content }) => [title, content]))
+const saveTasks = (tasks: Row[]) => window.controller.Tasks.saveBulk(vault.id, tasks)
+const pages = async (): Promise<Record<string, unknown>> =>
+  Object.fromEntries((await window.list(vault.id, 'documents')).map(({ title, content }) => [title as string, content]))
 const migrate = async (isDryRun = false) => {
   const migrator = new Migrator(vault.id, window.controller.context, isDryRun)
   await migrator.initialize()
