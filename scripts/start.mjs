@@ -1,10 +1,10 @@
 /** Opens the application. `--profile FOLDER` keeps it apart from your own data, `--headless` keeps it out of sight. */
+import { spawn } from 'node:child_process'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { hasDisplay } from './setup/hasDisplay.mjs'
 import { prepare } from './setup/prepare.mjs'
-import { run } from './setup/run.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 
 const { values, positionals } = parseArgs({
@@ -28,6 +28,17 @@ await runCommand(async () => {
   })
   if (!application) return console.log('velnor is open already; its window comes to the front.')
 
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => application.quit())
-  if ((await application.ended) === 'restart') await run([process.execPath, ...process.argv.slice(1)])
+  onSignal(() => application.quit())
+  if ((await application.ended) === 'restart') return startAgain()
 })
+
+function onSignal(listener) {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => listener(signal))
+}
+
+/** In a new process, so that it has everything new; this one stays for whoever waits for it. */
+function startAgain() {
+  const next = spawn(process.execPath, process.argv.slice(1), { stdio: 'inherit' })
+  onSignal(signal => next.kill(signal))
+  return new Promise(ended => next.once('exit', ended))
+}

@@ -1,10 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { closeSync, mkdirSync, openSync } from 'node:fs'
+import { closeSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { BrowserPipe } from './BrowserPipe'
 import type { WindowOptions } from '../DesktopShell'
 import { pageHost } from './PageServer'
+import { teachSpelling } from './teachSpelling'
 import { scopedLogger } from '../../log/scopedLogger'
 
 const log = scopedLogger('browser')
@@ -25,7 +26,7 @@ export interface RunningBrowser {
 }
 
 export function launchBrowser(options: LaunchOptions, firstWindow: string[]): RunningBrowser {
-  mkdirSync(options.folder, { recursive: true })
+  teachSpelling(options.folder, ['velnor'])
   const log = openSync(logFile(options), 'w')
   const started = spawn(options.program, [...browserArguments(options), ...firstWindow], {
     stdio: ['ignore', 'ignore', log, 'pipe', 'pipe'],
