@@ -128,6 +128,7 @@ describe('the feed', () => {
   ])('delivers $count new records in batches of $batches', async ({ count, batches }) => {
     const database = await openDatabase()
     await put(database, ...numbered(0, 3))
+    await database.changeLog.read()
     const other = await openDatabase()
     const heard = listen(database)
     const heardElsewhere = listen(other)

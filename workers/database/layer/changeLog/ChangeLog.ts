@@ -39,6 +39,7 @@ export class ChangeLog {
   private heartbeats: ReturnType<typeof setInterval> | undefined
   private deletion: ReturnType<typeof setTimeout> | undefined
   private announcement: ReturnType<typeof setTimeout> | undefined
+  private committedRevision = 0
   private readonly poll = new Poll(() => this.work())
 
   constructor(
@@ -77,6 +78,7 @@ export class ChangeLog {
     clearInterval(this.heartbeats)
     clearTimeout(this.deletion)
     clearTimeout(this.announcement)
+    this.announcement = undefined
     this.connection = null
     this.localNode = null
     if (!connection || !localNode) return
@@ -90,8 +92,11 @@ export class ChangeLog {
   /** Changes that this instance has committed. Whoever made them gets the answer before the work that follows begins. */
   announce(changes: readonly ChangeRecord[]): void {
     this.recent.add(changes)
-    clearTimeout(this.announcement)
-    this.announcement = setTimeout(() => contextHub.announceRevision(this.database, changes.at(-1)!.rev!))
+    this.committedRevision = changes.at(-1)!.rev!
+    this.announcement ??= setTimeout(() => {
+      this.announcement = undefined
+      contextHub.announceRevision(this.database, this.committedRevision)
+    })
   }
 
   /** Delivers what was committed since the last reading; one reading at a time. */
@@ -126,8 +131,9 @@ export class ChangeLog {
   }
 
   private async readAll(): Promise<void> {
+    let wasPartial = false
     try {
-      for (let wasPartial = false; ;) {
+      for (;;) {
         const { connection, node } = this.open()
         const announced = contextHub.latestRevision(this.database)
         const changes = await this.nextChanges(connection, node.myRevision)
