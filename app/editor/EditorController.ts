@@ -15,6 +15,7 @@ import { EditorUtils, type FocusTarget } from './EditorUtils'
 
 const QUIET = 250
 const LONGEST_WAIT = 1500
+const LATEST_REPORT = 50
 
 /** Owns one editor: makes it of the registered extensions, reports what is typed, and keeps account of the focus. */
 export class EditorController {
@@ -26,7 +27,8 @@ export class EditorController {
   /** What the editor reported or was given last. What differs from it was typed here since. */
   private agreed: PageHtml
   private hasNews = false
-  private readonly report = debounce(() => this.emitContent(), QUIET, { leading: true, maxWait: LONGEST_WAIT })
+  private readonly report = debounce(() => this.reportSoon(), QUIET, { leading: true, maxWait: LONGEST_WAIT })
+  private nextReport = 0
   private readonly stopListening: () => void
 
   constructor(
@@ -93,15 +95,21 @@ export class EditorController {
     this.report()
   }
 
+  /** The letter is on the screen before the whole page is written down. */
+  private reportSoon(): void {
+    cancelIdleCallback(this.nextReport)
+    this.nextReport = requestIdleCallback(() => this.flush(), { timeout: LATEST_REPORT })
+  }
+
   private emitContent(): void {
     this.hasNews = false
     this.agreed = writePageHtml(this.editor.state.doc)
     this.context.emit('update:html', this.agreed, this.context.documentId)
   }
 
-  /** Reports at once what is waiting for its moment. */
+  /** Reports what is waiting for its moment. */
   flush(): void {
-    if (this.hasNews) this.report.flush()
+    if (this.hasNews) this.emitContent()
   }
 
   // Content from outside
@@ -229,6 +237,7 @@ export class EditorController {
     if (this.isInUse) this.onBlur()
     this.flush()
     this.report.cancel()
+    cancelIdleCallback(this.nextReport)
     this.stopListening()
     this.context.pageEvents.stop()
     this.editor.destroy()
