@@ -12,6 +12,12 @@ export const headingPattern = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/
 export const rulePattern = /^ {0,3}(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/
 export const quotePattern = /^ {0,3}> ?/
 export const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})(.*)$/
+/** As long as the opening one, or longer. */
+export function closingFenceOf(opening: string): RegExp {
+  const fence = fencePattern.exec(opening)![2]!
+  return new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
+}
+
 export const listItemPattern = /^([ \t]*)([-*+]|\d{1,9}[.)])(?:([ \t]+)(.*))?$/
 export const mathPattern = /^ {0,3}\$\$/
 export const indentedPattern = /^(?: {4}| {0,3}\t)/

@@ -47,6 +47,11 @@ test.each([
     markdown: '- [x] a \n    - [ ] b \n',
   },
   { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb' },
-])('$name of an earlier version is written as today', ({ html, markdown }) => {
+  {
+    name: 'a highlight in two colours',
+    html: '<p><mark data-color="red">a</mark><mark data-color="blue">b</mark></p>',
+    markdown: '==ab==',
+  },
+])('$name has one form', ({ html, markdown }) => {
   expect(converter.parseHTMLtoMD('vault', [{ content: html }])).toEqual([markdown])
 })

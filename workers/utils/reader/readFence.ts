@@ -1,12 +1,12 @@
 import type { Node } from '@tiptap/pm/model'
-import { fencePattern } from '../blockStarts'
+import { closingFenceOf, fencePattern } from '../blockStarts'
 import { createNode, createText } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 
 /** A fenced block of code, or a diagram. One that is never closed goes on to the end. */
 export function readFence(lines: readonly string[], start: number): ReadBlocks {
-  const [, indent = '', fence = '', info = ''] = fencePattern.exec(lines[start]!)!
-  const closing = new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
+  const [, indent = '', , info = ''] = fencePattern.exec(lines[start]!)!
+  const closing = closingFenceOf(lines[start]!)
   let end = start + 1
   while (end < lines.length && !closing.test(lines[end]!)) end++
 

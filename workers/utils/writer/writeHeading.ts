@@ -6,8 +6,10 @@ import { writeLine } from './writeLine'
 
 export function writeHeading(heading: Node, context: ConversionContext): string {
   const signs = '#'.repeat(Number(heading.attrs.level))
-  const isPlain = heading.childCount === 1 && !heading.firstChild!.marks.length && !mayBeChanged(heading.textContent)
-  if (isPlain || !heading.childCount) return `${signs} ${heading.textContent}`
+  const { firstChild, textContent } = heading
+  const isText = heading.childCount === 1 && firstChild!.isText && !firstChild!.marks.length
+  const isPlain = isText && !mayBeChanged(textContent)
+  if (isPlain || !heading.childCount) return `${signs} ${textContent}`
   return `${signs} ${writeLine(heading.content, context, line => {
     const [block] = readBack([`${signs} ${line}`], context)
     return block?.type === heading.type ? block.content.content : null

@@ -13,7 +13,6 @@ const tags: Record<string, string> = {
   underline: 'u',
   subscript: 'sub',
   superscript: 'sup',
-  kbd: 'kbd',
 }
 
 /**
@@ -24,17 +23,24 @@ export function writeInline(nodes: readonly Node[], writing: Writing, written: r
   for (let at = 0; at < nodes.length;) {
     const { mark, end } = longestMark(nodes, at, written)
     if (mark) {
-      const inner = nodes.slice(at, end)
-      text +=
-        mark.type.name === 'code'
-          ? writeCode(inner)
-          : wrap(mark, writeInline(inner, writing, [...written, mark]), writing)
+      text += writeMarked(nodes.slice(at, end), mark, writing, written)
     } else {
       text += writeLeaf(nodes[at]!, nodes[at - 1], writing)
     }
     at = end
   }
   return text
+}
+
+function writeMarked(nodes: readonly Node[], mark: Mark, writing: Writing, written: readonly Mark[]): string {
+  const { name } = mark.type
+  if (name === 'code') return writeCode(textOf(nodes))
+  if (name === 'kbd') return writeKey(textOf(nodes))
+  return wrap(mark, writeInline(nodes, writing, [...written, mark]), writing)
+}
+
+function textOf(nodes: readonly Node[]): string {
+  return nodes.map(node => node.text ?? '').join('')
 }
 
 function longestMark(
@@ -44,20 +50,25 @@ function longestMark(
 ): { mark: Mark | null; end: number } {
   let longest: { mark: Mark | null; end: number } = { mark: null, end: start + 1 }
   for (const mark of nodes[start]!.marks) {
-    if (written.includes(mark)) continue
+    if (isAmong(mark, written)) continue
     const isCode = mark.type.name === 'code'
     // What stands between backticks is not read any further, so code comes innermost.
     if (isCode && nodes[start]!.marks.length > written.length + 1) continue
     let end = start + 1
     while (
       end < nodes.length &&
-      mark.isInSet(nodes[end]!.marks) &&
+      isAmong(mark, nodes[end]!.marks) &&
       (!isCode || hasSameMarks(nodes[end]!, nodes[start]!))
     )
       end++
     if (!longest.mark || end > longest.end) longest = { mark, end }
   }
   return longest
+}
+
+/** The colour of a highlight is not written, so one in several colours is one. */
+function isAmong(mark: Mark, marks: readonly Mark[]): boolean {
+  return Boolean(mark.type.name === 'highlight' ? mark.type.isInSet(marks) : mark.isInSet(marks))
 }
 
 function hasSameMarks(one: Node, other: Node): boolean {
@@ -80,12 +91,16 @@ function hug(text: string, sign: string): string {
 }
 
 /** Backticks in the code call for more of them around it. */
-function writeCode(nodes: readonly Node[]): string {
-  const code = nodes.map(node => node.text ?? '').join('')
+function writeCode(code: string): string {
   const longestRun = Math.max(0, ...[...code.matchAll(/`+/g)].map(([run]) => run.length))
   const fence = '`'.repeat(longestRun + 1)
   const needsSpace = /^`|`$/.test(code) || (/^ .* $/.test(code) && code.trim() !== '')
   return needsSpace ? `${fence} ${code} ${fence}` : fence + code + fence
+}
+
+/** A key may itself be a sign of markdown. */
+function writeKey(key: string): string {
+  return `<kbd>${key.replace(/[&<>`*_~=$|![\]\\]/g, sign => `&#${sign.charCodeAt(0)};`)}</kbd>`
 }
 
 function writeLeaf(node: Node, previous: Node | undefined, writing: Writing): string {
@@ -97,7 +112,26 @@ function writeLeaf(node: Node, previous: Node | undefined, writing: Writing): st
   return previous?.type.name === 'inlineKatex' ? text.replace(/^\d/, digit => `&#${digit.charCodeAt(0)};`) : text
 }
 
+const address = /(?:https?:\/\/|www\.)[^\s<]*/
+
 function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: ReadonlySet<string>): string {
-  const escaped = signs ? text.replace(/[\\`*_~[\]$#|]|=(?==)|&(?=[#\w]+;)/g, '\\$&') : text
-  return angles ? escapeAngles(escaped, htmlNames) : escapeNames(escaped, htmlNames)
+  if (angles) return breakAddresses(escapeAngles(escapePunctuation(text), htmlNames))
+  return escapeNames(signs ? escapeOutsideAddresses(text) : text, htmlNames)
+}
+
+/** Text that follows an address without a blank would become a part of it. */
+function breakAddresses(text: string): string {
+  return text.replaceAll('://', '&#58;//').replaceAll('www.', 'www&#46;')
+}
+
+/** An address becomes a link as it stands, and a backslash would belong to it. */
+function escapeOutsideAddresses(text: string): string {
+  const found = address.exec(text)
+  if (!found) return escapePunctuation(text)
+  const end = found.index + found[0].length
+  return escapePunctuation(text.slice(0, found.index)) + found[0] + escapeOutsideAddresses(text.slice(end))
+}
+
+function escapePunctuation(text: string): string {
+  return text.replace(/[\\`*_~[\]$#|]|=(?==)|&(?=[#\w]+;)|!(?=\[|$)/g, '\\$&').replace(/\b(start|end|rrule):/g, '$1\\:')
 }

@@ -20,7 +20,7 @@ export function writeLine(
   for (const caution of cautions) {
     line = writeInline(nodes, { context, caution, htmlNames }).replaceAll('\n', ' ')
     // Behind a list's sign two dashes would make a rule.
-    if (caution.signs && /^[-_ \t]+$/.test(line)) line = `\\${line}`
+    if (caution.signs && /^[ \t]*[-_][-_ \t]*$/.test(line)) line = `\\${line}`
     const found = readBack(line)
     if (found && isSameText(found, nodes)) return line
   }

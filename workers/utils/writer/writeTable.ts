@@ -44,6 +44,8 @@ function writeCell(cell: Node, context: ConversionContext): string {
   const blocks = childrenOf(cell)
   const meant = blocks.map(block => block.content.content)
   const htmlNames = findHtmlNames(cell.textContent)
+  // There it is a line break.
+  htmlNames.delete('br')
   let text = ''
   for (const caution of cautions) {
     text = blocks
