@@ -22,7 +22,9 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
 
   return {
     'database list': ({ query, cursor, ...asked }) =>
-      inTable(asked, (repository, vaultId) => repository.list(vaultId, query, undefined, cursor)),
+      inTable(asked, async (repository, vaultId) =>
+        (await repository.list(vaultId, query, undefined, cursor)).map(withoutMarkdown),
+      ),
     'database list by ids': ({ ids, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids)),
     'database list by query': ({ query, ...asked }) =>
@@ -30,7 +32,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database retireve': ({ id, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.retrieve(vaultId, id)),
     'database save': ({ entity, meta, ...asked }) =>
-      inTable(asked, (repository, vaultId) => repository.save(vaultId, entity, meta)),
+      inTable(asked, async (repository, vaultId) => withoutMarkdown(await repository.save(vaultId, entity, meta))),
     'database create bulk': ({ entity, meta, ...asked }) =>
       inTable(asked, async (repository, vaultId) => {
         await repository.saveBulk(vaultId, entity, meta)
@@ -105,4 +107,10 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database get integration myself': ({ vaultId }) =>
       controller.assistantContent?.getMyselfFromIntegrations(vaultId) ?? {},
   }
+}
+
+/** Half of a page, and only files and search have a use for it. */
+function withoutMarkdown<Row extends { id: string }>(record: Row): Row {
+  const { mdContent: _mdContent, ...fields } = record as Row & { mdContent?: string }
+  return fields as unknown as Row
 }

@@ -30,7 +30,6 @@ test('saves of different fields that overlap all survive', async () => {
   expect((await pages())[0]).toMatchObject({
     title: 'Better plan',
     content: '<p>2</p>',
-    mdContent: '2',
     pinned: true,
     icon: 'star',
     filepath: inVault('Better plan.md'),
