@@ -14,6 +14,7 @@ export class HostConnection {
   private socket!: WebSocket
   private unsent: (string | Uint8Array<ArrayBuffer>)[] = []
   private readonly waiting = new Map<number, Waiting>()
+  private readonly receipts = new Set<number>()
   private lastId = 0
 
   constructor(
@@ -54,20 +55,24 @@ export class HostConnection {
   private open(): void {
     this.socket = new WebSocket(`ws://${location.host}`, this.secret)
     this.socket.binaryType = 'arraybuffer'
+    let wasOpen = false
     this.socket.onopen = () => {
+      wasOpen = true
       for (const message of this.unsent.splice(0)) this.socket.send(message)
     }
     this.socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
       this.receive(decodeMessage(typeof data === 'string' ? data : new Uint8Array(data)) as HostMessage)
     }
-    this.socket.onclose = () => this.reopen()
+    this.socket.onclose = () => {
+      if (wasOpen) this.giveUpRequests()
+      setTimeout(() => this.open(), 250)
+    }
   }
 
-  /** Nobody knows what became of the requests on the way. */
-  private reopen(): void {
+  /** Nobody knows what became of those on the way. */
+  private giveUpRequests(): void {
     for (const { reject } of this.waiting.values()) reject(new Error('The connection to the host was interrupted'))
     this.waiting.clear()
-    setTimeout(() => this.open(), 250)
   }
 
   private post(message: PageMessage): void {
@@ -87,7 +92,11 @@ export class HostConnection {
   }
 
   private receiveEvent({ event, data, receipt }: Extract<HostMessage, { event: HostEvent }>): void {
-    this.onEvent(event, data, receipt === undefined ? undefined : () => this.post({ taken: receipt }))
+    if (receipt === undefined) return this.onEvent(event, data)
+    // After an interruption the host sends again what was not taken yet.
+    if (this.receipts.has(receipt)) return
+    this.receipts.add(receipt)
+    this.onEvent(event, data, () => this.post({ taken: receipt }))
   }
 
   private showNotification({ notification, title, ...options }: Extract<HostMessage, { notification: number }>): void {

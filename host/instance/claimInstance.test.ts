@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { claimInstance, type Instance } from './claimInstance'
 
 let profile: string
@@ -41,4 +41,22 @@ test('of many starts after a crash exactly one goes on', async () => {
   claimed.push(...winners)
   expect(winners).toHaveLength(1)
   expect(told).toBe(7)
+})
+
+test('a start while the first one is ending waits, and goes on in its place', async () => {
+  const first = await claimInstance(profile, { links: [] }, async () => {
+    await new Promise(resolve => setTimeout(resolve, 30))
+    first!.release()
+    return false
+  })
+  const second = await claimInstance(profile, { links: [] }, () => Promise.resolve(true))
+  claimed.push(second!)
+  expect(second).not.toBeNull()
+})
+
+test('a first one that fails to show its window is still the only one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const first = await claimInstance(profile, { links: [] }, () => Promise.reject(new Error('No window')))
+  claimed.push(first!)
+  expect(await claimInstance(profile, { links: [] }, () => Promise.resolve(true))).toBeNull()
 })

@@ -33,7 +33,10 @@ export async function claimInstance(
   for (;;) {
     const server = await listen(address, onSecondStart)
     if (server) return { release: () => server.close() }
-    if ((await tellFirst(address, start)) || (await removeLeftover(address, start))) return null
+    let answer = await tellFirst(address, start)
+    if (answer === 'nobody') answer = await removeLeftover(address, start)
+    if (answer === 'told') return null
+    await wait(20)
   }
 }
 
@@ -59,21 +62,26 @@ function listen(address: string, onSecondStart: OnSecondStart): Promise<Server |
 
 async function answerSecond(socket: Socket, onSecondStart: OnSecondStart): Promise<void> {
   try {
-    const isShown = await onSecondStart(JSON.parse(await readAll(socket)) as SecondStart)
-    socket.end(isShown ? 'shown' : '')
+    const isStaying = await onSecondStart(JSON.parse(await readAll(socket)) as SecondStart)
+    socket.end(isStaying ? 'told' : '')
   } catch (error) {
     log.error('Answer a second start', error)
-    socket.destroy()
+    // Whatever went wrong, there must not be two.
+    socket.end('told')
   }
 }
 
-/** False when nobody is there any more. */
-async function tellFirst(address: string, start: SecondStart): Promise<boolean> {
+/** "ending": there was somebody, but no longer for long. */
+type FirstAnswer = 'told' | 'ending' | 'nobody'
+
+async function tellFirst(address: string, start: SecondStart): Promise<FirstAnswer> {
   const socket = connect({ path: address, allowHalfOpen: true })
+  let isConnected = false
+  socket.once('connect', () => (isConnected = true))
   socket.end(JSON.stringify(start))
   return readAll(socket).then(
-    answer => answer === 'shown',
-    () => false,
+    answer => (answer === 'told' ? 'told' : 'ending'),
+    () => (isConnected ? 'ending' : 'nobody'),
   )
 }
 
@@ -89,18 +97,15 @@ function readAll(socket: Socket): Promise<string> {
 
 /**
  * The socket of a process that was killed. Only one of several starts may remove it, and only after a last look: the
- * address could belong to a living process again. True when it does, and has been told of this start.
+ * address could belong to a living process again.
  */
-async function removeLeftover(address: string, start: SecondStart): Promise<boolean> {
+async function removeLeftover(address: string, start: SecondStart): Promise<FirstAnswer> {
   const guard = `${address}.guard`
-  if (!takeGuard(guard)) {
-    await wait(50)
-    return false
-  }
+  if (!takeGuard(guard)) return 'nobody'
   try {
-    const isTold = await tellFirst(address, start)
-    if (!isTold) rmSync(address, { force: true })
-    return isTold
+    const answer = await tellFirst(address, start)
+    if (answer === 'nobody') rmSync(address, { force: true })
+    return answer
   } finally {
     rmSync(guard, { recursive: true, force: true })
   }

@@ -37,8 +37,6 @@ export interface ShellEvents {
   suspend: []
   resume: []
   theme: [dark: boolean]
-  /** The runtime that draws the windows has ended by itself. */
-  lost: []
 }
 
 export interface Bounds {

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { HostConfig } from '../../bridge/PageFacts'
 import type { AppWindows, Host, PlatformFlags } from '../Host'
 import { claimInstance } from '../instance/claimInstance'
-import { openLogFile } from '../log/scopedLogger'
+import { openLogFile, scopedLogger } from '../log/scopedLogger'
 import { PendingConnection } from '../outside/PendingConnection'
 import { linkScheme, receiveLink } from '../outside/receiveLink'
 import { RequestTable } from '../requests/RequestTable'
@@ -16,6 +16,8 @@ import { KeptWindowState } from '../windows/KeptWindowState'
 import type { HostOptions } from './HostOptions'
 import { type HostEnd, Lifecycle } from './Lifecycle'
 
+const log = scopedLogger('links')
+
 export interface RunningHost {
   quit(): void
   ended: Promise<HostEnd>
@@ -23,29 +25,25 @@ export interface RunningHost {
 
 /** Null when the application runs already: its window has been shown instead. */
 export async function startHost(options: HostOptions): Promise<RunningHost | null> {
-  const { profile, links = [], startCommand, platform = systemPlatform() } = options
+  const { profile, links = [], platform = systemPlatform() } = options
   mkdirSync(profile, { recursive: true, mode: 0o700 })
   openLogFile(join(profile, 'host.log'), configOf(platform, options).env !== 'production')
 
-  let onReady!: (host: Host) => void
-  const ready = new Promise<Host>(resolve => (onReady = resolve))
-  const openLinks = ({ appWindows, connection }: Host, links: string[]) => {
-    for (const link of links) receiveLink(link, appWindows, connection)
-  }
-
   const appWindows: AppWindows = { main: null, quickNote: null, loginWindow: null }
   const lifecycle = new Lifecycle(appWindows)
+  let onReady!: (host: Host) => void
+  const ready = new Promise<Host>(resolve => (onReady = resolve))
+
   const instance = await claimInstance(profile, { links }, async second => {
     const host = await ready
     // Without an answer the second start waits until this one has ended, and takes its place.
     if (lifecycle.isQuitting) return lifecycle.ended.then(() => false)
-    const { createMainWindow } = await import('../windows/createMainWindow')
-    await createMainWindow(host)
-    openLinks(host, second.links)
+    await showAgain(host, second.links)
     return true
   })
   if (!instance) return null
   lifecycle.beforeQuit(() => instance.release())
+
   const host = await createHost(options, appWindows, lifecycle)
   host.shell.expectWindow(host.windowState.windowOptions)
   // The rest of the host loads while the browser starts.
@@ -53,8 +51,34 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   await runStartSteps(host)
   onReady(host)
   openLinks(host, links)
-  if (startCommand) await host.shell.registerLinkScheme(linkScheme, startCommand)
+  void registerLinks(host, options)
   return { quit: () => lifecycle.quit(), ended: lifecycle.ended }
+}
+
+async function showAgain(host: Host, links: string[]): Promise<void> {
+  const { createMainWindow } = await import('../windows/createMainWindow')
+  await createMainWindow(host)
+  openLinks(host, links)
+}
+
+function openLinks({ appWindows, connection }: Host, links: string[]): void {
+  for (const link of links) {
+    try {
+      receiveLink(link, appWindows, connection)
+    } catch (error) {
+      log.error('Open a link', error)
+    }
+  }
+}
+
+/** Some systems have no program for it; everything else works without. */
+async function registerLinks({ shell }: Host, { startCommand }: HostOptions): Promise<void> {
+  if (!startCommand) return
+  try {
+    await shell.registerLinkScheme(linkScheme, startCommand)
+  } catch (error) {
+    log.error('Register the scheme', error)
+  }
 }
 
 async function createHost(options: HostOptions, appWindows: AppWindows, lifecycle: Lifecycle): Promise<Host> {

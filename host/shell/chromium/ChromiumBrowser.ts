@@ -31,10 +31,7 @@ export class ChromiumBrowser {
   opening: Promise<unknown> = Promise.resolve()
   private onNewPage: (page: BrowserPage) => void = () => {}
 
-  constructor(
-    private readonly options: LaunchOptions,
-    private readonly onEnd: () => void,
-  ) {}
+  constructor(private readonly options: LaunchOptions) {}
 
   /** Begins with the window that will be wanted first: a browser takes longer to start than everything else. */
   expectWindow(address: string, wanted: WindowOptions): void {
@@ -86,7 +83,6 @@ export class ChromiumBrowser {
       this.pipe = null
       for (const window of this.windows.values()) window.onDestroyed()
       this.windows.clear()
-      this.onEnd()
     })
     pipe.on('Target.attachedToTarget', ({ targetInfo, sessionId }) => {
       this.onPage(

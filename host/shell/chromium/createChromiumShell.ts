@@ -54,10 +54,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     },
   })
   const { program, folder, headless, browserArguments: extra } = options
-  const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port }, () => {
-    events.emit('lost')
-  })
-
+  const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port })
   watchSleep(() => events.emit('resume'))
 
   return {
