@@ -27,7 +27,9 @@ const save: Figure = {
     })
     await openFirstVault(application.page)
     await exposeServices(application.page)
-    await application.page.waitForFunction(() => window.services.entities.page.list().length > 0)
+    await application.page.waitForFunction(() =>
+      window.services.entities.page.list().some(({ title }) => title === 'Plan'),
+    )
     for (let warmUp = 0; warmUp < 20; warmUp++) await application.page.evaluate(savePage)
   },
   measure: () => application.page.evaluate(savePage),

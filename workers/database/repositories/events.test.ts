@@ -97,16 +97,9 @@ test('the events of an integration are listed alone, and every list is one page'
 })
 
 test('the host hears of every change, and guests are told once', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const saving = save({ ...standup, sendUpdates: true })
-  await vi.waitFor(async () => {
-    await vi.advanceTimersByTimeAsync(10)
-    await saving
-  })
-  await vi.advanceTimersByTimeAsync(1000)
-  vi.useRealTimers()
-  await vi.waitFor(async () => expect(await events()).toMatchObject([{ sendUpdates: false }]))
-  const changes = window.sentTo('deviceService notification:updateEvent') as { change: { type: number } }[]
-  expect(changes.map(({ change }) => change.type)).toEqual([1, 2])
+  await save({ ...standup, sendUpdates: true })
+  const told = () => window.sentTo('deviceService notification:updateEvent') as { change: { type: number } }[]
+  await vi.waitFor(() => expect(told().map(({ change }) => change.type)).toEqual([1, 2]), { timeout: 3000 })
+  expect(await events()).toMatchObject([{ sendUpdates: false }])
   expect(window.sentTo('analytics ping')).toEqual(['events', 'events'])
 })

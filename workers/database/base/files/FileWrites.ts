@@ -4,6 +4,7 @@ import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { RecordFiles } from '../RecordFiles'
 import { findOnDisk } from './findOnDisk'
+import { inFolderOrder } from './inFolderOrder'
 import {
   asOnDisk,
   OWED_WRITES,
@@ -53,15 +54,7 @@ export class FileWrites<Row extends { id: string }> {
   /** Resolves when the files are written, or have to be tried again later. Answers how many are still owed. */
   async settle(vaultId: string, ids: readonly string[]): Promise<number> {
     const keys = ids.map(id => `${vaultId}/${id}`)
-    const failures = await this.queue.run(keys, () =>
-      this.whenFoldersStand(vaultId, ids, async () => {
-        const failed: FileFailure[] = []
-        // Of folders all or none: they lie in each other.
-        const together = this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
-        for (let waiting = together; waiting.length > 0;) waiting = await this.writeOnce(vaultId, waiting, failed)
-        return failed
-      }),
-    )
+    const failures = await this.queue.run(keys, () => this.writeInPlace(vaultId, ids))
     if (failures.length > 0) this.retryLater(vaultId, failures[0]!)
     return failures.length
   }
@@ -92,31 +85,34 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /** A file goes to where its folder is by its record, so the folder has to be there first. */
-  private async whenFoldersStand(
-    vaultId: string,
-    ids: readonly string[],
-    write: () => Promise<FileFailure[]>,
-  ): Promise<FileFailure[]> {
+  private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
     const { repository } = this
-    const { Projects } = repository.context.$deviceService
     for (;;) {
-      const failed = await repository.inPlace(vaultId, async () => {
-        const waits =
-          repository.placing === 'beside' && (await owesWrites(repository.database(vaultId), Projects.tableName))
-        return waits ? null : write()
-      })
-      if (failed) return failed
+      const failures = await repository.inPlace(vaultId, () => this.writeAll(vaultId, ids))
+      if (failures) return failures
+      const { Projects } = repository.context.$deviceService
       if ((await Projects.settleAllFiles(vaultId)) > 0) return ids.map(() => foldersAreMissing)
     }
   }
 
+  /** Null when folders have to be written first. */
+  private async writeAll(vaultId: string, ids: readonly string[]): Promise<FileFailure[] | null> {
+    const failures: FileFailure[] = []
+    // Of folders all or none: they lie in each other.
+    let waiting: readonly string[] | null =
+      this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
+    while (waiting && waiting.length > 0) waiting = await this.writeOnce(vaultId, waiting, failures)
+    return waiting && failures
+  }
+
   /** Answers the records that were changed again meanwhile. */
-  private async writeOnce(vaultId: string, ids: readonly string[], failed: FileFailure[]): Promise<string[]> {
+  private async writeOnce(vaultId: string, ids: readonly string[], failures: FileFailure[]): Promise<string[] | null> {
     try {
       const jobs = await this.readJobs(vaultId, ids)
-      if (this.repository.placing === 'alone') await this.writeInOrder(jobs)
+      if (!jobs) return null
+      if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
       else await this.writeTogether(vaultId, jobs)
-      failed.push(...jobs.flatMap(({ failure }) => failure ?? []))
+      failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
       const written = jobs.filter(job => !job.failure)
       return await this.clear(vaultId, written)
     } finally {
@@ -124,23 +120,19 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  /** A folder is found where its record says only after the folders around it have moved. */
-  private async writeInOrder(jobs: Job<Row>[]): Promise<void> {
-    const { sep } = this.repository.context.$config
-    const waiting = new Set(jobs)
-    const isFree = (job: Job<Row>, path: string | null) =>
-      ![...waiting].some(other => other !== job && path?.startsWith(pathOf(other.record) + sep))
-
-    while (waiting.size > 0) {
-      const findable = [...waiting].filter(job => isFree(job, pathOf(job.owed.onDisk)))
-      const job =
-        findable.find(candidate => isFree(candidate, pathOf(candidate.record))) ?? findable[0] ?? [...waiting][0]!
-      await this.write(job)
-      waiting.delete(job)
-      if (!job.failure) continue
-      for (const other of waiting) other.failure = foldersAreMissing
-      return
+  /** One folder that cannot be moved holds up the rest. */
+  private async writeInOrder(vaultId: string, jobs: Job<Row>[]): Promise<void> {
+    const moved = jobs.filter(({ owed }) => pathOf(owed.onDisk))
+    const moveOf = ({ owed, record }: Job<Row>) => ({ from: pathOf(owed.onDisk), to: pathOf(record) })
+    let isHeldUp = false
+    for (const job of inFolderOrder(moved, moveOf, this.repository.context.$config.sep)) {
+      if (isHeldUp) job.failure = foldersAreMissing
+      else await this.write(job)
+      isHeldUp ||= job.failure !== undefined
     }
+    const created = jobs.filter(job => !moved.includes(job))
+    if (isHeldUp) for (const job of created) job.failure = foldersAreMissing
+    else await this.writeTogether(vaultId, created)
   }
 
   private async writeTogether(vaultId: string, jobs: Job<Row>[]): Promise<void> {
@@ -155,16 +147,21 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  private async readJobs(vaultId: string, ids: readonly string[]): Promise<Job<Row>[]> {
+  /** Null when folders have to be written first. */
+  private async readJobs(vaultId: string, ids: readonly string[]): Promise<Job<Row>[] | null> {
     const { repository } = this
-    const { tableName } = repository
-    const { owed, stored } = await repository.database(vaultId).read([OWED_WRITES, tableName], async transaction => {
+    const { tableName, placing } = repository
+    const { Projects } = repository.context.$deviceService
+    const read = await repository.database(vaultId).read([OWED_WRITES, tableName], async transaction => {
+      if (placing === 'beside' && (await owesWrites(transaction, Projects.tableName))) return null
       const rows = await transaction.table<OwedWrite>(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
       const found = rows.filter(row => row !== null)
       const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
       for (const record of records) if (record) this.begin(vaultId, record)
       return { owed: found, stored: records }
     })
+    if (!read) return null
+    const { owed, stored } = read
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
     const texts = await this.convertLocal(vaultId, opened)

@@ -1,6 +1,5 @@
 import type { VaultPaths } from '../../databases/VaultPaths'
-import type { Database } from '../../layer/Database'
-import type { WriteTransaction } from '../../layer/Transaction'
+import type { ReadTransaction, WriteTransaction } from '../../layer/Transaction'
 
 export const OWED_WRITES = '_owedWrites'
 
@@ -38,9 +37,9 @@ export function owedWriteId(table: string, recordId: string): string {
 }
 
 /** Whether any record of a table has a file that is not yet as the record is. */
-export async function owesWrites(database: Database, table: string): Promise<boolean> {
+export async function owesWrites(transaction: ReadTransaction, table: string): Promise<boolean> {
   const start = owedWriteId(table, '')
-  const [next] = await database.table<OwedWrite>(OWED_WRITES).list({ after: start, limit: 1 })
+  const [next] = await transaction.table<OwedWrite>(OWED_WRITES).list({ after: start, limit: 1 })
   return next?.table === table
 }
 
