@@ -4,26 +4,26 @@ import { debounce } from 'lodash-es'
 import { EditorType } from '@/shared/constants'
 import { writePageHtml } from '@/shared/pageHtml'
 import type { PageHtml } from '@/shared/records'
-import { FLUSH_EDITORS, useRootStore } from '@/store'
+import { FLUSH_EDITORS } from '@/store'
 import { mergeContent } from '@/store/document/mergeContent'
 import { changeDocumentTo } from './content/changeDocumentTo'
 import { parsePage } from './content/parsePage'
 import { defaultEditorConfig } from './EditorConfig'
 import type { EditorContext } from './EditorContext'
 import { editorExtensionRegistry } from './editorExtensionRegistry'
-import { EditorUtils, type FocusTarget } from './EditorUtils'
+import { EditorFocus } from './EditorFocus'
+import { EditorUtils } from './EditorUtils'
 
 const QUIET = 250
 const LONGEST_WAIT = 1500
 const LATEST_REPORT = 50
 
-/** Owns one editor: makes it of the registered extensions, reports what is typed, and keeps account of the focus. */
+/** Owns one editor: makes it of the registered extensions, reports what is typed and takes in what changed elsewhere. */
 export class EditorController {
   isReady = false
-  /** A person works in it. True until what they typed last has been reported. */
-  isInUse = false
   readonly editor: Editor
   readonly utils: EditorUtils
+  readonly focus: EditorFocus
   /** What the editor reported or was given last. What differs from it was typed here since. */
   private agreed: PageHtml
   private hasNews = false
@@ -43,15 +43,10 @@ export class EditorController {
     this.editor.storage.groupId = { value: context.groupId }
     this.utils = new EditorUtils(this.editor, context)
     context.utils = this.utils
+    this.focus = new EditorFocus(context, this.utils, () => this.flush())
     this.stopListening = this.listen()
     context.mount(this.editor)
-    this.restoreCaret(context.autofocusPosition ?? 0)
-  }
-
-  /** Where several groups are restored, one of them gets the focus; the others know where their caret was. */
-  private restoreCaret(position: number): void {
-    this.utils.setLastFocusPosition(position)
-    if (position > 0) this.utils.focusEditor(position)
+    this.focus.restoreCaret(context.autofocusPosition ?? 0)
   }
 
   private createEditor(html: PageHtml): Editor {
@@ -68,8 +63,8 @@ export class EditorController {
       onUpdate: () => this.onUpdate(),
       onTransaction: () => context.onTransaction?.(this.editor),
       onSelectionUpdate: () => this.onSelectionUpdate(),
-      onFocus: () => this.onFocus(),
-      onBlur: () => this.onBlur(),
+      onFocus: () => this.focus.onFocus(),
+      onBlur: () => this.focus.onBlur(),
       onDestroy: () => context.onDestroy.forEach(cleanUp => cleanUp()),
     })
     editor.view.updateState(EditorState.create({ doc: parsePage(html, editor.schema) }))
@@ -161,7 +156,7 @@ export class EditorController {
     return ![...this.context.bubbleMenuExceptions].some(name => this.editor.isActive(name))
   }
 
-  // Focus
+  // The caret
 
   get lastFocusPosition(): number {
     return this.editor.storage.lastFocusPosition.value
@@ -176,39 +171,8 @@ export class EditorController {
     this.lastFocusPosition = this.editor.state.selection.from
   }
 
-  private onFocus(): void {
-    const { events, shortcutsManager } = this.context.services
-    const { mutations } = useRootStore()
-    this.isInUse = true
-    if (this.context.config.editable) mutations.editorFocused(true)
-    mutations.userForcedBlur(false)
-    shortcutsManager.disableNamespace('editor-inactive')
-    events.emit('editor:isFocused')
-  }
-
-  private onBlur(): void {
-    const { events, shortcutsManager } = this.context.services
-    this.flush()
-    this.isInUse = false
-    if (this.context.config.editable) useRootStore().mutations.editorFocused(false)
-    shortcutsManager.enableNamespace('editor-inactive')
-    this.utils.setLastFocusPosition(this.editor.state.selection.anchor)
-    events.emit('editor:isBlurred')
-  }
-
-  focusHandler = (position?: number): void => {
-    if (useRootStore().editorFocused) return
-    this.utils.focusEditor((position || this.lastFocusPosition || 'start') satisfies FocusTarget)
-  }
-
-  blurHandler = (): void => {
-    if (useRootStore().editorFocused) this.utils.blurEditor()
-  }
-
-  blurEditor = (): void => this.editor.view.dom.blur()
-
   private listen(): () => void {
-    const { context, utils } = this
+    const { context, utils, focus } = this
     const { events } = context.services
     const inActiveGroup = (act: () => unknown) => () => void (utils.isInActiveTab && act())
     const stops = [
@@ -217,9 +181,9 @@ export class EditorController {
       }),
       events.on<{ id: string }>('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
       events.on<string>('editor:delete-entity', id => this.deleteBlock(id)),
-      events.on('editor:focus', this.focusHandler),
-      events.on('editor:blur', this.blurHandler),
-      events.on('editor:tab-group-blur', this.blurEditor),
+      events.on('editor:focus', focus.focusHandler),
+      events.on('editor:blur', focus.blurHandler),
+      events.on('editor:tab-group-blur', focus.blurEditor),
       events.on(
         `assistant:summary-${context.groupId}`,
         inActiveGroup(() => utils.assistant?.makeSummary()),
@@ -234,7 +198,7 @@ export class EditorController {
 
   destroy(): void {
     // An element that goes with the focus is told nothing of it.
-    if (this.isInUse) this.onBlur()
+    if (this.focus.isInUse) this.focus.onBlur()
     this.flush()
     this.report.cancel()
     cancelIdleCallback(this.nextReport)

@@ -25,8 +25,8 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
     () => contextMenu.contextMenu !== null || modalStack.isOpen(),
     isCovered => {
       if (isCovered) {
-        hadFocus = controller.value?.isInUse ?? false
-        if (hadFocus && !utils.isMobile) controller.value?.blurEditor()
+        hadFocus = controller.value?.focus.isInUse ?? false
+        if (hadFocus && !utils.isMobile) controller.value?.focus.blurEditor()
       } else if (hadFocus && !root.userForcedBlur) focusAgain('end')
     },
   )

@@ -9,7 +9,11 @@ import { diffIndices } from 'node-diff3'
  */
 export function changeDocumentTo(transaction: Transaction, target: Node): void {
   const { selection } = transaction
-  changeChildren(transaction, transaction.doc, target, 0)
+  try {
+    changeChildren(transaction, transaction.doc, target, 0)
+  } catch {
+    // On the way there can be a form that pages may not have. Then all of it is changed at once.
+  }
   if (!transaction.doc.eq(target)) transaction.replaceWith(0, transaction.doc.content.size, target.content)
 
   // Text that appears right at the caret comes after it.
