@@ -51,7 +51,7 @@ export class VaultPaths extends ReservedPaths {
   private async load(): Promise<void> {
     for (const table of this.tables) {
       const paths = this.database.hasIndex(table, 'filepath')
-        ? await this.database.table(table).listIndexed('filepath')
+        ? (await this.database.table(table).listIndexed('filepath')).map(({ value }) => value)
         : (await this.database.table<WithPath>(table).list()).map(record => record?.filepath)
       for (const path of paths) if (typeof path === 'string' && path) this.reserve(path)
     }

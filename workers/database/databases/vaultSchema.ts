@@ -8,8 +8,11 @@ export const VAULT_DATABASE_VERSION = 6.4
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
+/** When a vault is opened, its files are compared with its pages without reading these. */
+export const FILE_STATES = 'filepath,updatedAt'
+
 const vaultTables: Record<string, TableSchema> = {
-  documents: byPath,
+  documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {} } },
   tasks: byPath,
   projects: byPath,
   events: byPath,

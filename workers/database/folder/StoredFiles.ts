@@ -1,14 +1,11 @@
-import type { Folder, StoredDocument } from '@/shared/records'
+import type { Folder } from '@/shared/records'
 import type { WorkerContext } from '../context'
+import { FILE_STATES } from '../databases/vaultSchema'
 
-/** What an import has to know of a stored page. Its text stays in the database. */
+/** What tells whether a page's file is as it was. The page itself stays in the database. */
 export interface StoredPage {
   id: string
   filepath: string
-  title: string
-  projectId: string | null
-  order: number | undefined
-  createdAt: string
   updatedAt: string
 }
 
@@ -19,27 +16,26 @@ export class StoredFiles {
   readonly pages = new Map<string, StoredPage>()
   readonly folders = new Map<string, StoredFolder>()
 
-  constructor(pages: StoredDocument[] = [], folders: Folder[] = []) {
-    this.addPages(pages)
+  constructor(pages: StoredPage[] = [], folders: Folder[] = []) {
+    for (const page of pages) this.pages.set(page.filepath, page)
     for (const folder of folders) {
       const { filepath } = folder
       if (filepath) this.folders.set(filepath, { ...folder, filepath })
     }
   }
-
-  addPages(pages: StoredDocument[]): void {
-    for (const { id, filepath, title, projectId, order, createdAt, updatedAt } of pages) {
-      if (!filepath) continue
-      this.pages.set(filepath, { id, filepath, title, projectId: projectId ?? null, order, createdAt, updatedAt })
-    }
-  }
 }
 
 export async function readStoredFiles({ $deviceService }: WorkerContext, vaultId: string): Promise<StoredFiles> {
-  const stored = new StoredFiles([], await $deviceService.Projects.list(vaultId))
-  // Page by page: all texts of a large vault at once would not fit.
-  for await (const pages of $deviceService.Documents.listPaginated(vaultId)) stored.addPages(pages)
-  return stored
+  const { Documents, Projects } = $deviceService
+  const [states, folders] = await Promise.all([
+    Documents.table(vaultId).listIndexed(FILE_STATES),
+    Projects.list(vaultId),
+  ])
+  const pages = states.map(({ key, value }) => {
+    const [filepath, updatedAt] = value as [string, string]
+    return { id: key as string, filepath, updatedAt }
+  })
+  return new StoredFiles(pages, folders)
 }
 
 export async function findStoredFiles(
@@ -52,5 +48,6 @@ export async function findStoredFiles(
     $deviceService.Documents.listByFilepath(vaultId, filepaths),
     $deviceService.Projects.listByFilepath(vaultId, filepaths),
   ])
-  return new StoredFiles(pages, folders)
+  const states = pages.map(({ id, filepath, updatedAt }) => ({ id, filepath: filepath ?? '', updatedAt }))
+  return new StoredFiles(states, folders)
 }

@@ -6,7 +6,6 @@ import type { StoredFiles, StoredFolder, StoredPage } from './StoredFiles'
 export interface PageFile {
   entry: FolderEntry
   id: string
-  title: string
   /** The folder that holds the page. */
   parentId: string | null
   stored?: StoredPage
@@ -49,13 +48,7 @@ export function findChanges(
     pages: files.flatMap(entry => {
       const known = stored.pages.get(entry.filepath)
       if (entry.filetype !== FileType.MARKDOWN || (known && isUnchanged(known, entry))) return []
-      return {
-        entry,
-        id: known?.id ?? entry.id,
-        title: known?.title ?? entry.name,
-        parentId: parentOf(entry),
-        stored: known,
-      }
+      return { entry, id: known?.id ?? entry.id, parentId: parentOf(entry), stored: known }
     }),
     attachments: files.filter(entry => entry.filetype === FileType.ATTACHMENT),
     unsupported: files.filter(entry => entry.filetype === FileType.UNSUPPORTED && !entry.name.startsWith('.')),

@@ -3,7 +3,7 @@ import { announcePages, endAnnouncement, withoutText } from './announcePages'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, makeChunks } from './inLanes'
-import { convertTexts, readPages, toRecord, type ReadPage, type StoredTexts } from './readPages'
+import { convertTexts, readPages, toRecord, type ReadPage, type StoredPages } from './readPages'
 import { fromDevice } from './saveOptions'
 
 const lanes = Math.min(globalThis.navigator?.hardwareConcurrency || 4, 8)
@@ -19,9 +19,8 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   const isLarge = pages.length > tools.batchSize
   if (isLarge) tools.loader.start()
   // Pages link to each other, so all must be known before the first is converted.
-  await indexPages(tools, pages)
-
   const newPages = pages.filter(page => !page.stored)
+  await indexPages(tools, newPages)
   const announced = isLarge ? await announcePages(tools, newPages) : []
   try {
     await inLanes(makeChunks(pages, STORED_AT_ONCE), lanes, chunk => importChunk(tools, chunk))
@@ -32,7 +31,7 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
 
 export async function indexPages({ context, vault }: ImportTools, pages: PageFile[]): Promise<void> {
   const vaultId = vault.id
-  const entity = pages.map(({ id, title, entry }) => ({ id, vaultId, title, filepath: entry.filepath }))
+  const entity = pages.map(({ id, entry }) => ({ id, vaultId, title: entry.name, filepath: entry.filepath }))
   await context.invoke('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
 }
 
@@ -40,13 +39,13 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
   const read = await readPages(tools, pages)
-  const stored = await listStoredTexts(tools, read)
+  const stored = await listStoredPages(tools, read)
   const isUnchanged = ({ page, file }: ReadPage) => stored.get(page.id)?.mdContent === file.content
   const changed = read.filter(page => !isUnchanged(page))
   const { html, images } = await convertTexts(tools, changed, stored)
 
-  const records = changed.map((page, index) => toRecord(tools, page, html[index] ?? ''))
-  const headers = read.filter(isUnchanged).map(page => withoutText(toRecord(tools, page, '')))
+  const records = changed.map((read, index) => toRecord(tools, read, html[index] ?? '', stored.get(read.page.id)))
+  const headers = read.filter(isUnchanged).map(read => withoutText(toRecord(tools, read, '', stored.get(read.page.id))))
   if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
   await Documents.saveBulk(vaultId, [...records, ...headers], fromDevice)
   Documents.expected.settle(read.map(({ page }) => page.id))
@@ -57,7 +56,7 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
  * The pages that have a text already. Where only the file's header or its time changed, the content is left alone, for
  * it holds more than the file does; where the text changed, what no file can hold is kept from it.
  */
-async function listStoredTexts({ context, vault }: ImportTools, read: ReadPage[]): Promise<StoredTexts> {
+async function listStoredPages({ context, vault }: ImportTools, read: ReadPage[]): Promise<StoredPages> {
   const known = read.flatMap(({ page }) => (page.stored ? page.id : []))
   const stored = known.length ? await context.$deviceService.Documents.listByIds(vault.id, known) : []
   return new Map(stored.map(page => [page.id, page]))

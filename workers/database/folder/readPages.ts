@@ -11,8 +11,8 @@ export interface ReadPage {
   file: VaultFileRead
 }
 
-/** By the ids of their pages. */
-export type StoredTexts = Map<string, Partial<Pick<StoredDocument, 'content' | 'mdContent'>>>
+/** By their ids. */
+export type StoredPages = Map<string, StoredDocument>
 
 /** What could not be read is left out, and shows up in the import's report. */
 export async function readPages(tools: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
@@ -42,15 +42,15 @@ async function readFiles({ loader, batchSize }: ImportTools, requests: VaultFile
   return answers.flat()
 }
 
-function toRequest({ entry, id, stored }: PageFile) {
-  return { filepath: entry.filepath, id, order: stored?.order ?? entry.order }
+function toRequest({ entry, id }: PageFile): VaultFileRequest {
+  return { filepath: entry.filepath, id, order: entry.order }
 }
 
 /** The HTML of the texts in their order, and the records of the images that they show for the first time. */
 export async function convertTexts(
   { context, vault }: ImportTools,
   pages: ReadPage[],
-  stored: StoredTexts = new Map(),
+  stored: StoredPages = new Map(),
 ): Promise<{ html: string[]; images: Image[] }> {
   if (!pages.length) return { html: [], images: [] }
   const entity = pages.map(({ page, file }) => ({
@@ -64,19 +64,28 @@ export async function convertTexts(
   return context.invoke('utils', 'utils import md', { vaultId: vault.id, entity })
 }
 
-/** The record of a page as its file has it. */
-export function toRecord({ context }: ImportTools, { page, file }: ReadPage, content: string): Fields<StoredDocument> {
-  const { id, title, parentId, stored } = page
+/** The record of a page as its file has it. What the file cannot say stays as it is stored. */
+export function toRecord(
+  { context }: ImportTools,
+  { page, file }: ReadPage,
+  content: string,
+  stored?: StoredDocument,
+): Fields<StoredDocument> {
   const read: ReadFile = {
-    id,
-    name: title,
-    parentId,
+    id: page.id,
+    // A title can hold what a file's name cannot.
+    name: stored?.title ?? page.entry.name,
+    parentId: page.parentId,
     content,
     mdContent: file.content,
     filepath: file.filepath,
     kind: file.kind,
-    // Not every system can set a file's birth time, so the record knows better when its page was made.
-    metadata: { ...file.metadata, createdAt: stored?.createdAt ?? file.metadata.createdAt },
+    metadata: {
+      ...file.metadata,
+      order: stored?.order ?? file.metadata.order,
+      // Not every system can set a file's birth time.
+      createdAt: stored?.createdAt ?? file.metadata.createdAt,
+    },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)
 }

@@ -11,6 +11,12 @@ export interface Page {
   limit?: number
 }
 
+export interface IndexEntry {
+  value: IDBValidKey
+  /** Of the row that has the value. */
+  key: IDBValidKey
+}
+
 /** Reads of one table, inside a transaction or each in one of its own. */
 export interface TableReader<Row> {
   get(key: IDBValidKey): Promise<Row | null>
@@ -24,8 +30,8 @@ export interface TableReader<Row> {
   listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]>
   /** The rows whose indexed text begins like this. */
   listByPrefix(index: string, prefix: string): Promise<Row[]>
-  /** The values of an index, without the rows. */
-  listIndexed(index: string): Promise<IDBValidKey[]>
+  /** The values of an index with the keys of their rows, without the rows. */
+  listIndexed(index: string): Promise<IndexEntry[]>
   count(): Promise<number>
   highestKey(): Promise<IDBValidKey | null>
 }
@@ -63,14 +69,14 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return wrap(this.store.index(index).getAll(range)) as Promise<Row[]>
   }
 
-  async listIndexed(index: string): Promise<IDBValidKey[]> {
-    const values: IDBValidKey[] = []
+  async listIndexed(index: string): Promise<IndexEntry[]> {
+    const entries: IndexEntry[] = []
     let cursor = await wrap(this.store.index(index)).openKeyCursor()
     while (cursor) {
-      values.push(cursor.key)
+      entries.push({ value: cursor.key, key: cursor.primaryKey })
       cursor = await cursor.continue()
     }
-    return values
+    return entries
   }
 
   count(): Promise<number> {

@@ -1,7 +1,7 @@
 import type { IDBPDatabase, IDBPTransaction } from 'idb'
 
 export interface TableSchema {
-  /** By the field that is indexed. A row without the field is not in the index. */
+  /** By the field that is indexed, or several with commas between. A row without one of them is not in the index. */
   indexes?: Record<string, { unique?: boolean }>
   /** The field of the key, "id" if nothing is said. */
   key?: string
@@ -58,7 +58,8 @@ export function applySchema(
       ? transaction.objectStore(name)
       : database.createObjectStore(name, { keyPath: table.key ?? 'id', autoIncrement: table.countsKeys ?? false })
     for (const [field, { unique }] of Object.entries(table.indexes ?? {})) {
-      if (!store.indexNames.contains(field)) store.createIndex(field, field, { unique: unique ?? false })
+      const keyPath = field.includes(',') ? field.split(',') : field
+      if (!store.indexNames.contains(field)) store.createIndex(field, keyPath, { unique: unique ?? false })
     }
   }
 
