@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -33,7 +34,7 @@ test('in the login window only pages of the service itself are heard', async () 
 
   const authorize = `http://127.0.0.1:${port}/integrations/github/authorize`
   expect(await page.evaluate(address => window.hostBridge!.openExternalLogin(address), authorize)).toBe(true)
-  const login = await vi.waitFor(async () => {
+  const login = await eventually(async () => {
     const found = (await page.browser().pages()).find(other => other.url() === authorize)
     expect(found).toBeDefined()
     return found!
@@ -51,9 +52,9 @@ test('in the login window only pages of the service itself are heard', async () 
   await login.goto(`http://127.0.0.1:${port}/done`)
   expect(await speak('the service')).toEqual(['login', 'addIntegration', 'closeExternalLogin'])
 
-  await vi.waitFor(async () => expect(await heard()).toHaveLength(2))
+  await eventually(async () => expect(await heard()).toHaveLength(2))
   expect(await heard()).toEqual(['login of the service', ['integration-add', 'integration of the service']])
 
   await login.evaluate(() => window.hostBridge!.closeExternalLogin())
-  await vi.waitFor(async () => expect(await page.browser().pages()).toHaveLength(1))
+  await eventually(async () => expect(await page.browser().pages()).toHaveLength(1))
 })

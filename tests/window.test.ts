@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -13,7 +14,7 @@ afterAll(() => application.remove())
 test('a second start shows the first window, hands over its links and ends', async () => {
   const { page, profile } = application
   await page.evaluate(() => window.hostBridge!.minimize())
-  await vi.waitFor(async () => expect(await page.evaluate(() => document.visibilityState)).toBe('hidden'))
+  await eventually(async () => expect(await page.evaluate(() => document.visibilityState)).toBe('hidden'))
 
   const received = page.evaluate(
     () => new Promise(resolve => window.hostBridge!.on('received-link', (...data) => resolve(data))),
@@ -39,7 +40,7 @@ test('whatever leads outside opens outside, and only the web does so unasked', a
     window.open('https://example.org/script')
     location.href = 'https://example.org/address'
   })
-  await vi.waitFor(() => expect(openAddress).toHaveBeenCalledTimes(4))
+  await eventually(() => expect(openAddress).toHaveBeenCalledTimes(4))
   expect(openAddress.mock.calls.flat().sort()).toEqual(
     ['address', 'link', 'new', 'script'].map(name => `https://example.org/${name}`),
   )

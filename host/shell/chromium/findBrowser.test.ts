@@ -6,7 +6,15 @@ const edge = 'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe'
 const windows = { PROGRAMFILES: 'C:\\Program Files', 'PROGRAMFILES(X86)': 'C:\\Program Files (x86)' }
 const mac = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'
 
-test.each([
+interface Machine {
+  name: string
+  there: string[]
+  found: string | null
+  system?: NodeJS.Platform
+  VELNOR_BROWSER?: string
+}
+
+test.each<Machine>([
   {
     name: 'the choice of the person wins',
     there: ['/my/own', '/bin/chromium'],
@@ -19,8 +27,8 @@ test.each([
     found: '/bin/google-chrome',
   },
   { name: 'a snap', there: ['/snap/bin/chromium'], found: '/snap/bin/chromium' },
-  { name: 'a Mac', system: 'darwin' as const, there: [mac], found: mac },
-  { name: 'Windows', system: 'win32' as const, there: [edge, chrome], found: chrome },
+  { name: 'a Mac', system: 'darwin', there: [mac], found: mac },
+  { name: 'Windows', system: 'win32', there: [edge, chrome], found: chrome },
   { name: 'none', there: [], found: null },
 ])('$name', ({ there, found, system = 'linux', VELNOR_BROWSER }) => {
   const environment = { PATH: '/usr/bin:/bin', VELNOR_BROWSER, ...windows }
