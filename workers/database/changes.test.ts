@@ -22,20 +22,19 @@ const remove = (ids: string[]) =>
     table: 'documents',
     payload: { vaultId: vault.id, entity: ids.map(id => ({ id })) },
   })
-const quiet = () => new Promise(resolve => setTimeout(resolve, 150))
 
 describe("the window's store", () => {
   test('is not told what the window itself has saved', async () => {
     await saveMany(pages(3))
     await window.save(vault.id, 'documents', { id: '0', title: 'New' })
     await vi.waitFor(() => expect(window.sentTo('searchService search index')).toHaveLength(4))
-    await quiet()
+    await window.quiet()
     expect(window.sentTo(UPDATES)).toEqual([])
   })
 
   test('hears of a burst in a few messages, without the markdown', async () => {
     await saveMany(pages(250, { content: '<p>1</p>', mdContent: '1' }), { writeToDevice: false })
-    await quiet()
+    await window.quiet()
     const batches = window.sentTo(UPDATES) as { mdContent?: string }[][]
     expect(batches.map(batch => batch.length)).toEqual([201, 49])
     expect(batches.flat().every(page => page.mdContent === undefined)).toBe(true)
@@ -46,13 +45,13 @@ describe("the window's store", () => {
     const other = await window.createVault()
     await saveMany(pages(1), { writeToDevice: false }, other.id)
     await window.ask('database set active vault', { payload: { id: vault.id } })
-    await quiet()
+    await window.quiet()
     window.sent.length = 0
 
     await saveMany([{ id: '0', title: 'Changed' }], { writeToDevice: false })
     await remove(['1'])
     await saveMany(pages(1, { id: 'elsewhere' }), { writeToDevice: false }, other.id)
-    await quiet()
+    await window.quiet()
     const messages = window.sent.filter(({ to }) => to === UPDATES || to === DELETES)
     expect(messages).toMatchObject([
       { to: DELETES, payload: ['1'] },
@@ -62,10 +61,10 @@ describe("the window's store", () => {
 
   test('hears nothing of a change of the time alone', async () => {
     await saveMany(pages(1))
-    await quiet()
+    await window.quiet()
     window.sent.length = 0
     await saveMany([{ id: '0', updatedAt: 'now' }], { writeToDevice: false })
-    await quiet()
+    await window.quiet()
     expect(window.sent.filter(({ to }) => to.includes('search') || to === UPDATES)).toEqual([])
   })
 })

@@ -18,7 +18,6 @@ const saveItems = (table: string, entity: Row[]) =>
   window.ask('database create bulk', { table, payload: { vaultId: vault.id, entity } })
 const asked = () =>
   window.sent.flatMap(({ to, payload }) => (to.startsWith('integrations ') ? [[to.slice(13), payload]] : []))
-const settled = () => new Promise(resolve => setTimeout(resolve, 50))
 
 test('a save of one setting keeps the others, at every depth', async () => {
   await save({ id: 'a', type: 'github', status: 'sleep', data: { token: 'x', views: [1], account: { name: 'Ann' } } })
@@ -53,10 +52,10 @@ test('an integration goes with all that it has brought', async () => {
 describe('what changes for an account', () => {
   const change = async (type: string, before: object, after: object) => {
     await save({ id: 'a', type, data: before })
-    await settled()
+    await window.quiet()
     window.sent.length = 0
     await save({ id: 'a', data: after })
-    await settled()
+    await window.quiet()
   }
 
   test.each([

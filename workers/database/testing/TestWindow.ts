@@ -92,6 +92,16 @@ export class TestWindow implements WindowPort {
     })
   }
 
+  /** When all that follows the changes so far has been said: nothing was for a while. */
+  async quiet(): Promise<void> {
+    const { vaultDatabases, configDatabase } = this.controller
+    await Promise.all([...vaultDatabases.list(), configDatabase].map(database => database.changeLog.read()))
+    for (let said = -1; said !== this.sent.length;) {
+      said = this.sent.length
+      await new Promise(resolve => setTimeout(resolve, 150))
+    }
+  }
+
   sentTo(to: string): unknown[] {
     return this.sent.filter(message => message.to === to).map(message => message.payload)
   }
