@@ -10,6 +10,7 @@ import { VaultFolders } from './controller/VaultFolders'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
 import { VaultDatabases } from './databases/VaultDatabases'
+import { IdleTime } from './IdleTime'
 import { MigrationsIndexedDB } from './migrations/MigrationsIndexedDB'
 import { AppSettingsIndexedDB } from './repositories/AppSettingsIndexedDB'
 import { DocumentsIndexedDB } from './repositories/DocumentsIndexedDB'
@@ -54,6 +55,7 @@ export class DatabaseController {
   readonly folders: VaultFolders
   readonly cloud: CloudConnection
   readonly account: Account
+  readonly idleTime = new IdleTime()
 
   sync?: CloudSync
   keys?: AccountKeys

@@ -22,8 +22,10 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
 
   return {
     'database list': ({ query, cursor, ...asked }) =>
-      inTable(asked, async (repository, vaultId) =>
-        (await repository.list(vaultId, query, undefined, cursor)).map(withoutMarkdown),
+      controller.idleTime.during(async () =>
+        inTable(asked, async (repository, vaultId) =>
+          (await repository.list(vaultId, query, undefined, cursor)).map(withoutMarkdown),
+        ),
       ),
     'database list by ids': ({ ids, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids)),

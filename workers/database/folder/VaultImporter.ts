@@ -1,3 +1,4 @@
+import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import type { FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
@@ -69,6 +70,7 @@ export class VaultImporter {
       if (!entries) return
 
       let stored = await readStoredFiles(this.context, id)
+      this.announceToConverters(stored)
       const moves = findMoves(entries, stored, this.context.$config.sep)
       if (moves.size) {
         await moveRecords(this.context, id, moves)
@@ -99,6 +101,13 @@ export class VaultImporter {
     const entries = [...moves]
     const isThere = await Promise.all(entries.map(([from]) => this.tools.loader.exists(from)))
     return new Map(entries.filter((_move, index) => !isThere[index]))
+  }
+
+  /** A page can be edited before the indexes are filled, and its links must find the files of the others then. */
+  private announceToConverters({ pages }: StoredFiles): void {
+    const vaultId = this.vault.id
+    const entity = [...pages.values()].map(({ id, filepath }) => ({ id, filepath, vaultId }))
+    if (entity.length) this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
   }
 
   private async importEntries(

@@ -90,6 +90,8 @@ export async function initialIndex<Row extends { id: string }>(
   const vault = repository.vault(vaultId)
   if (!vault || !(searchIndex || vectorIndex || parserIndex)) return
 
+  const { idleTime } = context.$deviceService
+  await idleTime.come()
   for await (const page of repository.listPaginated(vaultId)) {
     if (page.length === 0) return
     repository.initialPostprocess(vaultId, page)
@@ -102,5 +104,6 @@ export async function initialIndex<Row extends { id: string }>(
       const entity = repository.initialIndexFilter(records.map(record => withMarkdownBody(record, contentKey)) as never)
       context.emit('searchService', 'search initial index', { index: searchIndex, entity: entity })
     }
+    await idleTime.come()
   }
 }
