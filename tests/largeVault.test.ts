@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+beforeAll(async () => {
+  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  await openFirstVault(application.page)
+  await exposeServices(application.page)
+})
+afterAll(() => application.remove())
+
+/** Runs in the page. */
+async function savePages(count: number): Promise<void> {
+  const { database } = window.services.workers
+  const { id: vaultId } = (await database.Vaults.list(''))[0]!
+  const text = 'Some words '.repeat(20)
+  const entity = Array.from({ length: count }, (_, index) => ({
+    id: `page ${String(index).padStart(5, '0')}`,
+    title: `Page ${index % 100}`,
+    content: `<p>${text}</p>`,
+    mdContent: text,
+  }))
+  await database.request('database create bulk', 'documents', vaultId, { entity, meta: { writeToDevice: false } })
+}
+
+/** Runs in the page: how many pages each list holds, and how many have a title. */
+async function readPages(): Promise<{ lists: number[]; found: number }> {
+  const { database } = window.services.workers
+  const { id: vaultId } = (await database.Vaults.list(''))[0]!
+  const lists: number[] = []
+  await database.Documents.listWithPagination(vaultId, null, pages => {
+    if (pages) lists.push(pages.filter(({ id }) => id.startsWith('page ')).length)
+  })
+  const query = { title: { eq: 'Page 7' } }
+  const found = await database.request('database list by query', 'documents', vaultId, { query })
+  return { lists, found: (found as object[]).length }
+}
+
+test('ten thousand pages are listed in tens of hundreds, queried, and there after a reload', async () => {
+  await application.page.evaluate(savePages, 10_000)
+  const read = await application.page.evaluate(readPages)
+  expect(read.lists.reduce((sum, count) => sum + count)).toBe(10_000)
+  expect(Math.max(...read.lists)).toBe(1000)
+  expect(read.found).toBe(100)
+
+  await application.page.reload()
+  await exposeServices(application.page)
+  await application.page.waitForSelector('.tabs-content')
+  expect(await application.page.evaluate(readPages)).toEqual(read)
+}, 60_000)
