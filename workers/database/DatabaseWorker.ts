@@ -4,6 +4,7 @@ import type { RuntimeConfig } from '@/shared/config'
 import { DatabaseOperation, GenericOperation, ServiceKey } from '@/shared/constants'
 import type { DatabaseComms } from './context'
 import { DatabaseController } from './DatabaseController'
+import { isStorageFull } from './layer/errors'
 import { createOperations } from './operations'
 
 /** The owner of the local databases: answers the window and the other workers. */
@@ -27,7 +28,7 @@ export class DatabaseWorker extends WorkerService {
     sourceKey?: ServiceKey,
   ): Promise<void> {
     if (operation === GenericOperation.RESPONSE) return super.handleMessage(operation, payload, messageId, sourceKey)
-    const reply = await this.answer(operation, payload)
+    const reply = await this.answerOrReport(operation, payload)
     this.emit(sourceKey ?? this.serviceKey, GenericOperation.RESPONSE, reply ?? {}, messageId)
   }
 
@@ -36,6 +37,18 @@ export class DatabaseWorker extends WorkerService {
     if (!Object.hasOwn(operations, operation)) return undefined
     const answer = operations[operation as keyof DatabaseOperations] as (asked: object) => unknown
     return answer(asked)
+  }
+
+  /** The caller of a failed request learns of it only when its time is up; a full disk cannot wait that long. */
+  private async answerOrReport(operation: string, payload: unknown): Promise<unknown> {
+    try {
+      return await this.answer(operation, payload)
+    } catch (error) {
+      this.emit(ServiceKey.CRASH_REPORT, 'trackError', error)
+      const message = 'The disk is full. Your last changes could not be saved.'
+      if (isStorageFull(error)) this.emit(ServiceKey.TOAST, 'message', { message })
+      throw error
+    }
   }
 
   private answer(operation: string, payload: unknown): unknown {

@@ -139,6 +139,22 @@ describe('names of files', () => {
   })
 })
 
+test('a full disk stores nothing by halves, and the user is told', async () => {
+  await window.save(vault.id, 'documents', page('a'))
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const { put } = IDBObjectStore.prototype
+  const full = new DOMException('No room', 'QuotaExceededError')
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, row: unknown) {
+    if (this.name === '_owedWrites') throw full
+    return put.call(this, row)
+  })
+  void window.save(vault.id, 'documents', { id: 'a', title: 'New' })
+  await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
+  expect(log).toHaveBeenCalled()
+  vi.restoreAllMocks()
+  expect(await pages()).toMatchObject([{ title: 'Plan' }])
+})
+
 test('a file that is read again under a new id updates the page that it has', async () => {
   const { filepath } = await window.save(vault.id, 'documents', page('a', { pinned: true }))
   const read = { id: 'new', filepath, title: 'Plan', content: '<p>by hand</p>', mdContent: 'by hand' }

@@ -16,6 +16,12 @@ export class UniqueValueTaken extends Error {
   }
 }
 
+/** Nothing was stored, since the browser got no more room on the disk. */
+export function isStorageFull(error: unknown): boolean {
+  if (!(error instanceof Error)) return false
+  return error.name === 'QuotaExceededError' || isStorageFull(error.cause)
+}
+
 /** For work that nobody waits for: that the database was closed meanwhile is no failure of it. */
 export function reportUnlessClosed(message: string): (error: unknown) => void {
   return error => {

@@ -1,5 +1,6 @@
 import { ChangeType, type ChangeRecord } from '@/shared/records'
 import { KeyedQueue } from '../../KeyedQueue'
+import type { Database } from '../../layer/Database'
 import { reportUnlessClosed } from '../../layer/errors'
 import { SYNC_NODES } from '../../layer/schema'
 import type { SyncNode } from '../../layer/changeLog/SyncNode'
@@ -9,12 +10,16 @@ import { StoreBatch } from './StoreBatch'
 /** What follows every commit, whoever made it: indexes, hooks, files and the window's store learn of the changes. */
 export class ChangeFeed<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
+  private readonly followed = new WeakSet<Database>()
   private storeBatch: StoreBatch | null = null
 
   constructor(private readonly repository: BaseIndexedDB<Row>) {}
 
   follow(vaultId: string): void {
-    this.repository.database(vaultId).on('changes', changes => {
+    const database = this.repository.database(vaultId)
+    if (this.followed.has(database)) return
+    this.followed.add(database)
+    database.on('changes', changes => {
       const { tableName } = this.repository
       const own = changes.filter(change => change.table === tableName && !touchesOnlyTime(change))
       if (own.length > 0) this.handleInTurn(vaultId, own as unknown as ChangeRecord<Row>[])
