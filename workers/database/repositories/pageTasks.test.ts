@@ -47,3 +47,12 @@ test('after a restart the host hears of all tasks with a time', async () => {
     expect(window.sentTo('deviceService notification:schedule')).toMatchObject([[{ id: 'a', text: 'Call' }]]),
   )
 })
+
+test('the host hears at once how long before a task it shall remind', async () => {
+  const setting = { id: 'tasksInCalendarConfig', defaultReminders: [{ method: 'popup', minutes: 30 }] }
+  await window.save(vault.id, 'localConfig', setting)
+  await window.save(vault.id, 'localConfig', { id: 'sidebarOptions' })
+  await vi.waitFor(() =>
+    expect(window.sentTo('deviceService notification:updateLocalConfig')).toMatchObject([{ change: [setting] }]),
+  )
+})
