@@ -98,7 +98,8 @@ function browserArguments(options: LaunchOptions): string[] {
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+    // Without a spare process for a next page, for there is only this one.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,SpareRendererForSitePerProcess',
     ...(options.headless ? ['--headless=new'] : []),
     ...(options.extra ?? []),
   ]
