@@ -25,8 +25,6 @@ export interface ListContent {
   canAddPages: boolean
 }
 
-type UnplacedRow = Omit<PageListRow, 'y'>
-
 /** The rows of a list, one below the other: its header, its sections with their pages, and places for new pages. */
 export function buildRows(content: ListContent): PageListRow[] {
   const { pages, sections, canAddPages } = content
@@ -36,7 +34,7 @@ export function buildRows(content: ListContent): PageListRow[] {
   return placeRows([headerRow(content, count), ...rows])
 }
 
-function sectionRows(content: ListContent, sections: readonly Section[]): UnplacedRow[] {
+function sectionRows(content: ListContent, sections: readonly Section[]): PageListRow[] {
   const bySection = groupPages(content)
   return sections.flatMap(({ id, name, collapsed }) => {
     const pages = bySection.get(id) ?? []
@@ -59,36 +57,30 @@ function groupPages({ pages, sectionOf }: ListContent): Map<SectionId, Document[
   return groups
 }
 
-function pageRows({ sort, tasksOf }: ListContent, pages: readonly Document[], groupId: SectionId): UnplacedRow[] {
-  return sort(pages).flatMap(({ page, order }) => [
-    {
-      key: page.id,
-      id: page.id,
-      type: PageListEntityType.PAGE,
-      isSelectable: true,
-      height: PageListRowHeight.PAGE,
-      groupId,
-      order,
-      page,
-    },
-    ...tasksOf(page).map(taskId => taskRow(page.id, taskId)),
-  ])
+function pageRows({ sort, tasksOf }: ListContent, pages: readonly Document[], groupId: SectionId): PageListRow[] {
+  const rows: PageListRow[] = []
+  for (const { page, order } of sort(pages)) {
+    rows.push(pageRow(page, order, groupId))
+    for (const taskId of tasksOf(page)) rows.push(taskRow(page.id, taskId))
+  }
+  return rows
 }
 
 /** The header is drawn also for an empty list. */
-function headerRow({ isEditing, isFiltered }: ListContent, count: number): UnplacedRow {
+function headerRow({ isEditing, isFiltered }: ListContent, count: number): PageListRow {
   const { EDIT_HEADER, HEADER, BANNERS } = PageListRowHeight
   const height = isEditing ? EDIT_HEADER : HEADER + (isFiltered ? BANNERS : 0)
-  return { key: 'header', id: 'header', type: PageListEntityType.HEADER, isSelectable: false, height, count }
+  return { key: 'header', id: 'header', type: PageListEntityType.HEADER, isSelectable: false, height, y: 0, count }
 }
 
-function sectionRow({ id, name, collapsed }: Section, count: number): UnplacedRow {
+function sectionRow({ id, name, collapsed }: Section, count: number): PageListRow {
   return {
     key: `section-${id}`,
     id,
     type: PageListEntityType.SECTION_HEADER,
     isSelectable: true,
     height: PageListRowHeight.STATUS,
+    y: 0,
     groupId: id,
     name,
     collapsed,
@@ -96,15 +88,21 @@ function sectionRow({ id, name, collapsed }: Section, count: number): UnplacedRo
   }
 }
 
-function taskRow(pageId: string, id: string): UnplacedRow {
+function pageRow(page: Document, order: number, groupId: SectionId): PageListRow {
+  const { id } = page
+  const type = PageListEntityType.PAGE
+  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.PAGE, y: 0, groupId, order, page }
+}
+
+function taskRow(pageId: string, id: string): PageListRow {
   const key = `${pageId}-${id}`
-  return { key, id, type: PageListEntityType.TASK, isSelectable: true, height: PageListRowHeight.TASK }
+  return { key, id, type: PageListEntityType.TASK, isSelectable: true, height: PageListRowHeight.TASK, y: 0 }
 }
 
 /** What is dropped on it comes after the last page; in an empty section there is no order to follow. */
-function adderRow(id: string, groupId: SectionId, rows: readonly UnplacedRow[]): UnplacedRow {
+function adderRow(id: string, groupId: SectionId, rows: readonly PageListRow[]): PageListRow {
   const last = rows.findLast(row => row.order !== undefined)?.order
   const order = last === undefined ? undefined : last + ORDER_STEP
   const type = PageListEntityType.PAGE_ADDER
-  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.ADDER, groupId, order }
+  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.ADDER, y: 0, groupId, order }
 }

@@ -8,14 +8,14 @@ export interface PlacedRow {
   y: number
 }
 
-/** Puts rows one below the other. */
-export function placeRows<Row extends { height: number }>(rows: readonly Row[]): (Row & { y: number })[] {
+/** Puts new rows one below the other. They are changed in place: there can be thousands. */
+export function placeRows<Row extends PlacedRow>(rows: Row[]): Row[] {
   let y = 0
-  return rows.map(row => {
-    const placed = { ...row, y }
+  for (const row of rows) {
+    row.y = y
     y += row.height
-    return placed
-  })
+  }
+  return rows
 }
 
 export function heightOf(rows: readonly PlacedRow[]): number {

@@ -8,15 +8,13 @@ export interface OrderedPage {
   order: number
 }
 
-/** Each key is read once: a list can hold thousands of pages, which are compared many times. */
+type Comparator = (a: Document, b: Document) => number
+
 export function sortPages(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
   const { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' } = options
   if (sortBy === SortingOptions.MANUAL) return sortByHand(pages, listId)
-  const direction = sortDirection === 'desc' ? -1 : 1
-  const sorted =
-    sortBy === SortingOptions.TITLE
-      ? pages.toSorted((a, b) => direction * a.title.localeCompare(b.title))
-      : sortByNumber(pages, page => direction * timeOf(page, sortBy))
+  const compare = sortBy === SortingOptions.TITLE ? byTitle : byTime(sortBy)
+  const sorted = pages.toSorted(sortDirection === 'desc' ? (a, b) => compare(b, a) : compare)
   return sorted.map((page, position) => ({ page, order: (position + 1) * ORDER_STEP }))
 }
 
@@ -27,16 +25,19 @@ function sortByHand(pages: readonly Document[], listId: string): OrderedPage[] {
   placed.sort((a, b) => a.order - b.order)
 
   const last = placed.at(-1)?.order ?? 0
-  const others = pages.filter(page => placeOf(page) === undefined)
-  const added = sortByNumber(others, page => timeOf(page, SortingOptions.CREATED_AT))
+  const added = pages.filter(page => placeOf(page) === undefined).sort(byTime(SortingOptions.CREATED_AT))
   return [...placed, ...added.map((page, position) => ({ page, order: last + (position + 1) * ORDER_STEP }))]
 }
 
-function timeOf(page: Document, field: SortingOptions): number {
-  return Date.parse((page[field as keyof Document] as string | undefined) ?? '') || 0
+function byTitle(a: Document, b: Document): number {
+  return a.title.localeCompare(b.title)
 }
 
-function sortByNumber(pages: readonly Document[], keyOf: (page: Document) => number): Document[] {
-  const keyed = pages.map(page => ({ page, key: keyOf(page) }))
-  return keyed.sort((a, b) => a.key - b.key).map(({ page }) => page)
+/** Times are kept as texts that sort by themselves; to read thousands of them takes longer than all the rest. */
+function byTime(field: SortingOptions): Comparator {
+  const textOf = (page: Document) => (page[field as keyof Document] as string | undefined) ?? ''
+  return (a, b) => {
+    const [first, second] = [textOf(a), textOf(b)]
+    return first < second ? -1 : first > second ? 1 : 0
+  }
 }

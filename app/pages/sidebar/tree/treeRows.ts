@@ -16,7 +16,7 @@ export interface TreeRow extends PlacedRow {
 }
 
 export function treeRows(layerOf: (parentId: string | null) => readonly SidebarNode[]): TreeRow[] {
-  const rows: Omit<TreeRow, 'y'>[] = []
+  const rows: TreeRow[] = []
   addLayer(null, [])
   return placeRows(rows)
 
@@ -30,5 +30,5 @@ export function treeRows(layerOf: (parentId: string | null) => readonly SidebarN
 }
 
 function toRow(node: SidebarNode) {
-  return { key: node.id, node, height: TREE_ROW_HEIGHT }
+  return { key: node.id, node, height: TREE_ROW_HEIGHT, y: 0 }
 }
