@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import type { Document } from '@/shared/records'
+import { buildRows, type ListContent } from './buildRows'
+import { findListDrop, pageBefore } from './findListDrop'
+import { getNextViableIndex } from './nextRow'
+import { sortPages } from './sortPages'
+
+const page = (id: string, fields: Partial<Document> = {}) =>
+  ({ id, title: id, createdAt: '2024-01-01', updatedAt: '2024-01-01', ...fields }) as Document
+
+const status = (id: string | null, collapsed = false) => ({ id, name: id ?? 'No Status', collapsed })
+
+function list(changes: Partial<ListContent> = {}) {
+  return buildRows({
+    pages: [page('a', { pageStatus: 'todo' }), page('b', { pageStatus: 'todo' }), page('c')],
+    sections: [status('todo'), status('done'), status(null, true)],
+    sectionOf: ({ pageStatus }) => pageStatus ?? null,
+    sort: pages => sortPages(pages, 'list', { sortBy: 'manual' }),
+    tasksOf: ({ id }) => (id === 'a' ? ['task'] : []),
+    isEditing: false,
+    isFiltered: false,
+    canAddPages: true,
+    ...changes,
+  })
+}
+const seen = (rows: ReturnType<typeof list>) => rows.map(({ key, y, order }) => [key, y, order].join(' ').trim())
+
+test('sections hold their pages, the tasks of these, and a place for more', () => {
+  expect(seen(list())).toEqual([
+    'header 0',
+    'section-todo 99',
+    'a 146 500',
+    'a-task 178',
+    'b 204 1000',
+    'todo-adder 236 1500',
+    'section-done 276',
+    'done-adder 323',
+    'section-null 363',
+  ])
+  expect(list()[0]!.count).toBe(3)
+})
+
+test('a list that is narrowed leaves out empty sections and makes room for its filters', () => {
+  expect(seen(list({ isFiltered: true })).slice(0, 2)).toEqual(['header 0', 'section-todo 155'])
+  expect(seen(list({ isFiltered: true }))).not.toContain('done-adder')
+  expect(seen(list({ sections: null, canAddPages: false, pages: [page('c')] }))).toEqual(['header 0', 'c 99 500'])
+})
+
+test('pages that were moved by hand keep their order, and new ones follow them', () => {
+  const pages = [
+    page('newest', { createdAt: '2024-03-01' }),
+    page('new', { createdAt: '2024-02-01' }),
+    page('second', { viewOrder: { list: 900 } }),
+    page('first', { viewOrder: { list: -500, other: 9000 } }),
+  ]
+  const sorted = sortPages(pages, 'list', { sortBy: 'manual', sortDirection: 'desc' })
+  expect(sorted.map(entry => [entry.page.id, entry.order])).toEqual([
+    ['first', -500],
+    ['second', 900],
+    ['new', 1400],
+    ['newest', 1900],
+  ])
+})
+
+test.each([
+  { y: 150, dragged: 'c', lands: 'before a, after undefined' },
+  { y: 175, dragged: 'c', lands: 'before b, after a', why: 'the tasks of a page stay with it' },
+  { y: 250, dragged: 'c', lands: 'before todo-adder, after b' },
+  { y: 300, dragged: 'a', lands: 'in done' },
+  { y: 370, dragged: 'a', lands: 'in null' },
+  { y: 190, dragged: 'a', lands: null, why: 'it is there already' },
+  { y: 20, dragged: 'a', lands: null, why: 'the header takes nothing' },
+])('$dragged dropped at $y lands $lands', ({ y, dragged, lands }) => {
+  const drop = findListDrop(list(), y, dragged)
+  const place = drop?.target
+    ? `before ${drop.target.row.id}, after ${pageBefore(list(), drop, dragged)?.id}`
+    : drop && `in ${drop.sectionId}`
+  expect(place).toBe(lands)
+})
+
+test.each([
+  { from: 'nothing', position: 0, step: 1, to: 'section-todo', why: 'the header is no row to act on' },
+  { from: 'nothing', position: 2, step: 1, to: 'a', why: 'the first press only selects' },
+  { from: 'a', position: 2, step: 1, to: 'a-task' },
+  { from: 'section-todo', position: 1, step: -1, to: 'section-todo' },
+  { from: 'section-null', position: 8, step: 1, to: 'section-null' },
+  { from: 'a', position: 2, step: 1, jumps: true, to: 'section-done' },
+  { from: 'a-task', position: 3, step: -1, jumps: true, to: 'section-todo', why: 'a task has no section of its own' },
+  { from: 'gone', position: 40, step: 1, to: 'section-null' },
+])('the arrows lead from $from to $to', ({ from, position, step, jumps, to }) => {
+  const rows = list()
+  expect(rows[getNextViableIndex(rows, from, position, step, jumps)]!.key).toBe(to)
+})
