@@ -94,7 +94,8 @@ export class TestWindow implements WindowPort {
 
   /** When all that follows the changes so far has been said: nothing was for a while. */
   async quiet(): Promise<void> {
-    const { vaultDatabases, configDatabase } = this.controller
+    const { vaultDatabases, configDatabase, idleTime } = this.controller
+    await idleTime.come()
     await Promise.all([...vaultDatabases.list(), configDatabase].map(database => database.changeLog.read()))
     for (let said = -1; said !== this.sent.length;) {
       said = this.sent.length
