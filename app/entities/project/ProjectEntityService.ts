@@ -40,7 +40,9 @@ export class ProjectEntityService {
         .folderChildren(id)
         .map(folder => folder.id),
     ]
-    return folderIds.flatMap(folderId => this.context.entities.page.byFolderId(folderId)).filter(page => !page.archived)
+    return folderIds
+      .flatMap(folderId => this.context.entities.page.byFolderId(folderId))
+      .filter(page => !page.archived && !page.template)
   }
 
   /** Also of a folder that is no project: it can be opened as a list all the same. */

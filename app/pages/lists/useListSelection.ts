@@ -37,6 +37,8 @@ export function useListSelection(rows: () => readonly PageListRow[], scroller: (
     if (!row?.isSelectable) return
     selectionIndex.value = next
     selectedId.value = row.key
+    // A button that was clicked before would take the next Enter.
+    scroller()?.focus({ preventScroll: true })
     scrollTo(row, next, key === 'ArrowDown')
   }
 

@@ -29,9 +29,9 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
   function press(event: KeyboardEvent): void {
     const row = activeRow.value
     if (!row || event.isComposing) return
-    if (!actOn(row, event) && !moveFrom(row, event) && !findByLetter(row, event)) return
-    event.preventDefault()
-    event.stopPropagation()
+    // Without a modifier a key means the tree, and never the list of pages beside it.
+    if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
+    if (actOn(row, event) || moveFrom(row, event) || findByLetter(row, event)) event.preventDefault()
   }
 
   function actOn(row: TreeRow, event: KeyboardEvent): boolean {
