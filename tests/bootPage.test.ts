@@ -6,7 +6,7 @@ let application: Application
 
 /** The boot page alone: the application never arrives. */
 beforeAll(async () => {
-  application = await startApplication()
+  application = await startApplication({ config: { systemFrame: false } })
   const { page } = application
   await page.setCacheEnabled(false)
   await page.setRequestInterception(true)

@@ -10,6 +10,7 @@ const steps = [
   function makeRuntimeConfig() {
     window.config = makeConfig()
     document.documentElement.dataset.os = window.config.os
+    document.documentElement.dataset.frame = window.config.systemFrame ? 'system' : 'own'
   },
 
   function showTheme() {

@@ -10,6 +10,8 @@ export interface RuntimeConfig {
   os: OperatingSystem
   version: string
   env: 'production' | 'development' | 'test'
+  /** The system draws the window's frame, with its buttons. Otherwise the page draws its own. */
+  systemFrame?: boolean
   /** The source tag of this client's writes; window and workers share it. */
   clientId: string
   /** The separator of paths in the vault folders. */

@@ -125,7 +125,9 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
 
 function configOf(platform: PlatformFlags, { pages, config }: HostOptions): HostConfig {
   const os = platform.isMac ? 'mac' : platform.isWindows ? 'windows' : 'linux'
-  return { os, sep: platform.isWindows ? '\\' : '/', env: pages ? 'development' : 'production', ...config }
+  const env = pages ? 'development' : 'production'
+  // A browser gives every window a frame of the system's.
+  return { os, sep: platform.isWindows ? '\\' : '/', env, systemFrame: true, ...config }
 }
 
 function systemPlatform(): PlatformFlags {

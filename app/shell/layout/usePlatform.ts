@@ -1,7 +1,7 @@
 import { useServices } from '@/services'
 
-/** Which system the window runs on. */
+/** Which system the window runs on, and whether the page draws the window's buttons. */
 export function usePlatform() {
-  const { os } = useServices().config
-  return { isMac: os === 'mac', isWindows: os === 'windows', isLinux: os === 'linux' }
+  const { os, systemFrame } = useServices().config
+  return { isMac: os === 'mac', isWindows: os === 'windows', isLinux: os === 'linux', drawsButtons: !systemFrame }
 }
