@@ -86,6 +86,16 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return this.deleteFolders(vaultId, folder, folderIds, options)
   }
 
+  /** Another device has deleted the folder. What it has not deleted, or not yet, must not go with the directory. */
+  override async removeFile(vaultId: string, folder: Folder): Promise<number> {
+    const vault = this.vault(vaultId)
+    if (!vault || !folder.filepath) return 0
+    const isCleared = await clearDirectory(this.context, vault, folder.filepath)
+    const inside = folder.filepath + this.context.$config.sep
+    const pages = await this.context.$deviceService.Documents.table(vaultId).listByPrefix('filepath', inside)
+    return isCleared && pages.length === 0 ? super.removeFile(vaultId, folder) : 0
+  }
+
   /** Siblings together, and parents before their children: a path is made from the parent's. */
   override async *listPaginated(vaultId: string): AsyncGenerator<Folder[]> {
     yield* parentsFirst(await this.list(vaultId))

@@ -90,6 +90,22 @@ test('a deleted folder goes with everything inside', async () => {
   await vi.waitFor(() => expect(files()).toEqual([]))
 })
 
+test('a folder that another device deletes takes along nothing that is still there', async () => {
+  const database = window.controller.vaultDatabases.require(vault.id)
+  const row = { type: 'remote', url: 'cloud', myRevision: 0 }
+  const node = await database.write(['_syncNodes'], {}, transaction => transaction.table('_syncNodes').put(row))
+  const remove = (table: string, id: string) =>
+    database.write([table], { source: node as number }, transaction => transaction.table(table).delete(id))
+
+  await remove('projects', 'notes')
+  await window.quiet()
+  expect(files()).toContain('Notes/Top.md')
+  await savePage({ id: 'low', projectId: null })
+  await remove('projects', 'deep')
+  await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toHaveLength(1))
+  expect(window.disk.trash).toEqual([])
+})
+
 test('two folders that lie in each other keep nothing busy', async () => {
   await saveFolder({ id: 'notes', parentId: 'deep' })
   await request('database delete', 'notes')
