@@ -4,6 +4,9 @@ import type { Figure } from './Figure'
 
 let application: Application
 
+/** Of somebody who types fast. */
+const betweenKeys = 60
+
 const tasks = Array.from(
   { length: 500 },
   (_, index) => `- [${index % 3 ? ' ' : 'x'}] Ask number ${index} about the way`,
@@ -49,6 +52,7 @@ const keystroke: Figure = {
   async measure() {
     const next = await application.page.evaluateHandle(timeNextKey)
     await application.page.keyboard.press('a')
+    await new Promise(resolve => setTimeout(resolve, betweenKeys))
     return next.evaluate(({ time }) => time)
   },
   finish: () => application.remove(),
