@@ -57,6 +57,7 @@ export class EditorController {
       content: { type: 'doc', content: [{ type: 'paragraph' }] },
       editable: context.config.editable,
       extensions: this.createExtensions(),
+      editorProps: { attributes: { 'aria-label': 'Text', 'aria-multiline': 'true' } },
       injectCSS: false,
       enableCoreExtensions: { clipboardTextSerializer: false, delete: false },
       onCreate: () => this.onCreate(),
