@@ -92,10 +92,11 @@ const cases: Case[] = [
   },
   {
     name: 'only what is ours to tell',
-    files: ['.git/a.md', 'My Day/2024-03-05.md'],
+    files: ['.git/a.md', '__MACOSX/a.md', 'My Day/2024-03-05.md'],
     work: vault => {
       vault.put('.git/a.md', 'changed')
       vault.put('.obsidian/b.md', 'x')
+      vault.put('__MACOSX/b.md', 'x')
       vault.put('My Day/2024-03-05.md', 'changed')
       vault.put('Plan My Day/x.git/c.md', 'x')
       symlinkSync(vault.outside, vault.in('link'))

@@ -1,10 +1,10 @@
 import { existsSync, lstatSync, type Stats } from 'node:fs'
-import { basename, relative, sep } from 'node:path'
+import { relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
 import type { WatchEvent } from '@/shared/vaultFolder'
-import { isTemporaryFile } from './replaceFile'
+import { isPassedOver } from './listFolder'
 import type { VaultFolder } from './VaultFolders'
-import { isUnwatchedFolder, watchedEntityOf, watchedFileOf } from './watchedEntities'
+import { watchedEntityOf, watchedFileOf } from './watchedEntities'
 import { WatchQueue } from './WatchQueue'
 
 /** So long can a file be away before it counts as deleted: it may come back, or turn up elsewhere. */
@@ -179,8 +179,8 @@ export class FileWatcher {
     this.timers.add(timer)
   }
 
+  /** What a listing of the folder leaves out must not come in this way. */
   private isUnwatched(path: string): boolean {
-    const segments = relative(this.vault.path, path).split(sep)
-    return segments.some(isUnwatchedFolder) || isTemporaryFile(basename(path))
+    return relative(this.vault.path, path).split(sep).some(isPassedOver)
   }
 }

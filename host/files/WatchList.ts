@@ -1,8 +1,11 @@
-import { extname } from 'node:path'
+import type { Stats } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
 import { FileType } from '@/shared/constants'
 import { resolveFileType, type FolderEntry, type KnownFile, type WatchEvent } from '@/shared/vaultFolder'
 import { FileWatcher } from './FileWatcher'
-import { listRecursive } from './listFolder'
+import { isPassedOver, listRecursive } from './listFolder'
+import { isTemporaryFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 import { watchedEntityOf } from './watchedEntities'
 
@@ -66,7 +69,9 @@ export class WatchList {
   ): Promise<FolderEntry[]> {
     try {
       const entries = await listRecursive(folder, (path, stats) => {
-        if (watchedEntityOf(path, stats) && !register.isKnown(path, stats)) register.registerFileChange(path, stats)
+        if (isLeftover(path, stats)) void rm(path, { force: true }).catch(this.logError)
+        if (isPassedOver(basename(path)) || !watchedEntityOf(path, stats)) return
+        if (!register.isKnown(path, stats)) register.registerFileChange(path, stats)
       })
       register.isComplete = true
       return entries
@@ -79,6 +84,11 @@ export class WatchList {
     this.watchers.get(vaultId)?.unwatch().catch(this.logError)
     this.watchers.delete(vaultId)
   }
+}
+
+/** Of a write that a crash has cut off. */
+function isLeftover(path: string, { ctimeMs }: Stats): boolean {
+  return isTemporaryFile(basename(path)) && Date.now() - ctimeMs > 60_000
 }
 
 function typeOf(path: string): FileType {

@@ -34,7 +34,10 @@ export function isPassedOver(name: string): boolean {
 /** "Page 2" comes before "Page 10". */
 const byName = new Intl.Collator(undefined, { numeric: true }).compare
 
-/** Everything below a folder: its entries by name, then the contents of each sub-folder in turn. */
+/**
+ * Everything below a folder: its entries by name, then the contents of each sub-folder in turn. `onEntry` hears of what
+ * is passed over, too.
+ */
 export async function listRecursive(
   folder: { id: string | null; filepath: string },
   onEntry: (path: string, stats: Stats) => void = () => {},
@@ -46,11 +49,11 @@ export async function listRecursive(
   const contents: Promise<FolderEntry[]>[] = []
   for (const [index, name] of names.entries()) {
     const status = stats[index]
+    if (status) onEntry(join(folder.filepath, name), status)
     // Links are not followed: they may lead out of the vault, or in circles.
     if (!status || isPassedOver(name) || !(status.isFile() || status.isDirectory())) continue
 
     const entry = toEntry(join(folder.filepath, name), status)
-    onEntry(entry.filepath, status)
     // An order of 0 would count as none.
     entries.push({ ...entry, parentId: folder.id, order: (index + 1) * ORDER_STEP })
     if (status.isDirectory()) contents.push(listRecursive(entry, onEntry))

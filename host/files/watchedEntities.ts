@@ -3,9 +3,8 @@ import { basename, extname } from 'node:path'
 import { FileType } from '@/shared/constants'
 import { resolveFileType, type WatchedEntity } from '@/shared/vaultFolder'
 
-/** These are no folders of the user's; those of the second list are not even looked into. */
+/** These are no folders of the user's, though some hold pages. */
 const blacklist = ['.DS_Store', '.git', '.obsidian', '.trash', '.tasks', '.events', 'My Day']
-const unwatched = ['.git', '.obsidian', '.tasks', '.events']
 
 const files: Partial<Record<FileType, WatchedEntity>> = {
   [FileType.MARKDOWN]: 'document',
@@ -21,8 +20,4 @@ export function watchedEntityOf(path: string, stats: Stats): WatchedEntity | und
 
 export function watchedFileOf(path: string): WatchedEntity | undefined {
   return files[resolveFileType(extname(path))]
-}
-
-export function isUnwatchedFolder(name: string): boolean {
-  return unwatched.includes(name)
 }
