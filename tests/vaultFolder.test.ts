@@ -1,0 +1,54 @@
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+beforeAll(async () => {
+  application = await startApplication({
+    files: { 'Garden/Beds.md': 'Sow [[Peas]]', 'Garden/Peas.md': 'Green', 'Old.md': 'Old' },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
+  await openFirstVault(application.page)
+  await exposeServices(application.page)
+})
+afterAll(() => application.remove())
+
+/** Waits until the window's pages, without the page of the day, are these: id, title and folder by title. */
+const untilPages = (expected: Record<string, string | null>) =>
+  application.page.waitForFunction(
+    pages => {
+      const { page, folder } = window.services.entities
+      const found = page.list().filter(({ dailyDoc }) => !dailyDoc)
+      const isThere = ([title, name]: [string, string | null]) =>
+        found.some(
+          ({ title: own, projectId }) => own === title && (folder.byId(projectId ?? '')?.name ?? null) === name,
+        )
+      return found.length === Object.keys(pages).length && Object.entries(pages).every(isThere)
+    },
+    {},
+    expected,
+  )
+const idOf = (title: string) =>
+  application.page.evaluate(name => window.services.entities.page.list().find(page => page.title === name)?.id, title)
+const contentOf = (id?: string) =>
+  application.page.evaluate(page => window.services.entities.page.byId(page ?? '')?.content, id)
+
+test('what other programs do in the folder shows in the window, each as what it was', async () => {
+  const { folder, page } = application
+  await untilPages({ Beds: 'Garden', Peas: 'Garden', Old: null })
+  const [beds, peas] = [await idOf('Beds'), await idOf('Peas')]
+  expect(await contentOf(beds)).toContain(`id="${peas}"`)
+
+  await writeFile(join(folder, 'Garden/Beds.md'), 'Sow beans')
+  await rename(join(folder, 'Garden/Peas.md'), join(folder, 'Sweet peas.md'))
+  await rm(join(folder, 'Old.md'))
+  await mkdir(join(folder, 'Kitchen'))
+  await writeFile(join(folder, 'Kitchen/Soup.md'), 'Hot')
+  await untilPages({ Beds: 'Garden', 'Sweet peas': null, Soup: 'Kitchen' })
+
+  expect(await idOf('Sweet peas')).toBe(peas)
+  await page.waitForFunction(id => window.services.entities.page.byId(id)?.content.includes('beans'), {}, beds!)
+})
