@@ -11,7 +11,7 @@ beforeAll(async () => {
   await exposeServices(application.page)
   planId = await application.page.evaluate(async () => {
     const { entities, utils } = window.services
-    utils.onboarding.setNewVaultPath((await window.hostBridge!.selectDirectory()))
+    utils.onboarding.setNewVaultPath(await window.hostBridge!.selectDirectory())
     utils.onboarding.setNewVaultName('Notes')
     utils.onboarding.setNewVaultType('local')
     await entities.vault.createNewVault('Settings')

@@ -23,7 +23,7 @@ export class PendingReplies {
         send(messageId)
       } catch (error) {
         forget()
-        reject(error as Error)
+        reject(new Error('The request could not be sent', { cause: error }))
       }
     })
   }

@@ -43,7 +43,7 @@ export class WorkerService {
   private readonly eventListeners = new Map<string, Listener[]>()
   private readonly serviceRegistry = new Map<ServiceKey, MessagePort>()
 
-  constructor(private readonly window: WindowPort = globalThis as unknown as WindowPort) {
+  constructor(private readonly window: WindowPort = globalThis) {
     this.registerOnMessageListener()
   }
 
