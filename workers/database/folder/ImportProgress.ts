@@ -47,6 +47,11 @@ export class ImportProgress implements ProgressEmitter {
     this.listeners[event].push(listener)
   }
 
+  /** How many files were left out so far. */
+  get skipped(): number {
+    return this.unsupported
+  }
+
   start(): void {
     this.reset()
     this.startMs = Date.now()
@@ -85,6 +90,11 @@ export class ImportProgress implements ProgressEmitter {
       timeElapsed: Math.floor(elapsed / 1000),
       timestamp: now,
     })
+  }
+
+  /** After a failure: what was not done does not count. */
+  cutShort(): void {
+    this.total = this.loaded
   }
 
   done(): void {

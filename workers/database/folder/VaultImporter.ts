@@ -120,6 +120,12 @@ export class VaultImporter {
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)
     await importPages(this.tools, pages)
+    const { skipped } = this.reporter
+    if (skipped) this.tell(`Some files of "${this.vault.name}" cannot be read and are left out: ${skipped}`)
+  }
+
+  private tell(message: string): void {
+    this.context.emit('toast', 'message', { message })
   }
 
   private run(work: () => Promise<void>): Promise<void> {
@@ -128,6 +134,10 @@ export class VaultImporter {
       reporter.start()
       try {
         await work()
+      } catch (error) {
+        reporter.cutShort()
+        this.tell('Not all files could be imported.')
+        throw error
       } finally {
         this.tools.loader.done()
         reporter.done()

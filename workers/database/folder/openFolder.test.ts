@@ -86,8 +86,11 @@ test('a folder is loaded: pages, folders, days, archived pages, and links among 
   disk.put('My Day/2024-03-05.md', 'A day')
   disk.put('.trash/Old.md', 'Old')
   disk.put('.git/x.md', 'no page')
+  writeFileSync(disk.in('Latin.md'), Buffer.from('caf\u00e9', 'latin1'))
   application = await Application.open(disk)
   await load()
+  const message = 'Some files of "Notes" cannot be read and are left out: 1'
+  expect(application.window.sentTo('toast message')).toEqual([{ message }])
 
   const folders = await application.folders()
   const folderOf = (id?: string | null) => folders.find(folder => folder.id === id)?.name ?? null
