@@ -64,7 +64,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override async followSave(transaction: WriteTransaction, before: Folder, after: Folder): Promise<void> {
     if (!before.filepath || !after.filepath || before.filepath === after.filepath) return
     const { sep } = this.context.$config
-    await moveWithFolder(transaction, before.filepath + sep, after.filepath + sep)
+    await moveWithFolder(transaction, this.paths(after.vaultId), before.filepath + sep, after.filepath + sep)
   }
 
   /** What lies in the folder and in all folders in it is kept, in the archive. */

@@ -34,8 +34,9 @@ export async function archiveDirectory(context: WorkerContext, vault: Vault, pat
 
   const directory = { id: null, filepath: path }
   const entries = (await context.invoke('deviceService', 'project:listRecursive', directory)).payload
-  // Hidden files are settings of this folder.
-  const files = entries?.filter(({ isFile, name }) => isFile && !name.startsWith('.'))
+  // Images that are still there were left by deleted pages, and hidden files are settings of this folder.
+  const left = new Set((await context.$deviceService.Images.list(vault.id)).map(({ filepath }) => filepath))
+  const files = entries?.filter(({ isFile, name, filepath }) => isFile && !name.startsWith('.') && !left.has(filepath))
   for (const file of files ?? []) if (!(await moveToArchive(context, vault, file))) return false
   return entries !== null
 }

@@ -1,4 +1,5 @@
-import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
+import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
+import type { VaultPaths } from '../databases/VaultPaths'
 import { UniqueValueTaken } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 
@@ -14,7 +15,12 @@ export const tablesInFolders = ['projects', 'documents', 'images']
  * belong to the folder and lie elsewhere, such as archived pages and those of days, stay where they are. Both paths
  * end with a separator.
  */
-export async function moveWithFolder(transaction: WriteTransaction, from: string, to: string): Promise<void> {
+export async function moveWithFolder(
+  transaction: WriteTransaction,
+  paths: VaultPaths | null,
+  from: string,
+  to: string,
+): Promise<void> {
   const isInside = ({ filepath }: Placed) => Boolean(filepath?.startsWith(from))
   const move = <Place extends Placed>(place: Place): Place =>
     isInside(place) ? { ...place, filepath: to + place.filepath!.slice(from.length) } : place
@@ -30,7 +36,9 @@ export async function moveWithFolder(transaction: WriteTransaction, from: string
   for (const owed of await owedWrites.list()) {
     const { onDisk, attempts = [] } = owed
     if (![onDisk ?? {}, ...attempts].some(isInside)) continue
-    await owedWrites.put({ ...owed, onDisk: onDisk && move(onDisk), attempts: attempts.map(move) })
+    const moved = { ...owed, onDisk: onDisk && move(onDisk), attempts: attempts.map(move) }
+    paths?.hold(owed.id, placesOf(moved))
+    await owedWrites.put(moved)
   }
 }
 
