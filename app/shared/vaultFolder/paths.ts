@@ -9,13 +9,6 @@ export function lastSegment(path: string, sep: Separator): string {
   return path.slice(lastSeparator(path, sep) + 1)
 }
 
-/** What a file is called without folder and extension. A leading dot starts no extension. */
-export function nameWithoutExtension(path: string, sep: Separator): string {
-  const name = lastSegment(path, sep)
-  const dot = name.lastIndexOf('.')
-  return dot > 0 ? name.slice(0, dot) : name
-}
-
 /**
  * Whether a path lies below a folder, by its text alone. Paths in synced records come from other devices: one that
  * fails here is not to be used.
@@ -25,11 +18,6 @@ export function isInsideFolder(path: string, folder: string, sep: Separator): bo
   if (!path.startsWith(root) || path.length === root.length) return false
   const segments = path.slice(root.length).split(/[\\/]/)
   return !segments.includes('..') && !path.includes('\0')
-}
-
-/** The path of a child after its folder has moved: the file or folder keeps its own name. */
-export function movedPath(newFolder: string, childPath: string, sep: Separator): string {
-  return newFolder + sep + lastSegment(childPath, sep)
 }
 
 /** Windows takes "/" as well, and the path of a folder's configuration file is always joined with it. */
