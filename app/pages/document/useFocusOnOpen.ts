@@ -8,7 +8,7 @@ import { useDocumentStore } from '@/store'
 type PageEditor = Readonly<ShallowRef<EditorHandle | null>>
 
 /** Decides where the caret goes: when a page is opened, and when the title or a task sends it here. */
-export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document | null>, focusTab: () => void): void {
+export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, focusTab: () => void): void {
   const { events } = useServices()
   const tabId = inject(TabInjectionKeys.TAB_ID)!
   const isActive = inject(TabInjectionKeys.IS_ACTIVE)!
@@ -18,11 +18,12 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document | 
 
   /** A page that was left with its caret somewhere is shown as it was left. */
   function smartFocus(): void {
-    if (!isActive.value || !page.value || getScrollPosition('editor')) return
+    if (!isActive.value || getScrollPosition('editor')) return
     focusTab()
-    const { title, content, clip } = page.value
+    const { title, content, clip, dailyDoc } = page.value
     const isEmpty = !content || content === '<p></p>'
-    if (!title || (isEmpty && !clip)) events.emit(`focus-title-${tabId}`, 'end')
+    // The title of a day is given.
+    if (!dailyDoc && (!title || (isEmpty && !clip))) events.emit(`focus-title-${tabId}`, 'end')
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }
 
@@ -42,7 +43,7 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document | 
     events.on(`smart-focus-${tabId}`, smartFocus),
     events.on(`title-keydown-${tabId}`, () => editor.value?.focusEditor('start')),
     events.on(`page-restore-${tabId}`, () =>
-      editor.value?.clearHistory(useDocumentStore().byId(page.value?.id ?? '')?.content ?? ''),
+      editor.value?.clearHistory(useDocumentStore().byId(page.value.id)?.content ?? ''),
     ),
   ]
   onBeforeUnmount(() => stops.forEach(stop => stop()))

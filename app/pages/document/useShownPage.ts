@@ -1,17 +1,16 @@
-import { inject, watch, type ComputedRef } from 'vue'
+import { watch, type ComputedRef } from 'vue'
 import { useServices } from '@/services'
-import type { Document } from '@/shared/records'
-import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import type { Document, TabData } from '@/shared/records'
 import { useDocumentStore, useFolderStore } from '@/store'
-import { usePageOfTab } from './usePageOfTab'
 
-/** The page of the tab. A tab can be opened for a page that does not exist yet: then it begins here. */
-export function useShownPage(): ComputedRef<Document | null> {
+/** A tab can be opened for a page that does not exist yet: then it begins here. */
+export function useShownPage(
+  pageId: string | null | undefined,
+  page: ComputedRef<Document | null>,
+  tabData: ComputedRef<TabData>,
+): void {
   const { entities } = useServices()
   const documents = useDocumentStore()
-  const entityId = inject(TabInjectionKeys.ENTITY_ID)!
-  const tabData = inject(TabInjectionKeys.TAB_DATA)!
-  const page = usePageOfTab()
 
   // Another editor may still hold back what was typed in it a moment ago.
   if (page.value) void documents.flush(page.value.id)
@@ -20,7 +19,7 @@ export function useShownPage(): ComputedRef<Document | null> {
   watch(
     () => documents.isLoaded,
     isLoaded => {
-      if (isLoaded && !page.value && entityId) createPage(entityId)
+      if (isLoaded && !page.value && pageId) createPage(pageId)
     },
     { immediate: true },
   )
@@ -37,6 +36,4 @@ export function useShownPage(): ComputedRef<Document | null> {
       template,
     })
   }
-
-  return page
 }

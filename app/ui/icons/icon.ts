@@ -78,24 +78,38 @@ export function picture(children: () => VNode[]): Drawing {
   return children
 }
 
+function frameOf(grid: Grid, size: string | number): Record<string, unknown> {
+  return {
+    xmlns: 'http://www.w3.org/2000/svg',
+    viewBox: `0 0 ${grid.width} ${grid.height}`,
+    width: size,
+    height: size,
+    fill: 'currentColor',
+    'aria-hidden': 'true',
+  }
+}
+
 export function drawIcon(drawing: Drawing, grid: Grid, size: string | number): VNode {
-  return h(
-    'svg',
-    {
-      xmlns: 'http://www.w3.org/2000/svg',
-      viewBox: `0 0 ${grid.width} ${grid.height}`,
-      width: size,
-      height: size,
-      fill: 'currentColor',
-      'aria-hidden': 'true',
-    },
-    drawing(grid, Number(size)),
-  )
+  return h('svg', frameOf(grid, size), drawing(grid, Number(size)))
+}
+
+/** A drawing has shapes with attributes, and nothing that comes from outside. */
+function toMarkup({ type, props, children }: VNode): string {
+  const tag = type as string
+  const attributes = Object.entries(props ?? {}).map(([name, value]) => ` ${name}="${String(value)}"`)
+  const inside = Array.isArray(children) ? (children as VNode[]).map(toMarkup).join('') : ''
+  return `<${tag}${attributes.join('')}>${inside}</${tag}>`
 }
 
 export function icon(drawing: Drawing, { grid: asked = 14, size: defaultSize = '14' }: Partial<IconLook> = {}): Icon {
   const grid = typeof asked === 'number' ? { width: asked, height: asked } : asked
-  const component: Icon = ({ size = defaultSize }) => drawIcon(drawing, grid, size)
+  /** By size. Lists show hundreds of icons, and each has a dozen shapes and attributes. */
+  const markups = new Map<string | number, string>()
+  const component: Icon = ({ size = defaultSize }) => {
+    const innerHTML = markups.get(size) ?? [drawing(grid, Number(size))].flat().map(toMarkup).join('')
+    markups.set(size, innerHTML)
+    return h('svg', { ...frameOf(grid, size), innerHTML })
+  }
   component.props = ['size']
   return component
 }
