@@ -30,6 +30,9 @@ export interface WindowPort {
   addEventListener(type: 'message', listener: (event: MessageEvent<ServiceMessage>) => void): void
 }
 
+/** The window's types are checked against this file too, and there the global scope looks different. */
+const ownScope: unknown = globalThis
+
 /**
  * The service of one worker thread. It answers requests of the window and of other workers, and reaches them in
  * turn: over a direct port where it has one, else through the window, which forwards.
@@ -43,7 +46,7 @@ export class WorkerService {
   private readonly eventListeners = new Map<string, Listener[]>()
   private readonly serviceRegistry = new Map<ServiceKey, MessagePort>()
 
-  constructor(private readonly window: WindowPort = globalThis) {
+  constructor(private readonly window: WindowPort = ownScope as WindowPort) {
     this.registerOnMessageListener()
   }
 
