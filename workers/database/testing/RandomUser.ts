@@ -151,7 +151,8 @@ export class RandomUser {
   }
 
   private pickId(table: UserTable): string | undefined {
-    return pick([...this.records[table].keys()].filter(id => !this.busy.has(id)))
+    const isFree = ([id, record]: [string, Expected]) => !this.busy.has(id) && !this.isOrphan(record)
+    return pick([...this.records[table]].filter(isFree))?.[0]
   }
 
   private name(): string {
