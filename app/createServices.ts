@@ -4,6 +4,7 @@ import { AppReadiness } from '@/bus/AppReadiness'
 import { createWorkers } from '@/bus/createWorkers'
 import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
+import { installCalendar } from '@/calendar/installCalendar'
 import { createEntities } from '@/entities/createEntities'
 import { installOnboarding } from '@/onboarding/installOnboarding'
 import { installPages } from '@/pages/installPages'
@@ -54,6 +55,7 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   services.tracking.trackPageVisits(services.router)
   installOnboarding(services)
   installPages(services)
+  installCalendar()
   installVaultSelector()
   return services
 }

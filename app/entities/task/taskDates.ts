@@ -10,10 +10,10 @@ export interface TaskSpan {
 /** The task's span moved to another day: its times and its length stay. */
 export function moveSpanToDay({ start, end }: TaskSpan, day: Date): TaskSpan {
   const oldStart = extractDate(start)
-  if (!start || !oldStart) return { start: { date: day, dateTime: null, timeZone: localTimeZone() }, end: null }
+  if (!start || !oldStart) return { start: moment(startOfDay(day), true), end: null }
 
   const allDay = isAllDay(start)
-  const newStart = copyTimeOfDay(day, oldStart)
+  const newStart = copyTimeOfDay(startOfDay(day), oldStart)
   const oldEnd = extractDate(end)
   return {
     start: { ...start, ...moment(newStart, allDay) },
@@ -23,7 +23,7 @@ export function moveSpanToDay({ start, end }: TaskSpan, day: Date): TaskSpan {
 
 /** The given times of day on the task's own day, or today. */
 export function spanAtTimes(task: TaskSpan, times: { start: Date; end: Date | null }): TaskSpan {
-  const day = extractDate(task.start) ?? new Date()
+  const day = startOfDay(extractDate(task.start) ?? new Date())
   const start = copyTimeOfDay(day, times.start)
   const end = times.end && addMinutes(start, Math.max(0, differenceInMinutes(times.end, times.start)))
   return { start: moment(start, false), end: end && moment(end, false) }

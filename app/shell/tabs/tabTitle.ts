@@ -1,7 +1,7 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { dailyDocTitleFromDate } from '@/shared/dates'
-import type { Tab } from '@/shared/records'
+import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
+import type { Document, Tab, TabData } from '@/shared/records'
 import { useDocumentStore, useIntegrationDataStore } from '@/store'
 
 /** The page that a tab shows: by its id, or the one that clips the shown item. */
@@ -10,13 +10,19 @@ export function pageOfTab(entityId: string) {
   return documents.byId(entityId) ?? documents.byClip(entityId)
 }
 
+/** The page in which a person writes when they write in the tab. */
+export function pageShownIn({ entityId, type, data, defaultData }: Tab): Document | null {
+  if (type !== TabType.MY_DAY) return pageOfTab(entityId)
+  return useDocumentStore().byDailyDoc(toDayKey(shownDay({ ...defaultData, ...data })))
+}
+
 /** What the header and the tab itself say. */
 export function tabTitle(tab: Tab | null, entities: AppServices['entities']): string {
   switch (tab?.type) {
     case TabType.DOCUMENT:
       return pageTitle(tab.entityId)
     case TabType.MY_DAY:
-      return `My Day - ${dailyDocTitleFromDate(shownDay(tab))}`
+      return `My Day - ${dailyDocTitleFromDate(shownDay({ ...tab.defaultData, ...tab.data }))}`
     case TabType.JIRA_APP:
       return 'Jira'
     case TabType.GITHUB_APP:
@@ -48,8 +54,8 @@ function pageTitle(entityId: string): string {
   return pageOfTab(entityId)?.title || itemText || 'Untitled'
 }
 
-function shownDay({ data, defaultData }: Tab): Date {
-  const date = data.date ?? defaultData.date
+/** The day that a tab of My Day stands on. */
+export function shownDay({ date }: TabData): Date {
   return date instanceof Date ? date : new Date()
 }
 

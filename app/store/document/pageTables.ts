@@ -55,9 +55,10 @@ export class PageTables {
     this.tasks.clear()
   }
 
-  /** Two devices can each have made a page for one day: the first counts. */
+  /** Two devices can each have made a page for one day: the first counts, and never one without a word in it. */
   private findDailyPage(day: string): void {
-    const id = this.byDay.first(day)?.id
+    const pages = this.byDay.rows(day)
+    const id = (pages.find(({ status }) => status !== 'new') ?? pages[0])?.id
     if (id === this.dailyPages.get(day)) return
     if (id) this.dailyPages.set(day, id)
     else this.dailyPages.delete(day)

@@ -1,0 +1,26 @@
+import { startOfDay } from 'date-fns'
+import { computed, watch, type ComputedRef } from 'vue'
+import { parseDayKey, toDailyDocTitle, toDayKey } from '@/shared/dates'
+import type { Document } from '@/shared/records'
+import { useDocumentStore, useIntegrationStore } from '@/store'
+
+/** The page of a day. Where there is none, one begins that is saved with its first word. */
+export function useDayPage(day: ComputedRef<Date>): ComputedRef<Document | null> {
+  const documents = useDocumentStore()
+  const dayKey = computed(() => toDayKey(day.value))
+  const page = computed(() => documents.byDailyDoc(dayKey.value))
+
+  // Until all pages are there, a missing one may be on its way.
+  watch(
+    () => (documents.isLoaded && !page.value ? dayKey.value : null),
+    missing => missing && documents.dailyDoc({ dailyDoc: missing, title: toDailyDocTitle(missing) }),
+    { immediate: true },
+  )
+
+  const { calendarRangeChange } = useIntegrationStore()
+  watch(dayKey, shown => calendarRangeChange({ date: startOfDay(parseDayKey(shown)), calendarType: 'day' }), {
+    immediate: true,
+  })
+
+  return page
+}

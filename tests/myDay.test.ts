@@ -1,0 +1,79 @@
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { addDays, set, startOfDay } from 'date-fns'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+const today = new Date()
+const yesterday = addDays(today, -1)
+
+beforeAll(async () => {
+  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  page = application.page
+  await openFirstVault(page)
+})
+afterAll(() => application.remove())
+
+const fileOf = (day: Date) => join(application.folder, 'My Day', `${toDayKey(day)}.md`)
+const press = async (...keys: KeyInput[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+const textOf = (selector: string) => page.$eval(selector, element => (element as HTMLElement).innerText.trim())
+
+async function expectDay(day: Date, text: string): Promise<void> {
+  const isShown = async () => {
+    expect([await textOf('h1'), await textOf('.ProseMirror')]).toEqual([dailyDocTitleFromDate(day), text])
+  }
+  await vi.waitFor(isShown, { timeout: 5000 })
+}
+
+async function expectInFile(day: Date, text: string | RegExp): Promise<void> {
+  await vi.waitFor(async () => expect(await readFile(fileOf(day), 'utf8')).toMatch(text), { timeout: 5000 })
+}
+
+test('every day has its page: whoever steps to it goes on writing there', async () => {
+  await expectDay(today, '')
+  await page.keyboard.type('[ ] water the plants')
+  await page.click('[name=myDayPrevTrigger]')
+  await expectDay(yesterday, '')
+  await page.keyboard.type('It rained')
+  await page.click('[name=myDayTodayTrigger]')
+  await expectDay(today, 'water the plants')
+
+  await expectInFile(yesterday, /^It rained\s*$/)
+  await expectInFile(today, /^- \[ \] water the plants\s*$/)
+})
+
+test('a task gets its day, its time and its repetition from the keyboard', async () => {
+  await page.click('.task-date button')
+  await page.waitForSelector('[role=menu]:focus')
+  await press('ArrowDown', 'ArrowDown', 'Enter')
+  await expectDay(today, 'water the plants tomorrow')
+
+  await page.click('.task-date button')
+  await page.waitForSelector('[role=menu]:focus')
+  await press('t', 't', 't', 'ArrowRight')
+  await page.waitForSelector('[placeholder="Pick Time"]:focus')
+  await page.keyboard.type('9:15am')
+  await press('Enter', 'r', 'Enter')
+  await page.waitForSelector('[aria-label=Repeat]:focus')
+  await press('ArrowDown', 'Enter')
+  await page.waitForSelector('.ProseMirror:focus')
+
+  const start = set(startOfDay(addDays(today, 1)), { hours: 9, minutes: 15 })
+  await expectInFile(today, new RegExp(`start:dateTime:${start.getTime()} rrule:\\S+:RRULE:FREQ=DAILY`))
+})
+
+test('a file that appears for an empty day is what the day shows', async () => {
+  const tomorrow = addDays(today, 1)
+  await page.click('[name=myDayNextTrigger]')
+  await expectDay(tomorrow, '')
+  await writeFile(fileOf(tomorrow), 'From elsewhere')
+  await expectDay(tomorrow, 'From elsewhere')
+})
