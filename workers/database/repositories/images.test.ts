@@ -94,3 +94,41 @@ test('a vault that loses its folder keeps the images that are nowhere else', asy
   expect(await bytes('photo')).toMatchObject({ data: 'one' })
   expect(await images()).toMatchObject([{ filepath: null, isOnDisk: false }])
 })
+
+test('an image is open while its page is published, and sealed anew afterwards', async () => {
+  const remote = await window.createVault({ type: 'remote', filepath: null })
+  const { Images, ImageData } = window.controller
+  /** Seals one field under a key that counts up. */
+  let keys = 0
+  const seal = (field: string) => ({
+    ...Images.encryption,
+    shouldEncrypt: () => true,
+    createEncryptionKey: () => Promise.resolve(`key ${++keys}`),
+    encryptContent: (_vaultId: string, { [field]: value, ...open }: Record<string, unknown>) =>
+      Promise.resolve({ ...open, encryptedData: `sealed ${String(value)}` } as never),
+    decryptData: (_vaultId: string, records: { encryptedData?: string | null }[]) =>
+      Promise.resolve(
+        records.map(record => {
+          const { encryptedData } = record
+          return encryptedData ? { ...record, encryptedData: null, [field]: encryptedData.slice(7) } : record
+        }) as never,
+      ),
+    clearEncryptedProperties: (record: object) => ({ ...record, [field]: undefined }) as never,
+  })
+  Object.assign(Images, { encryption: seal('name') })
+  Object.assign(ImageData, { encryption: seal('data') })
+  const stored = async () => [
+    await Images.retrieve(remote.id, 'photo', { decrypt: false }),
+    await ImageData.retrieve(remote.id, 'photo', { decrypt: false }),
+  ]
+
+  await window.save(remote.id, 'images', { ...photo, data: 'bytes' })
+  const sealed = [{ encryptedData: 'sealed photo' }, { encryptedData: 'sealed bytes' }]
+  expect(await stored()).toMatchObject(sealed)
+  await Images.decryptForSharing(remote.id, 'photo')
+  expect(await stored()).toMatchObject([{ name: 'photo', encryptionKey: null, encrypted: false }, { data: 'bytes' }])
+  await Images.encryptOnDisableSharing(remote.id, 'photo')
+  expect(await stored()).toMatchObject([{ ...sealed[0], encrypted: true, encryptionKey: `key ${keys}` }, sealed[1]!])
+  expect(JSON.stringify(await stored())).not.toMatch(/"(name|data)"/)
+  expect(await Images.encryptOnDisableSharing(remote.id, 'another')).toBeNull()
+})
