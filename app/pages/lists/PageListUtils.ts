@@ -24,7 +24,7 @@ export class PageListUtils {
   }
 
   /** The properties that a row can show. In a folder, the folder goes without saying. */
-  getAllowedDisplayProperties(type: PageListType, _listId: string): string[] {
+  getAllowedDisplayProperties(type: PageListType): string[] {
     const isFolder = type === PageListType.PROJECT
     return displayProperties.filter(property => !isFolder || !['project', 'breadcrumbs'].includes(property))
   }
@@ -56,7 +56,7 @@ export class PageListUtils {
     return entities.view.update({ ...view, definition, viewOptions })
   }
 
-  /** Before one page is moved by hand, the others get their places for good: they would shift when pages leave. */
+  /** Pages that nobody has moved come last. Those before which one is not to slip get places of their own. */
   async settleOrder(rows: readonly { page?: Document; order?: number }[], listId: string): Promise<void> {
     const unsettled = rows.filter(({ page, order }) => page && order && page.viewOrder?.[listId] === undefined)
     await Promise.all(

@@ -1,0 +1,81 @@
+import { onBeforeUnmount } from 'vue'
+import { createEdgeScroll } from './createEdgeScroll'
+
+interface PointerDragOptions<Item> {
+  /** Scrolls while the pointer rests near its edges. */
+  scroller: () => HTMLElement | null
+  onStart: (item: Item, press: PointerEvent) => void
+  /** The pointer, or what lies under it, has moved. */
+  onMove: (item: Item, pointer: { x: number; y: number }) => void
+  onDrop: (item: Item) => void
+  /** In every case, after `onDrop`. */
+  onEnd: (isCancelled: boolean) => void
+}
+
+/** So far a pressed pointer may tremble before it drags. */
+const TREMBLE = 4
+
+/** A press that moves away becomes a drag, until the release or Escape. */
+export function usePointerDrag<Item>({ scroller, onStart, onMove, onDrop, onEnd }: PointerDragOptions<Item>) {
+  let pressed: { item: Item; event: PointerEvent } | null = null
+  let isDragging = false
+  let pointer = { x: 0, y: 0 }
+  const edgeScroll = createEdgeScroll(scroller, () => pressed && onMove(pressed.item, pointer))
+
+  function press(item: Item, event: PointerEvent): void {
+    if (event.button !== 0) return
+    pressed = { item, event }
+    window.addEventListener('pointermove', move)
+    window.addEventListener('pointerup', release)
+    window.addEventListener('pointercancel', cancel)
+    window.addEventListener('keydown', cancelOnEscape, { capture: true })
+  }
+
+  function move({ clientX, clientY }: PointerEvent): void {
+    if (!pressed) return
+    const { item, event } = pressed
+    if (!isDragging) {
+      if (Math.hypot(clientX - event.clientX, clientY - event.clientY) <= TREMBLE) return
+      isDragging = true
+      onStart(item, event)
+    }
+    pointer = { x: clientX, y: clientY }
+    edgeScroll.follow(clientY)
+    onMove(item, pointer)
+  }
+
+  function release(): void {
+    if (isDragging && pressed) onDrop(pressed.item)
+    end(false)
+  }
+
+  function cancel(): void {
+    end(true)
+  }
+
+  function cancelOnEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !isDragging) return
+    event.preventDefault()
+    event.stopPropagation()
+    cancel()
+  }
+
+  function end(isCancelled: boolean): void {
+    if (!pressed) return
+    pressed = null
+    edgeScroll.stop()
+    window.removeEventListener('pointermove', move)
+    window.removeEventListener('pointerup', release)
+    window.removeEventListener('pointercancel', cancel)
+    window.removeEventListener('keydown', cancelOnEscape, { capture: true })
+    if (isDragging) onEnd(isCancelled)
+    // The click that belongs to the release comes before.
+    setTimeout(() => (isDragging = false))
+  }
+  onBeforeUnmount(cancel)
+
+  /** The release at the end of a drag is no click on what lies there. */
+  const endedDrag = (): boolean => isDragging
+
+  return { press, endedDrag }
+}
