@@ -62,7 +62,9 @@ export class ProjectEntityService {
 
   newProject(): Promise<string> {
     const order = this.context.utils.sidebar.getNewSidebarOrder()
-    return this.context.entities.folder.newFolder({ type: FolderType.PROJECT, properties: { order } })
+    const type = FolderType.PROJECT
+    // The properties stand in the folder itself, and tell whoever opens it next what it is.
+    return this.context.entities.folder.newFolder({ type, properties: { type, order } })
   }
 
   updateBatch(projects: (Partial<Folder> & { id: string })[]): Promise<void> {
