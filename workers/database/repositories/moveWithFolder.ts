@@ -29,7 +29,12 @@ export async function moveWithFolder(
     const table = transaction.table<Placed>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
-    for (const row of inside) await table.put(move(row), row).catch(ignoreTakenPath)
+    for (const row of inside) {
+      const moved = move(row)
+      // At once: whoever looks for a free name next finds nothing on the disk yet.
+      paths?.reserve(moved.filepath!)
+      await table.put(moved, row).catch(ignoreTakenPath)
+    }
   }
 
   const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
