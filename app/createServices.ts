@@ -1,9 +1,10 @@
 import type { App } from 'vue'
 import { AppEventBus } from '@/bus/AppEventBus'
 import { AppReadiness } from '@/bus/AppReadiness'
-import { createWorkers } from '@/bus/createWorkers'
+import { connectWorkers } from '@/bus/connectWorkers'
 import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
+import type { WorkerThreads } from '@/bus/startWorkers'
 import { installCalendar } from '@/calendar/installCalendar'
 import { createEntities } from '@/entities/createEntities'
 import { installOnboarding } from '@/onboarding/installOnboarding'
@@ -25,8 +26,8 @@ import { DropdownService } from '@/ui/dropdown/DropdownService'
 import { ModalStack } from '@/ui/modal/ModalStack'
 import { createUtils } from '@/utilities'
 
-/** Makes everything that screens ask for by name. The workers start first: they need the longest. */
-export function createServices(app: App, config: RuntimeConfig): AppServices {
+/** Makes everything that screens ask for by name. */
+export function createServices(app: App, config: RuntimeConfig, threads: WorkerThreads): AppServices {
   const services = { config } as AppServices
   installServices(app, services)
 
@@ -34,7 +35,7 @@ export function createServices(app: App, config: RuntimeConfig): AppServices {
   services.events = new AppEventBus()
   services.readiness = new AppReadiness()
   registerAdapters(services)
-  services.workers = createWorkers(services, config)
+  services.workers = connectWorkers(threads, services, config)
 
   services.appStorage = createAppStorage()
   services.dropdown = new DropdownService()

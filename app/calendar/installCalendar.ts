@@ -1,11 +1,13 @@
 import { TabType } from '@/shared/constants'
 import { windowPlaces } from '@/shell/places'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
-import MyDayTab from './myDay/MyDayTab.vue'
+import { resolveComponent } from '@/ui/shownComponent'
 
-/** What the window shows of days and dates. My Day is the first thing that is seen, so its code is there at once. */
+const loadMyDay = () => import('./myDay/MyDayTab.vue')
+
+/** What the window shows of days and dates. */
 export function installCalendar(): void {
-  addEntityComponents(TabType.MY_DAY, { tab: () => MyDayTab })
+  addEntityComponents(TabType.MY_DAY, { tab: () => resolveComponent(loadMyDay) })
   windowPlaces.taskDatePicker = () => import('./dates/TaskDatePickerDropdown.vue')
   windowPlaces.pageDatePicker = () => import('./dates/PageDateDropdown.vue')
 }

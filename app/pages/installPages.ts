@@ -1,11 +1,13 @@
 import type { AppServices } from '@/services'
 import { windowPlaces } from '@/shell/places'
+import { registerDocumentTab } from './document/registerDocumentTab'
 import { installPageMenus } from './menus/installPageMenus'
 import { installSidebar } from './sidebar/installSidebar'
 import { registerListTabs } from './views/registerListTabs'
 
 /** The screens in which pages are found: the sidebar, the lists of views and folders, and the menus of pages. */
 export function installPages(services: AppServices): void {
+  registerDocumentTab()
   installSidebar()
   installPageMenus(services)
   registerListTabs()

@@ -1,6 +1,6 @@
 import { addMonths } from 'date-fns'
 import { extractDate, formatDateLabel, type DateTimeOptions } from '@/shared/dates'
-import { escapeAttribute, escapeText } from '@/shared/pageHtml'
+import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { CalendarEvent, PageHtml } from '@/shared/records'
 
 const spacer = '<p></p>'

@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es'
-import { collectContentIds, extractLabels, referencePatterns } from '@/shared/pageHtml'
+import { collectContentIds, extractLabels, referencePatterns } from '@/shared/pageHtml/patterns'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import { useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'

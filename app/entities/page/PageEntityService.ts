@@ -1,6 +1,6 @@
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
-import { findLabels } from '@/shared/pageHtml'
+import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { capitalizeWords } from '@/shared/titles'
 import { useDocumentStore, useIntegrationDataStore, useVaultStore } from '@/store'

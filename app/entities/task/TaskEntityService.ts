@@ -1,7 +1,7 @@
 import { addDays } from 'date-fns'
 import { TaskActions } from '@/shared/constants'
 import { formatStoredDate, parseStoredDate } from '@/shared/dates'
-import { taskElementById } from '@/shared/pageHtml'
+import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
@@ -114,7 +114,7 @@ export class TaskEntityService extends EntityController<Task> {
     const isComputed = task.recurrentId && (task.status === 'new' || !this.store.byRecurrentId(task.recurrentId))
     if (isComputed) await this.store.update({ ...task, status: 'created' })
 
-    const completed = !task.completed
+    const completed = !this.store.isTicked(task)
     if (delay) this.store.queueStatus({ id: task.id, status: completed })
     else await this.updateTask({ id: task.id, completed })
     this.context.utils.haptics.light()

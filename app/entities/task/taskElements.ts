@@ -1,5 +1,6 @@
 import { formatStoredDate, parseStoredDate } from '@/shared/dates'
-import { escapeAttribute, readAttribute, taskElementPattern } from '@/shared/pageHtml'
+import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
+import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
 import type { ParsedTask, Task } from '@/shared/records'
 import { stringHash } from '@/shared/stringHash'
 

@@ -1,6 +1,6 @@
 import { decodeHTML } from 'entities/decode'
 import { extractDate, parseStoredDate } from '@/shared/dates'
-import { readAttribute, taskElementPattern } from '@/shared/pageHtml'
+import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@/shared/records'
 
 /** A task of which the host reminds. */

@@ -1,5 +1,5 @@
 import { deserializeTaskDateObject, extractDate, toDayKey } from '@/shared/dates'
-import { readAttribute, taskElementPattern } from '@/shared/pageHtml'
+import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
 import type { StoredDocument } from '@/shared/records'
 import type { Fields } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'

@@ -1,5 +1,5 @@
 import { deserializeTaskDateObject } from '@/shared/dates'
-import { escapeAttribute } from '@/shared/pageHtml'
+import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import type { StoredDateObject } from '@/shared/records'
 import type { LegacyRecord } from './LegacyRecord'
 

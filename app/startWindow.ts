@@ -1,0 +1,22 @@
+import { createPinia } from 'pinia'
+import { createApp } from 'vue'
+import App from './App.vue'
+import type { WorkerThreads } from './bus/startWorkers'
+import { createServices } from './createServices'
+import { useRootStore } from './store'
+import { persistence } from './store/persistence'
+import './ui/theme.css'
+import './ui/base.css'
+
+/** Builds the services and screens of the window, and shows the first one when there is something to show. */
+export async function startWindow(threads: WorkerThreads): Promise<void> {
+  const app = createApp(App)
+  app.use(createPinia().use(persistence))
+
+  const services = createServices(app, window.config, threads)
+  app.use(services.router)
+  void useRootStore().clientInit()
+  await services.router.isReady()
+  app.mount('#app')
+  services.readiness.markReady()
+}
