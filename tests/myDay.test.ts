@@ -13,7 +13,10 @@ const today = new Date()
 const yesterday = addDays(today, -1)
 
 beforeAll(async () => {
-  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  application = await startApplication({
+    files: { 'Flat.md': `- [ ] pay the rent  start:date:${startOfDay(yesterday).getTime()}` },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
   page = application.page
   await openFirstVault(page)
 })
@@ -33,8 +36,8 @@ async function expectDay(day: Date, text: string): Promise<void> {
   await vi.waitFor(isShown, { timeout: 5000 })
 }
 
-async function expectInFile(day: Date, text: string | RegExp): Promise<void> {
-  await vi.waitFor(async () => expect(await readFile(fileOf(day), 'utf8')).toMatch(text), { timeout: 5000 })
+async function expectInFile(path: string, text: string | RegExp): Promise<void> {
+  await vi.waitFor(async () => expect(await readFile(path, 'utf8')).toMatch(text), { timeout: 5000 })
 }
 
 test('every day has its page: whoever steps to it goes on writing there', async () => {
@@ -46,8 +49,8 @@ test('every day has its page: whoever steps to it goes on writing there', async 
   await page.click('[name=myDayTodayTrigger]')
   await expectDay(today, 'water the plants')
 
-  await expectInFile(yesterday, /^It rained\s*$/)
-  await expectInFile(today, /^- \[ \] water the plants\s*$/)
+  await expectInFile(fileOf(yesterday), /^It rained\s*$/)
+  await expectInFile(fileOf(today), /^- \[ \] water the plants\s*$/)
 })
 
 test('a task gets its day, its time and its repetition from the keyboard', async () => {
@@ -67,7 +70,26 @@ test('a task gets its day, its time and its repetition from the keyboard', async
   await page.waitForSelector('.ProseMirror:focus')
 
   const start = set(startOfDay(addDays(today, 1)), { hours: 9, minutes: 15 })
-  await expectInFile(today, new RegExp(`start:dateTime:${start.getTime()} rrule:\\S+:RRULE:FREQ=DAILY`))
+  await expectInFile(fileOf(today), new RegExp(`start:dateTime:${start.getTime()} rrule:\\S+:RRULE:FREQ=DAILY`))
+})
+
+test('what is overdue is moved to today and ticked off without leaving the page', async () => {
+  await page.click('[aria-label="Overdue: 1"]')
+  await page.waitForSelector('[aria-label=Overdue] li:focus')
+  await press('t')
+  await page.waitForSelector('.ProseMirror:focus')
+  await page.waitForSelector('[aria-label=Agenda] li')
+  // The editor puts the caret where it was a moment after it got the focus.
+  await vi.waitFor(async () => {
+    await press('Home', 'ArrowUp')
+    expect(await page.$('[aria-label=Agenda] li:focus')).not.toBeNull()
+  })
+  await press('Space')
+  await page.waitForSelector('[aria-label=Agenda] :checked')
+  await expectInFile(
+    join(application.folder, 'Flat.md'),
+    `- [x] pay the rent  start:date:${startOfDay(today).getTime()}`,
+  )
 })
 
 test('a file that appears for an empty day is what the day shows', async () => {

@@ -1,8 +1,10 @@
+import { shallowReactive } from 'vue'
+
 const QUIET = 1500
 
 /** Holds ticks back for a moment, so that a list does not lose its rows under the pointer while one goes through it. */
 export class StatusQueue {
-  private readonly waiting = new Map<string, boolean>()
+  private readonly waiting = shallowReactive(new Map<string, boolean>())
   private timer?: ReturnType<typeof setTimeout>
 
   constructor(private readonly apply: (id: string, isCompleted: boolean) => void) {}
@@ -11,6 +13,10 @@ export class StatusQueue {
     this.waiting.set(id, isCompleted)
     clearTimeout(this.timer)
     this.timer = setTimeout(() => this.flush(), QUIET)
+  }
+
+  waitingStatus(id: string): boolean | undefined {
+    return this.waiting.get(id)
   }
 
   flush(): void {

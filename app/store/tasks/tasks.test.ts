@@ -91,7 +91,8 @@ test('ticks from lists are applied together, the last one of a task counting', a
   tasks.queueStatus({ id: 'a', status: false })
   tasks.queueStatus({ id: 'b', status: true })
   vi.advanceTimersByTime(1499)
-  expect(tasks.byId('b')?.completed).toBe(false)
+  const waiting = tasks.byId('b')!
+  expect([waiting.completed, tasks.isTicked(waiting)]).toEqual([false, true])
   vi.advanceTimersByTime(1)
   expect([tasks.byId('a')?.completed, tasks.byId('b')?.completed]).toEqual([false, true])
   vi.useRealTimers()

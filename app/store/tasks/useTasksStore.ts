@@ -7,6 +7,7 @@ import type { StoredTask, Task } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useLabelStore } from '../label/useLabelStore'
 import { asList, type Change } from '../records/changes'
+import { lookup } from '../records/getters'
 import { createTaskGetters } from './createTaskGetters'
 import { StatusQueue } from './StatusQueue'
 import { TaskTables } from './TaskTables'
@@ -89,6 +90,8 @@ export const useTasksStore = defineStore('tasks', () => {
     update,
     /** For a checkbox outside the editor: the tick is applied a moment after the last one. */
     queueStatus: ({ id, status }: { id: string; status: boolean }): void => ticks.add(id, status),
+    /** What a checkbox shows, also while the tick still waits. */
+    isTicked: lookup((task: Pick<Task, 'id' | 'completed'>): boolean => ticks.waitingStatus(task.id) ?? task.completed),
     /** Applies the ticks that still wait. */
     flushStatus: (): void => ticks.flush(),
     socketUpdate,

@@ -1,0 +1,58 @@
+import { nextTick, shallowRef, type ShallowRef } from 'vue'
+import { useServices } from '@/services'
+import TaskReviewDropdown from '../review/TaskReviewDropdown.vue'
+
+const NAME = 'review-dropdown'
+
+/** The list behind the overdue button. While it is open, the page gives its keys away. */
+export function useOverdueDropdown(
+  anchor: Readonly<ShallowRef<HTMLElement | null>>,
+  now: () => Date,
+  scrollToTop: () => void,
+) {
+  const { dropdown, events, tracking } = useServices()
+  const reviewOpen = shallowRef(false)
+
+  async function open(source: 'Button' | 'Shortcut'): Promise<void> {
+    tracking.trackEventV2('My Day', { action: 'Open Overdue', source })
+    events.emit('editor:blur')
+    events.emit('review-dropdown-open')
+    scrollToTop()
+    await nextTick()
+    if (!anchor.value) return
+
+    reviewOpen.value = true
+    tracking.trackEvent('review-panel', { action: 'open' })
+    dropdown.show({
+      name: NAME,
+      component: TaskReviewDropdown,
+      parent: anchor.value,
+      bind: { now: now() },
+      animate: false,
+      retainFocus: true,
+      backdrop: true,
+      positionOptions: {
+        placement: 'bottom',
+        modifiers: [
+          { name: 'preventOverflow', options: { padding: 24 } },
+          { name: 'offset', options: { offset: [0, 4] } },
+        ],
+      },
+      onClose: closed,
+    })
+  }
+
+  async function closed(): Promise<void> {
+    reviewOpen.value = false
+    tracking.trackEvent('review-panel', { action: 'close' })
+    await nextTick()
+    events.emit('editor:focus')
+  }
+
+  function toggleReviewDropdown(): void {
+    if (reviewOpen.value) dropdown.hide(NAME)
+    else void open('Shortcut')
+  }
+
+  return { reviewOpen, openReviewDropdownButton: () => open('Button'), toggleReviewDropdown }
+}

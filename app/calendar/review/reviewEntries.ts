@@ -1,0 +1,29 @@
+import { differenceInCalendarDays } from 'date-fns'
+import { extractDate, type Dated } from '@/shared/dates'
+import type { Document, Task } from '@/shared/records'
+import { useDocumentStore, useTasksStore } from '@/store'
+
+/** What should have been done before today, and what is to be done on a day. */
+export type ReviewType = 'review' | 'agenda'
+export type ReviewEntry = { id: string; type: 'page'; data: Document } | { id: string; type: 'task'; data: Task }
+
+/** How the lists are called in usage events. */
+export const reviewSources = { review: 'Overdue', agenda: 'Agenda' } as const
+
+/** Pages first. */
+export function listReviewEntries(type: ReviewType, moment: Date): ReviewEntry[] {
+  const pages = useDocumentStore()[type](moment)
+  const tasks = useTasksStore()[type](moment)
+  return [
+    ...pages.map(page => ({ id: page.id, type: 'page' as const, data: page })),
+    ...tasks.map(task => ({ id: task.id, type: 'task' as const, data: task })),
+  ]
+}
+
+/** "3 days ago" */
+export function timeDelta(item: Dated, now = new Date()): string {
+  const start = extractDate(item.start)
+  if (!start) return ''
+  const days = differenceInCalendarDays(now, start)
+  return days === 0 ? 'today' : `${days} ${days === 1 ? 'day' : 'days'} ago`
+}

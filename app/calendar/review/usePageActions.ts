@@ -1,0 +1,38 @@
+import { addDays } from 'date-fns'
+import { nextWeekStart } from '@/entities/task/taskDates'
+import { useServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import { contentOf } from '@/shell/places'
+import { useAppSettingsStore } from '@/store'
+import { reviewSources, type ReviewType } from './reviewEntries'
+
+/** What can be done with a page in the lists of a day. */
+export function usePageActions(type: ReviewType) {
+  const { dropdown, tabs, tracking, utils } = useServices()
+  const source = reviewSources[type]
+  const schedule = (page: Document, day: Date) => void utils.page.schedulePage(page, day)
+
+  function show(page: Document): void {
+    tracking.trackEventV2('Page', { action: 'Open', source })
+    dropdown.hideAll()
+    void tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
+  }
+
+  function showDates(page: Document, anchor: HTMLElement, onClose: () => void): void {
+    const component = contentOf('pageDatePicker')
+    if (!component) return
+    const bind = { pageId: page.id, source }
+    dropdown.show({ component, name: 'date-picker', parent: anchor, retainFocus: true, bind, onClose })
+  }
+
+  return {
+    setToday: (page: Document) => schedule(page, new Date()),
+    setTomorrow: (page: Document) => schedule(page, addDays(new Date(), 1)),
+    setNextWeek: (page: Document) =>
+      schedule(page, nextWeekStart(new Date(), useAppSettingsStore().calendarOptions.weekdayStart)),
+    clearDate: (page: Document) => void utils.page.clearDate(page),
+    show,
+    showDates,
+  }
+}
