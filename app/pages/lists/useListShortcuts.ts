@@ -2,6 +2,7 @@ import { inject, onBeforeUnmount, watch } from 'vue'
 import { useServices } from '@/services'
 import { PageListEntityType, TabType } from '@/shared/constants'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import { useTasksStore } from '@/store'
 import type { PageListRow, SectionId } from './PageListRow'
 import type { useListSelection } from './useListSelection'
 import { usePageListContext } from './usePageListContext'
@@ -36,7 +37,7 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
   function completeTask({ id }: PageListRow): void {
     const task = entities.task.byId(id!)
     if (!task) return
-    if (!task.completed) tracking.trackEventV2('Task', { action: 'Complete', source })
+    if (!useTasksStore().isTicked(task)) tracking.trackEventV2('Task', { action: 'Complete', source })
     void entities.task.onCompletedToggle(task, true)
   }
 
