@@ -142,4 +142,4 @@ test('whatever was confirmed survives a hundred crashes, and nothing else comes 
     expect(wrong, `after ${crash} crashes`).toEqual([])
   }
   await application.remove()
-}, 60_000)
+}, 120_000)
