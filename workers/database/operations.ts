@@ -21,10 +21,10 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
   }
 
   return {
-    'database list': ({ query, cursor, ...asked }) =>
+    'database list': ({ query, cursor, limit, ...asked }) =>
       controller.idleTime.during(async () =>
         inTable(asked, async (repository, vaultId) =>
-          (await repository.list(vaultId, query, undefined, cursor)).map(withoutMarkdown),
+          (await repository.list(vaultId, query, undefined, cursor, limit)).map(withoutMarkdown),
         ),
       ),
     'database list by ids': ({ ids, ...asked }) =>

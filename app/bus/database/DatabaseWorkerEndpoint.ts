@@ -14,7 +14,12 @@ export class DatabaseWorkerEndpoint extends WorkerEndpoint {
   readonly SessionData = new RepositoryClient<{ id: string; [field: string]: unknown }>(this, 'sessionData')
   readonly Images = new RepositoryClient<Image>(this, 'images')
 
-  async list<Row>(vaultId: string, table: string, query?: DatabaseQuery, options?: { cursor?: string | null }) {
+  async list<Row>(
+    vaultId: string,
+    table: string,
+    query?: DatabaseQuery,
+    options?: { cursor?: string | null; limit?: number },
+  ) {
     return ((await this.request(DatabaseOperation.LIST, table, vaultId, { query, ...options })) ?? []) as Row[]
   }
 

@@ -11,6 +11,8 @@ import { readStoredPage } from './storedPage'
 import { yieldToScreen } from './yieldToScreen'
 
 const READ_AT_ONCE = 100
+/** Enough to fill the screen. */
+const FIRST_PAGES = 100
 
 /** How pages come from the database: all of them when a vault is opened, then what others changed. */
 export function createPageReceiving(
@@ -30,10 +32,10 @@ export function createPageReceiving(
     const thisLoad = ++latestLoad
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
-    const request = (cursor: string | null) =>
-      database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor })
+    const request = (cursor: string | null, limit?: number) =>
+      database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit })
 
-    let upcoming = request(null)
+    let upcoming = request(null, FIRST_PAGES)
     let reading = Promise.resolve()
     /** Lists show the pages at once. What they hold is read while the database gets the next ones. */
     async function takeNext(): Promise<boolean> {

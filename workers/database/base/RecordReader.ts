@@ -81,8 +81,9 @@ export abstract class RecordReader<Row extends { id: string }> {
     _query?: unknown,
     filter: (record: Row) => boolean = () => true,
     cursor?: string | null,
+    limit = this.pageSize,
   ): Promise<Row[]> {
-    if (cursor !== undefined) return this.listPage(vaultId, cursor, this.pageSize, filter)
+    if (cursor !== undefined) return this.listPage(vaultId, cursor, limit, filter)
     return this.open(vaultId, (await this.table(vaultId).list()).filter(filter))
   }
 

@@ -19,7 +19,8 @@ interface InTable {
 
 /** What each operation of the database works with, and what it answers. */
 export interface DatabaseOperations {
-  'database list': Request<InTable & { query?: unknown; cursor?: string | null }, StoredFields[]>
+  /** With a cursor one page of records: the first (null) or the one after an id. */
+  'database list': Request<InTable & { query?: unknown; cursor?: string | null; limit?: number }, StoredFields[]>
   'database list by ids': Request<InTable & { ids: string[] }, StoredFields[]>
   'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
   'database retireve': Request<InTable & { id: string }, StoredFields | null>
