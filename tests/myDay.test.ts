@@ -27,6 +27,14 @@ const press = async (...keys: KeyInput[]) => {
   for (const key of keys) await page.keyboard.press(key)
 }
 
+async function pressWithCtrlShift(key: KeyInput): Promise<void> {
+  await page.keyboard.down('Control')
+  await page.keyboard.down('Shift')
+  await page.keyboard.press(key)
+  await page.keyboard.up('Shift')
+  await page.keyboard.up('Control')
+}
+
 const textOf = (selector: string) => page.$eval(selector, element => (element as HTMLElement).innerText.trim())
 
 async function expectDay(day: Date, text: string): Promise<void> {
@@ -46,7 +54,8 @@ test('every day has its page: whoever steps to it goes on writing there', async 
   await page.click('[name=myDayPrevTrigger]')
   await expectDay(yesterday, '')
   await page.keyboard.type('It rained')
-  await page.click('[name=myDayTodayTrigger]')
+  // Without a pause: the last letters are reported while the editor turns to the other day.
+  await pressWithCtrlShift('>')
   await expectDay(today, 'water the plants')
 
   await expectInFile(fileOf(yesterday), /^It rained\s*$/)
