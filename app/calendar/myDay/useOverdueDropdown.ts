@@ -42,11 +42,16 @@ export function useOverdueDropdown(
     })
   }
 
-  async function closed(): Promise<void> {
+  function closed(): void {
     reviewOpen.value = false
     tracking.trackEvent('review-panel', { action: 'close' })
-    await nextTick()
-    events.emit('editor:focus')
+    setTimeout(returnToPage)
+  }
+
+  /** Whoever opened an entry is led to it, and has the focus there by now. */
+  function returnToPage(): void {
+    const focused = document.activeElement
+    if (focused === document.body || focused === anchor.value) events.emit('editor:focus')
   }
 
   function toggleReviewDropdown(): void {
