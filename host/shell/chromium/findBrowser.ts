@@ -21,6 +21,11 @@ const usualPlaces: Partial<Record<NodeJS.Platform, (environment: Environment) =>
   linux: () => ['/opt/google/chrome/chrome', '/snap/bin/chromium'],
 }
 
+/** Debian starts its browser through a script that looks at the machine first; that takes longer than we may. */
+const programOfScript: Record<string, string | undefined> = {
+  '/usr/bin/chromium': '/usr/lib/chromium/chromium',
+}
+
 /** The browser of the person's choice, else the first that this machine has; null when there is none. */
 export function findBrowser(
   environment: Environment = process.env,
@@ -35,7 +40,9 @@ export function findBrowser(
 
   const folders = (environment['PATH'] ?? '').split(delimiter).filter(Boolean)
   const onPath = system === 'win32' ? [] : commands.flatMap(command => folders.map(folder => join(folder, command)))
-  return [...onPath, ...(usualPlaces[system]?.(environment) ?? [])].find(exists) ?? null
+  const found = [...onPath, ...(usualPlaces[system]?.(environment) ?? [])].find(exists)
+  const program = programOfScript[found ?? '']
+  return program && exists(program) ? program : (found ?? null)
 }
 
 function canRun(path: string): boolean {
