@@ -257,6 +257,12 @@ test('a title is kept when its page is closed before the field is left', async (
   await vi.waitFor(async () => expect(await file('Other one')).toBe('two'))
 })
 
+/** In the first seconds after a vault is opened, a text from outside is kept as a page of its own. */
+async function untilFolderIsWatched(): Promise<void> {
+  await writeFile(join(application.folder, 'From outside.md'), '')
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'From outside'))
+}
+
 test('two copies of a page and its file stay one text while somebody types', async () => {
   await open('Plan')
   await write('<p>one|</p>')
@@ -273,6 +279,7 @@ test('two copies of a page and its file stay one text while somebody types', asy
   await press('Control+End', '" right"')
   await vi.waitFor(async () => expect(await file('Plan')).toBe('one left right'))
 
+  await untilFolderIsWatched()
   await writeFile(join(application.folder, 'Plan.md'), 'zero\none left right')
   for (const letter of ' and on') {
     await press(`"${letter}"`)
