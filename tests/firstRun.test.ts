@@ -28,3 +28,17 @@ test('from the first window to a vault with its starter pages on disk', async ()
   expect(welcome).toContain('- [ ] ')
   expect(welcome).toContain('[[Connect Github and Jira')
 })
+
+test('a new page takes its title and its text from the first letters typed', async () => {
+  const { page, folder } = application
+  await page.keyboard.down('Control')
+  await page.keyboard.press('n')
+  await page.keyboard.up('Control')
+  await page.waitForFunction(() => document.activeElement?.closest('.ProseMirror, [contenteditable], textarea, input'))
+  await page.keyboard.type('Apollo')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('To the moon')
+  await vi.waitFor(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon'), {
+    timeout: 5000,
+  })
+})

@@ -5,20 +5,22 @@ import type { Document } from '@/shared/records'
 import type { StarterPages } from '@/store/root/createOnboarding'
 
 const emptyParagraph = '<p></p>'
+const WELCOME = 'Welcome to velnor'
+const INTEGRATIONS = 'Connect Github and Jira'
 
 /** The pages that teach a newcomer, written as the editor would store them. */
 export function createStarterPages(): StarterPages {
   return {
     onboardingWelcomePage: (vaultId, id, taskList, integrationsPageId) => ({
       ...starterPage(vaultId, id, 1),
-      title: 'Welcome to velnor',
+      title: WELCOME,
       icon: '\u{1F44B}',
       pageStatus: PageStatus.TODO,
       content: welcomeContent(taskList, integrationsPageId),
     }),
     onboardingIntegrationsPage: (vaultId, id) => ({
       ...starterPage(vaultId, id, 5),
-      title: 'Connect Github and Jira',
+      title: INTEGRATIONS,
       icon: '\u{1F5A5}\u{FE0F}',
       content: integrationsContent,
     }),
@@ -32,7 +34,9 @@ export function createStarterPages(): StarterPages {
       ...dailyPage(vaultId),
       content: [
         paragraph('This is the page of today. Notes, tasks and the plan for the day have their place here.'),
-        paragraph(`Everything that lasts longer lives in pages of its own. Begin with ${pageLink(welcomePageId)}.`),
+        paragraph(
+          `Everything that lasts longer lives in pages of its own. Begin with ${pageLink(welcomePageId, WELCOME)}.`,
+        ),
         paragraph('Delete this text whenever you like, and start your day.'),
       ].join(emptyParagraph),
     }),
@@ -80,7 +84,7 @@ function welcomeContent(taskList: string, integrationsPageId: string): string {
     heading('Bring your tools along') +
       paragraph('Connected development tools put issues and pull requests right beside your notes.') +
       paragraph('Type <code>/jira</code> or <code>/github</code> to link one of them.') +
-      paragraph(`How that works stands in ${pageLink(integrationsPageId)}.`),
+      paragraph(`How that works stands in ${pageLink(integrationsPageId, INTEGRATIONS)}.`),
   ]
   return sections.join(emptyParagraph)
 }
@@ -126,8 +130,8 @@ function paragraph(text: string): string {
   return `<p>${text}</p>`
 }
 
-function pageLink(id: string): string {
-  return `<inline-document-link id="${id}"></inline-document-link>`
+function pageLink(id: string, title: string): string {
+  return `<inline-document-link id="${id}" title="${title}"></inline-document-link>`
 }
 
 function bulletList(...items: string[]): string {

@@ -1,16 +1,23 @@
+import type { Component } from 'vue'
 import { TabType } from '@/shared/constants'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { resolveComponent } from '@/ui/shownComponent'
 
-const loadEntityTab = () => import('./EntityTab.vue')
-const loadTitleEditor = () => import('@/editor/title/TitleEditorWrapper.vue')
+/** There as soon as the tab is: whoever opens a new page begins with typing its title. */
+let titleEditor: Component | null = null
+
+async function loadEntityTab(): Promise<Component> {
+  const { EntityTab, TitleEditorWrapper } = await import('./documentTab')
+  titleEditor = TitleEditorWrapper
+  return EntityTab
+}
 
 /** The editor is large: the window's frame is shown without it, and has it before anybody can open a page. */
 export function registerDocumentTab(): void {
   addEntityComponents(TabType.DOCUMENT, {
     tab: () => resolveComponent(loadEntityTab),
-    title: () => resolveComponent(loadTitleEditor),
+    title: () => titleEditor,
     editorPlaceholder: () => "Type '/' for commands",
   })
-  requestIdleCallback(() => void Promise.all([loadEntityTab(), loadTitleEditor()]), { timeout: 1000 })
+  requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 })
 }

@@ -1,0 +1,2 @@
+export { default as TitleEditorWrapper } from '@/editor/title/TitleEditorWrapper.vue'
+export { default as EntityTab } from './EntityTab.vue'
