@@ -24,6 +24,12 @@ type PlaceName =
   | 'pageLinks'
   /** Shows and changes the status of a page. */
   | 'pageStatus'
+  /** What can be done with the selected text of a page. */
+  | 'selectionMenu'
+  /** The strip above a page whose text is searched. */
+  | 'findBar'
+  /** What is known about a page, beside its text. */
+  | 'pagePanel'
 
 /** What other folders bring to the window's frame; a place without an entry stays empty. */
 export const windowPlaces = shallowReactive<Partial<Record<PlaceName, ComponentLoader>>>({})
