@@ -36,6 +36,15 @@ test('saves of different fields that overlap all survive', async () => {
   })
 })
 
+test('records that are taken for new leave what is stored after all', async () => {
+  await window.save(vault.id, 'documents', page('a', { icon: 'star' }))
+  await saveMany([{ id: 'a', pinned: true }, page('b', { title: 'Other' })], { writeToDevice: false, areNew: true })
+  expect(await pages()).toMatchObject([
+    { id: 'a', title: 'Plan', icon: 'star', pinned: true, content: '<p>a</p>' },
+    { id: 'b', title: 'Other' },
+  ])
+})
+
 describe('a sealed page', () => {
   /** All sealed fields are one text, as in an encrypted vault. */
   const sealed: FieldEncryption = {

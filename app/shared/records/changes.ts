@@ -28,6 +28,8 @@ export interface SaveOptions {
   updatedAt?: boolean | string
   encrypt?: boolean
   keepStatus?: boolean
+  /** None of the records should be stored yet: spares the look. One that is stored after all is found all the same. */
+  areNew?: boolean
   clientId?: ChangeSource
 }
 

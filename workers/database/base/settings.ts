@@ -2,7 +2,14 @@ import type { ChangeSource, SaveOptions } from '@/shared/records'
 
 export type SaveSettings = SaveOptions & Required<Omit<SaveOptions, 'clientId'>>
 
-const saveDefaults = { writeToDevice: true, postprocess: true, updatedAt: true, encrypt: true, keepStatus: false }
+const saveDefaults = {
+  writeToDevice: true,
+  postprocess: true,
+  updatedAt: true,
+  encrypt: true,
+  keepStatus: false,
+  areNew: false,
+}
 
 /** A missing option takes its default; what a caller adds of its own is passed on to the hooks. */
 export function completeSettings(options: SaveOptions = {}): SaveSettings {

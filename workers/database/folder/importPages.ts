@@ -17,7 +17,10 @@ const STORED_AT_ONCE = 250
  */
 export async function importPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
   const isLarge = pages.length > tools.batchSize
-  if (isLarge) tools.loader.start()
+  if (isLarge) {
+    tools.loader.start()
+    prepareConverters(tools)
+  }
   // Pages link to each other, so all must be known before the first is converted.
   const newPages = pages.filter(page => !page.stored)
   await indexPages(tools, newPages)
@@ -27,6 +30,11 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   } finally {
     endAnnouncement(tools, announced)
   }
+}
+
+/** They take a while to load; until they are needed, the pages are listed. */
+function prepareConverters({ context, vault }: ImportTools): void {
+  context.emit('utils', 'utils parse md to html', { vaultId: vault.id, entity: [] })
 }
 
 export async function indexPages({ context, vault }: ImportTools, pages: PageFile[]): Promise<void> {
@@ -47,7 +55,8 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
   const records = changed.map((read, index) => toRecord(tools, read, html[index] ?? '', stored.get(read.page.id)))
   const headers = read.filter(isUnchanged).map(read => withoutText(toRecord(tools, read, '', stored.get(read.page.id))))
   if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
-  await Documents.saveBulk(vaultId, [...records, ...headers], fromDevice)
+  const areNew = pages.every(page => !page.stored)
+  await Documents.saveBulk(vaultId, [...records, ...headers], { ...fromDevice, areNew })
   Documents.expected.settle(read.map(({ page }) => page.id))
   tools.reporter.progress(pages.length)
 }

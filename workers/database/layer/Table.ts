@@ -188,7 +188,7 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
    * Answers the rows that could not be added: their key is in use, or a unique value. Requests are served in their
    * order, so one listener on the last of them is enough.
    */
-  private async addMany(rows: readonly Row[]): Promise<Row[]> {
+  async addMany(rows: readonly Row[]): Promise<Row[]> {
     if (rows.length === 0) return []
     const refused = new Set<Row>()
     await new Promise<void>((resolve, reject) => {

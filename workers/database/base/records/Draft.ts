@@ -26,6 +26,8 @@ export interface Draft {
   fields: StoredFields
   /** The record as its file still has it, when that is not what is stored; null when there is no file yet. */
   onDisk?: StoredFields | null
+  /** Nobody looked whether the record is stored: it may be added, but must not replace one. */
+  isUnchecked?: boolean
 }
 
 /** Lays what is given over what is stored. When that cannot be read, the save must fail: it would replace the record. */
@@ -33,12 +35,10 @@ export async function draftRecords<Row extends { id: string }>(
   repository: RecordReader<Row>,
   vaultId: string,
   given: StoredFields[],
+  isUnchecked = false,
 ): Promise<Draft[]> {
-  const { read, stored } = await readStored(
-    repository,
-    vaultId,
-    given.map(({ id }) => id),
-  )
+  const ids = isUnchecked ? [] : given.map(({ id }) => id)
+  const { read, stored } = await readStored(repository, vaultId, ids)
   return given.map(record => {
     const before = stored.get(record.id) ?? null
     const fields = { ...repository.mergeFields(record as never, before as Row | null) } as StoredFields
@@ -46,7 +46,7 @@ export async function draftRecords<Row extends { id: string }>(
     fields.createdAt ??= before?.createdAt ?? new Date().toISOString()
     // By its time a file is known to be as old as its record.
     if (!before) fields.updatedAt ??= fields.createdAt
-    return { id: record.id, read: read.get(record.id) ?? null, stored: before, given: record, fields }
+    return { id: record.id, read: read.get(record.id) ?? null, stored: before, given: record, fields, isUnchecked }
   })
 }
 
@@ -55,6 +55,7 @@ export async function readStored<Row extends { id: string }>(
   vaultId: string,
   ids: string[],
 ): Promise<{ read: Map<string, StoredFields>; stored: Map<string, StoredFields> }> {
+  if (ids.length === 0) return { read: new Map(), stored: new Map() }
   const rows = await repository.table(vaultId).getExisting(ids)
   const opened = await repository.open(vaultId, rows)
   if (opened.length !== rows.length) throw new Error(`Records of ${repository.tableName} could not be opened`)

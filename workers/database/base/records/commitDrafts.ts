@@ -53,8 +53,9 @@ export async function commitDrafts<Row extends { id: string }>(
         onDisk === undefined ? (current.get(id) ?? null) : onDisk,
         owed.get(id),
       )
+    const table = transaction.table<StoredFields>(tableName)
     const [notStored] = await Promise.all([
-      transaction.table<StoredFields>(tableName).putMany(merged, current),
+      drafts.some(({ isUnchecked }) => isUnchecked) ? table.addMany(merged) : table.putMany(merged, current),
       ...owing.map(owe),
     ])
     const refusedIds = new Set([...outdated, ...notStored.map(({ id }) => id)])

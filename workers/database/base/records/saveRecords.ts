@@ -17,13 +17,14 @@ export async function saveRecords<Row extends { id: string }>(
   const given = new Map<string, StoredFields>()
   for (const record of records) given.set(record.id, { ...given.get(record.id), ...record })
 
-  const saved = await storeInTurn(repository, vaultId, [...given.keys()], settings, ids =>
-    draftRecords(
-      repository,
-      vaultId,
-      ids.map(id => given.get(id)!),
-    ),
-  )
+  let isUnchecked = settings.areNew
+  const saved = await storeInTurn(repository, vaultId, [...given.keys()], settings, ids => {
+    const waiting = ids.map(id => given.get(id)!)
+    const drafts = draftRecords(repository, vaultId, waiting, isUnchecked)
+    // What is refused may be stored after all.
+    isUnchecked = false
+    return drafts
+  })
   return records.map(({ id }) => saved.get(id) as unknown as Row)
 }
 
