@@ -46,6 +46,15 @@ test('a list that is narrowed leaves out empty sections and makes room for its f
   expect(seen(list({ sections: null, canAddPages: false, pages: [page('c')] }))).toEqual(['header 0', 'c 99 500'])
 })
 
+test.each([
+  { sortBy: 'updatedAt', sortDirection: 'desc', order: 'b c a' },
+  { sortBy: 'updatedAt', sortDirection: 'asc', order: 'a b c' },
+  { sortBy: 'title', sortDirection: 'desc', order: 'c b a' },
+] as const)('by $sortBy, $sortDirection: $order', ({ sortBy, sortDirection, order }) => {
+  const pages = [page('b', { updatedAt: '2024-02-01' }), page('c', { updatedAt: '2024-02-01' }), page('a')]
+  expect(sortPages(pages, 'list', { sortBy, sortDirection }).map(entry => entry.page.id)).toEqual(order.split(' '))
+})
+
 test('pages that were moved by hand keep their order, and new ones follow them', () => {
   const pages = [
     page('newest', { createdAt: '2024-03-01' }),

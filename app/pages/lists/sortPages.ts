@@ -13,9 +13,18 @@ type Comparator = (a: Document, b: Document) => number
 export function sortPages(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
   const { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' } = options
   if (sortBy === SortingOptions.MANUAL) return sortByHand(pages, listId)
-  const compare = sortBy === SortingOptions.TITLE ? byTitle : byTime(sortBy)
-  const sorted = pages.toSorted(sortDirection === 'desc' ? (a, b) => compare(b, a) : compare)
+  const ascending = sortBy === SortingOptions.TITLE ? byTitle : byTime(sortBy)
+  const compare: Comparator = sortDirection === 'desc' ? (a, b) => ascending(b, a) : ascending
+  const sorted = isSorted(pages, compare) ? pages : pages.toSorted(compare)
   return sorted.map((page, position) => ({ page, order: (position + 1) * ORDER_STEP }))
+}
+
+/** Lists mostly come with the latest pages first, and are mostly shown so. */
+function isSorted(pages: readonly Document[], compare: Comparator): boolean {
+  for (let index = 1; index < pages.length; index++) {
+    if (compare(pages[index - 1]!, pages[index]!) > 0) return false
+  }
+  return true
 }
 
 /** Pages that were never moved come after the others, the newest last, where a page that is added appears too. */
@@ -37,7 +46,8 @@ function byTitle(a: Document, b: Document): number {
 function byTime(field: SortingOptions): Comparator {
   const textOf = (page: Document) => (page[field as keyof Document] as string | undefined) ?? ''
   return (a, b) => {
-    const [first, second] = [textOf(a), textOf(b)]
-    return first < second ? -1 : first > second ? 1 : 0
+    const first = textOf(a)
+    const second = textOf(b)
+    return first === second ? 0 : first < second ? -1 : 1
   }
 }

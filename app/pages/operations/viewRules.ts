@@ -34,7 +34,7 @@ export function parseRule({ property, operation, value }: ViewRule): PageFilter 
   if (property === 'archived' && operation === 'isNotSet') return page => page.archived === false
   const test = Object.hasOwn(tests, operation) ? tests[operation] : undefined
   if (!test) return () => true
-  return (page, content: FilteredPage = page) => test(content[fieldName] ?? page[fieldName], value)
+  return (page, content) => test(content?.[fieldName as keyof PostprocessingMap] ?? page[fieldName], value)
 }
 
 const contentFields = ['labels', 'tasks', 'links', 'events', 'images', 'jiraIssues', 'linearIssues', 'githubLinks']
@@ -46,12 +46,14 @@ export function asksForContent(definition: ViewDefinition | null | undefined): b
   )
 }
 
+/** Filters that all have to let a page through. */
 export function definitionToFilter(definition: ViewDefinition | null | undefined): PageFilter[] {
-  return (definition ?? []).map(entry => {
+  return (definition ?? []).flatMap(entry => {
     if (!('combine' in entry)) return parseRule(entry)
-    const filters = definitionToFilter(entry.definition)
-    if (entry.combine === 'and') return (page, content) => filters.every(filter => filter(page, content))
-    return (page, content) => entry.combine === 'or' && filters.some(filter => filter(page, content))
+    // One flat list: thousands of pages go through it.
+    if (entry.combine === 'and') return definitionToFilter(entry.definition)
+    const alternatives = entry.combine === 'or' ? entry.definition.map(option => definitionToFilter([option])) : []
+    return (page, content) => alternatives.some(filters => filters.every(filter => filter(page, content)))
   })
 }
 
