@@ -93,23 +93,31 @@ export function drawIcon(drawing: Drawing, grid: Grid, size: string | number): V
   return h('svg', frameOf(grid, size), drawing(grid, Number(size)))
 }
 
-/** A drawing has shapes with attributes, and nothing that comes from outside. */
-function toMarkup({ type, props, children }: VNode): string {
-  const tag = type as string
-  const attributes = Object.entries(props ?? {}).map(([name, value]) => ` ${name}="${String(value)}"`)
-  const inside = Array.isArray(children) ? (children as VNode[]).map(toMarkup).join('') : ''
-  return `<${tag}${attributes.join('')}>${inside}</${tag}>`
+/** A drawing has shapes with attributes, and nothing else. */
+function toElement({ type, props, children }: VNode): Element {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', type as string)
+  for (const [name, value] of Object.entries(props ?? {})) element.setAttribute(name, String(value))
+  if (Array.isArray(children)) element.append(...(children as VNode[]).map(toElement))
+  return element
 }
 
 export function icon(drawing: Drawing, { grid: asked = 14, size: defaultSize = '14' }: Partial<IconLook> = {}): Icon {
   const grid = typeof asked === 'number' ? { width: asked, height: asked } : asked
-  /** By size. Lists show hundreds of icons, and each has a dozen shapes and attributes. */
-  const markups = new Map<string | number, string>()
-  const component: Icon = ({ size = defaultSize }) => {
-    const innerHTML = markups.get(size) ?? [drawing(grid, Number(size))].flat().map(toMarkup).join('')
-    markups.set(size, innerHTML)
-    return h('svg', { ...frameOf(grid, size), innerHTML })
+  /** By size. Lists show hundreds of icons with a dozen shapes each: to copy them takes less time than to draw them. */
+  const pictures = new Map<string | number, Element>()
+  function copyPicture(size: string | number): Iterable<Node> {
+    const picture = pictures.get(size) ?? toElement(drawIcon(drawing, grid, size))
+    pictures.set(size, picture)
+    return picture.cloneNode(true).childNodes
   }
+
+  const component: Icon = ({ size = defaultSize }) =>
+    h('svg', {
+      ...frameOf(grid, size),
+      // Another size is another picture.
+      key: size,
+      onVnodeBeforeMount: ({ el }: VNode) => (el as Element).append(...copyPicture(size)),
+    })
   component.props = ['size']
   return component
 }
