@@ -1,0 +1,42 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { exposeServices } from '../../../tests/harness/exposeServices'
+import { openFirstVault } from '../../../tests/harness/openFirstVault'
+import { type Application, startApplication } from '../../../tests/harness/startApplication'
+import { createYardstickVault, yardstickSize } from './createYardstickVault'
+
+export interface OpenYardstick {
+  application: Application
+  /** Ends the application and leaves nothing behind. */
+  remove(): Promise<void>
+}
+
+/** The application with the yardstick vault, when every page is there with its text. */
+export async function openYardstickVault(): Promise<OpenYardstick> {
+  const vault = await mkdtemp(join(tmpdir(), 'velnor-yardstick-'))
+  await createYardstickVault(vault)
+  const application = await startApplication({ answers: { openDirectory: () => Promise.resolve(vault) } })
+  await openFirstVault(application.page)
+  await awaitYardstickPages(application)
+  return {
+    application,
+    async remove() {
+      await application.remove()
+      await rm(vault, { recursive: true, force: true })
+    },
+  }
+}
+
+/** Also after another start. */
+export async function awaitYardstickPages({ page }: Application): Promise<void> {
+  await exposeServices(page)
+  await page.waitForFunction(
+    size => {
+      const pages = window.services.entities.page.list()
+      return pages.length >= size && pages.every(({ content, dailyDoc }) => content || dailyDoc)
+    },
+    { timeout: 120_000, polling: 500 },
+    yardstickSize,
+  )
+}
