@@ -143,6 +143,30 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     return refused
   }
 
+  /**
+   * Answers the rows that could not be added: their key is in use, or a unique value. Requests are served in their
+   * order, so one listener on the last of them is enough.
+   */
+  async addMany(rows: readonly Row[]): Promise<Row[]> {
+    if (rows.length === 0) return []
+    const refused = new Set<Row>()
+    await new Promise<void>((resolve, reject) => {
+      let request: IDBRequest<IDBValidKey> | undefined
+      for (const row of rows) {
+        request = this.store.add(row)
+        request.onerror = event => {
+          if (!isRefusal(event)) reject((event.target as IDBRequest).error ?? new Error('The request failed'))
+          refused.add(row)
+          if (event.target === request) resolve()
+        }
+      }
+      request!.onsuccess = () => resolve()
+    })
+    const added = refused.size === 0 ? rows : rows.filter(row => !refused.has(row))
+    await this.log?.recordCreated(this.store.name, added as Fields[])
+    return [...refused]
+  }
+
   /** Sets the given fields; undefined removes one. False when there is no such row. */
   async update(key: IDBValidKey, fields: Partial<Row>): Promise<boolean> {
     const stored = await this.get(key)
@@ -182,30 +206,6 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     return log.during(this.settle(this.store.put(row), row), () =>
       log.recordUpdated(this.store.name, key as string, stored as Fields, modification),
     )
-  }
-
-  /**
-   * Answers the rows that could not be added: their key is in use, or a unique value. Requests are served in their
-   * order, so one listener on the last of them is enough.
-   */
-  async addMany(rows: readonly Row[]): Promise<Row[]> {
-    if (rows.length === 0) return []
-    const refused = new Set<Row>()
-    await new Promise<void>((resolve, reject) => {
-      let request: IDBRequest<IDBValidKey> | undefined
-      for (const row of rows) {
-        request = this.store.add(row)
-        request.onerror = event => {
-          if (!isRefusal(event)) reject((event.target as IDBRequest).error ?? new Error('The request failed'))
-          refused.add(row)
-          if (event.target === request) resolve()
-        }
-      }
-      request!.onsuccess = () => resolve()
-    })
-    const added = refused.size === 0 ? rows : rows.filter(row => !refused.has(row))
-    await this.log?.recordCreated(this.store.name, added as Fields[])
-    return [...refused]
   }
 
   private keyOf(row: Row): IDBValidKey {
