@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { build } from 'esbuild'
-import { defineConfig, type Plugin } from 'vite'
+import { defineConfig, type HtmlTagDescriptor, type Plugin } from 'vite'
 
 const inRoot = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const { version } = JSON.parse(readFileSync(inRoot('package.json'), 'utf8')) as { version: string }
@@ -29,15 +30,57 @@ function inlineBootScript(): Plugin {
   }
 }
 
+/** Tells the page by name what the first screen needs, so that all of it is on its way at once. */
+function nameFirstFiles(): Plugin {
+  const tags: [RegExp, (file: string) => HtmlTagDescriptor][] = [
+    [/^assets\/database-/, file => ({ tag: 'meta', attrs: { name: 'database-thread', content: file } })],
+    [/^assets\/window-.*js$/, href => ({ tag: 'link', attrs: { rel: 'modulepreload', crossorigin: true, href } })],
+    [/^assets\/window-.*css$/, href => preload('style', href)],
+    [/^assets\/inter-latin-wght-normal-/, href => preload('font', href)],
+  ]
+  return {
+    name: 'name-first-files',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (_page, { bundle = {} }) =>
+        Object.keys(bundle).flatMap(file =>
+          tags.filter(([pattern]) => pattern.test(file)).map(([, tagOf]) => tagOf(`/${file}`)),
+        ),
+    },
+  }
+}
+
+function preload(as: string, href: string): HtmlTagDescriptor {
+  return { tag: 'link', attrs: { rel: 'preload', as, crossorigin: true, href } }
+}
+
 export default defineConfig({
-  plugins: [vue(), inlineBootScript()],
+  plugins: [vue(), inlineBootScript(), nameFirstFiles()],
   resolve: { alias: { '@': inRoot('app') } },
   define: { 'import.meta.env.VLN_PLATFORM': JSON.stringify(process.env.VLN_PLATFORM ?? 'desktop') },
-  worker: { format: 'es' },
+  worker: {
+    format: 'es',
+    rolldownOptions: {
+      output: { entryFileNames: ({ facadeModuleId }) => `assets/${basename(dirname(facadeModuleId!))}-[hash].js` },
+    },
+  },
   build: {
     // The browsers that can draw the application's windows are all recent.
     target: 'esnext',
+    modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { checks: { pluginTimings: false } },
+    rolldownOptions: {
+      checks: { pluginTimings: false },
+      output: {
+        codeSplitting: {
+          groups: [
+            // Everything that the first screen needs comes in one file.
+            { name: 'window', test: /app[\\/]startWindow\.ts$/ },
+            // Whoever imports something later needs this small piece, which must not bring the whole window along.
+            { name: 'preload', test: /preload-helper/, priority: 1 },
+          ],
+        },
+      },
+    },
   },
 })

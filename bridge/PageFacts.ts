@@ -8,6 +8,11 @@ export interface PageFacts {
   config: HostConfig
 }
 
+/** The facts for the page that was loading when its window was prepared. Every later one asks for its own. */
+export interface FirstFacts extends PageFacts {
+  madeAt: number
+}
+
 /** The part of the runtime configuration that only the host knows. */
 export type HostConfig = Pick<RuntimeConfig, 'os' | 'sep' | 'env'> & Partial<RuntimeConfig>
 

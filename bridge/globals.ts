@@ -6,6 +6,8 @@ declare global {
   interface Window {
     /** Made by the boot page. */
     config: RuntimeConfig
+    /** Started by the boot page, where the build tells it the script's name. */
+    databaseThread?: Worker
     /** Absent outside the desktop. */
     hostBridge?: HostBridge
     devicedriver?: DeviceDriver

@@ -3,11 +3,12 @@ import { createHostBridge } from './createHostBridge'
 import { HostConnection } from './HostConnection'
 import { HostEventTable } from './HostEventTable'
 import { keepWindow } from './keepWindow'
-import { factsPath, type PageFacts, secretHeader } from './PageFacts'
+import { factsPath, type FirstFacts, type PageFacts, secretHeader } from './PageFacts'
 import { watchWindow } from './watchWindow'
 
 /** The host puts this script into the page, before the page's own. By the secret it will know its window. */
 declare const windowSecret: string
+declare const firstFacts: FirstFacts
 
 const windowEvents = new HostEventTable()
 const deviceEvents = new HostEventTable()
@@ -26,8 +27,9 @@ void navigator.storage.persist()
 keepWindow(host)
 watchWindow(host)
 
-/** Settings have to answer at once, so the page cannot begin without them. The host is one millisecond away. */
+/** Settings have to answer at once, so the page cannot begin without them. */
 function readFacts(): PageFacts {
+  if (performance.timeOrigin < firstFacts.madeAt) return firstFacts
   const request = new XMLHttpRequest()
   request.open('GET', factsPath, false)
   request.setRequestHeader(secretHeader, windowSecret)

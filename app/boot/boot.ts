@@ -13,6 +13,12 @@ const steps = [
     document.documentElement.dataset.frame = window.config.systemFrame ? 'system' : 'own'
   },
 
+  function startDatabase() {
+    // Every first screen waits for it, so it does not wait for the application's scripts.
+    const script = document.querySelector<HTMLMetaElement>('meta[name="database-thread"]')?.content
+    if (script) window.databaseThread = new Worker(script, { type: 'module', name: 'database' })
+  },
+
   function showTheme() {
     document.documentElement.classList.add(storedTheme().toLowerCase())
   },

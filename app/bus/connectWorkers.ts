@@ -40,7 +40,6 @@ export function connectWorkers(
   for (const [key, endpoint] of Object.entries(workers)) {
     services.serviceRegistry.register(key as ServiceKey, endpoint as WorkerEndpoint)
   }
-  void workers.database.invoke('database initialize', { payload: { config } })
   workers.utils.emit('utils initialize', { context: { config } })
   return workers
 }

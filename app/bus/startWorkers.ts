@@ -1,4 +1,5 @@
 import type { ServiceMessage, WorkerKey } from '@/shared/bus'
+import type { RuntimeConfig } from '@/shared/config'
 import type { WorkerHandle } from './WorkerEndpoint'
 
 export type WorkerThreads = Record<WorkerKey, WorkerHandle>
@@ -29,11 +30,11 @@ class LaterWorker implements WorkerHandle {
  * waits for it. `startOthers` is called when there is something to see. The options are written out each time, since
  * the development server reads them from here.
  */
-export function startWorkers(): { threads: WorkerThreads; startOthers: () => void } {
-  const database = new Worker(new URL('../../workers/database/worker.ts', import.meta.url), {
-    type: 'module',
-    name: 'database',
-  })
+export function startWorkers(config: RuntimeConfig): { threads: WorkerThreads; startOthers: () => void } {
+  const database =
+    window.databaseThread ??
+    new Worker(new URL('../../workers/database/worker.ts', import.meta.url), { type: 'module', name: 'database' })
+  database.postMessage({ operation: 'database initialize', payload: { payload: { config } } } satisfies ServiceMessage)
   const later = {
     utils: new LaterWorker(
       () => new Worker(new URL('../../workers/utils/worker.ts', import.meta.url), { type: 'module', name: 'utils' }),

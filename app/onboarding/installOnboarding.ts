@@ -1,6 +1,8 @@
 import type { NavigationGuard } from 'vue-router'
 import type { AppServices } from '@/services'
 import { useAuthStore, useVaultStore } from '@/store'
+import AuthLocalIndex from './pages/AuthLocalIndex.vue'
+import LoginWelcomePage from './pages/LoginWelcomePage.vue'
 import { createStarterPages } from './starterPages'
 
 /** The way to a first vault. */
@@ -9,10 +11,10 @@ export function installOnboarding(services: AppServices): void {
   services.starterPages = createStarterPages()
   router.addRoute('auth', {
     path: '',
-    component: () => import('./pages/AuthLocalIndex.vue'),
+    component: AuthLocalIndex,
     beforeEnter: createEntrance(services),
     children: [
-      { path: 'login', name: 'auth-index-login', component: () => import('./pages/LoginWelcomePage.vue') },
+      { path: 'login', name: 'auth-index-login', component: LoginWelcomePage },
       { path: 'vault', name: 'auth-index-vault', component: () => import('./pages/VaultSetUpPage.vue') },
       { path: 'vault-setup', name: 'auth-index-vault-setup', component: () => import('./pages/VaultNamePage.vue') },
     ],

@@ -7,7 +7,7 @@ import { registerListTabs } from './views/registerListTabs'
 
 /** The screens in which pages are found: the sidebar, the lists of views and folders, and the menus of pages. */
 export function installPages(services: AppServices): void {
-  registerDocumentTab()
+  registerDocumentTab(services)
   installSidebar()
   installPageMenus(services)
   registerListTabs()

@@ -1,6 +1,7 @@
 import { createRouter, createWebHistory, type Router, type RouteRecordRaw } from 'vue-router'
 import type { AppServices } from '@/services'
 import { createHasVaults } from './hasVaults'
+import AuthLayout from './layout/AuthLayout.vue'
 import DefaultLayout from './layout/DefaultLayout.vue'
 import ErrorPage from './pages/ErrorPage.vue'
 import Overview from './pages/Overview.vue'
@@ -28,7 +29,7 @@ function createRoutes(services: AppServices): RouteRecordRaw[] {
         },
       ],
     },
-    { path: '/auth', name: 'auth', component: () => import('./layout/AuthLayout.vue'), children: [] },
+    { path: '/auth', name: 'auth', component: AuthLayout, children: [] },
     { path: '/error', name: 'error', component: ErrorPage },
     { path: '/:path(.*)*', name: 'not-found', component: () => import('./pages/NotFoundPage.vue') },
   ]

@@ -60,7 +60,10 @@ export class TrackingService {
       version,
       os,
       platform,
-      timezone: localTimeZone(),
+      // A device travels; and the first look at its zone takes long.
+      get timezone() {
+        return localTimeZone()
+      },
       user_id: null,
       app_id: this.readAppId(),
     }
@@ -83,14 +86,16 @@ export class TrackingService {
   }
 
   trackEventV2(type: TrackingType, properties: TrackingProperties): void {
-    const { user_id, app_id, os, platform, version, timezone } = this.defaultProperties
-    this.send(this.services.config.trackingUrlV2, () => ({
-      event_type: type,
-      user_id,
-      cookie: app_id,
-      properties,
-      meta: { ...pageFacts(), os, platform, version, timezone },
-    }))
+    this.send(this.services.config.trackingUrlV2, () => {
+      const { user_id, app_id, os, platform, version, timezone } = this.defaultProperties
+      return {
+        event_type: type,
+        user_id,
+        cookie: app_id,
+        properties,
+        meta: { ...pageFacts(), os, platform, version, timezone },
+      }
+    })
     if (type !== TrackingType.SESSION) this.activityPing(type)
   }
 

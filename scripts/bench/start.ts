@@ -59,7 +59,8 @@ const start: Figure = {
     const browser = join(folder, 'browser.sh')
     await writeFile(browser, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
     await chmod(browser, 0o755)
-    environment = { ...process.env, VELNOR_BROWSER: browser }
+    // With certificates of its own to read, which no person's machine has, Node takes twice as long to start.
+    environment = { ...process.env, NODE_EXTRA_CA_CERTS: undefined, VELNOR_BROWSER: browser }
     await startOnce()
   },
   measure: startOnce,

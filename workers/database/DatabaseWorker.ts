@@ -64,6 +64,8 @@ export class DatabaseWorker extends WorkerService {
   private initialize(config: RuntimeConfig): void {
     if (this.deviceService) return
     this.deviceService = new DatabaseController(this.getCommsFunctions() as unknown as DatabaseComms, config)
+    // Every vault begins with it. Who asks for one hears of a failure.
+    this.deviceService.configDatabase.open().catch(() => {})
     this.start(createOperations(this.deviceService))
   }
 }

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { resolveComponent } from '@/ui/shownComponent'
@@ -13,11 +14,11 @@ async function loadEntityTab(): Promise<Component> {
 }
 
 /** The editor is large: the window's frame is shown without it, and has it before anybody can open a page. */
-export function registerDocumentTab(): void {
+export function registerDocumentTab({ readiness }: AppServices): void {
   addEntityComponents(TabType.DOCUMENT, {
     tab: () => resolveComponent(loadEntityTab),
     title: () => titleEditor,
     editorPlaceholder: () => "Type '/' for commands",
   })
-  requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 })
+  readiness.onAppReady(() => requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 }))
 }

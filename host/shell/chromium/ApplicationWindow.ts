@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { HostEvents } from '../../../bridge/HostEvents'
-import type { WindowReports } from '../../../bridge/PageFacts'
+import type { FirstFacts, PageFacts, WindowReports } from '../../../bridge/PageFacts'
 import type { RequestModifier, SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
@@ -13,6 +13,7 @@ import type { WindowPlacement } from './WindowPlacement'
 export interface ApplicationWindowOptions {
   /** The script that gives the page its functions. */
   bridge: string
+  facts: () => PageFacts
   requests: PageRequests
   modifyRequest: RequestModifier
   onSystemReport(report: 'dark' | 'locked', value: boolean): void
@@ -45,7 +46,8 @@ export class ApplicationWindow extends ChromiumWindow {
 
   async prepare(): Promise<void> {
     await Promise.all([
-      this.page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.bridgeSource() }),
+      // The first page may have begun already.
+      this.page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.bridgeSource(), runImmediately: true }),
       interceptRequests(this.page, this.options.modifyRequest),
     ])
   }
@@ -91,7 +93,9 @@ export class ApplicationWindow extends ChromiumWindow {
 
   /** Embedded frames and foreign pages run the script too, and get nothing from it. */
   private bridgeSource(): string {
-    const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)}`
-    return `if (${isOurs}) ((windowSecret) => {${this.options.bridge}})(${JSON.stringify(this.secret)})`
+    const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)} && !window.hostBridge`
+    const firstFacts: FirstFacts = { ...this.options.facts(), madeAt: Date.now() }
+    const values = `${JSON.stringify(this.secret)}, ${JSON.stringify(firstFacts)}`
+    return `if (${isOurs}) ((windowSecret, firstFacts) => {${this.options.bridge}})(${values})`
   }
 }

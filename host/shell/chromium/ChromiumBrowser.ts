@@ -73,7 +73,7 @@ export class ChromiumBrowser {
     const ended = this.ended.then(() => {
       throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
     })
-    return Promise.race([asked.then(() => newPage).catch(() => ended), ended])
+    return Promise.race([newPage, asked.then(() => newPage).catch(() => ended), ended])
   }
 
   private async start(address: string, wanted: WindowOptions): Promise<void> {

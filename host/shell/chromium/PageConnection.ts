@@ -1,4 +1,4 @@
-import { type RawData, type WebSocket, WebSocketServer } from 'ws'
+import type { RawData, WebSocket } from 'ws'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from '../../../bridge/messages'
 import { type HostEvent, keptEvents } from '../../../bridge/HostEvents'
 import { scopedLogger } from '../../log/scopedLogger'
@@ -9,15 +9,6 @@ export interface PageRequests {
   has(channel: string): boolean
   answer(channel: string, payload: unknown): unknown
 }
-
-/** A batch of images travels as one message. */
-const largestMessage = 1024 ** 3
-
-export const socketServer = new WebSocketServer({
-  noServer: true,
-  maxPayload: largestMessage,
-  perMessageDeflate: false,
-})
 
 /** The host's end of a page's connection. It outlives the page: a reload connects anew. */
 export class PageConnection {

@@ -24,7 +24,7 @@ export interface PageServerOptions {
   facts(request: IncomingMessage): PageFacts | null
   /** The script of the thread behind a port that a page hands to the host. */
   portWorker: string
-  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void
+  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void>
 }
 
 /** Serves the application's pages to the application's own browser. */
@@ -36,8 +36,11 @@ export async function startPageServer(options: PageServerOptions): Promise<{ por
     })
   })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
-    if (isOurs(request)) options.upgrade(request, socket, head)
-    else socket.destroy()
+    if (!isOurs(request)) return void socket.destroy()
+    options.upgrade(request, socket, head).catch((error: unknown) => {
+      log.error('Accept a connection', error)
+      socket.destroy()
+    })
   })
   await new Promise<void>((started, failed) => server.once('error', failed).listen(0, '127.0.0.1', started))
   return {
@@ -75,8 +78,12 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
   }
   if (!isPage) return source.file(request, response)
 
+  response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' })
+  // The browser loads what the head names while the window is prepared; no script of the page runs before its end.
+  const body = page.indexOf('<body>')
+  response.write(page.slice(0, body))
   await options.beforePage()
-  response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-store' }).end(page)
+  response.end(page.slice(body))
 }
 
 function answerFacts(response: ServerResponse, facts: PageFacts | null): void {

@@ -9,7 +9,7 @@ import { watchSleep } from '../watchSleep'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
 import { LoginWindow } from './LoginWindow'
-import { type PageRequests, socketServer } from './PageConnection'
+import type { PageRequests } from './PageConnection'
 import { pageOrigin, startPageServer } from './PageServer'
 import type { PageSource } from './PageSource'
 import { socketPort } from './socketPort'
@@ -26,7 +26,7 @@ export interface ChromiumShellOptions {
   services: string[]
   requests: RequestTable
   system: SystemServices
-  facts(): PageFacts
+  facts: () => PageFacts
 }
 
 /** Draws the application's windows with an installed Chromium, Chrome or Edge. */
@@ -43,14 +43,14 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     beforePage: () => firstWindow.then(() => browser.opening),
     facts: request => (windowOf(request.headers[secretHeader], windows) ? options.facts() : null),
     portWorker: join(options.bridges, 'portWorker.js'),
-    upgrade: (request, socket, head) => {
+    upgrade: async (request, socket, head) => {
       const window = windowOf(request.headers['sec-websocket-protocol'], windows)
       if (!window) return void socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
-      socketServer.handleUpgrade(request, socket, head, accepted => {
-        const [, port] = request.url!.split(portsPath)
-        if (port === undefined) window.connection.accept(accepted)
-        else if (!options.requests.acceptPort(port, socketPort(accepted))) accepted.close()
-      })
+      const { acceptSocket } = await sockets()
+      const accepted = await acceptSocket(request, socket, head)
+      const [, port] = request.url!.split(portsPath)
+      if (port === undefined) window.connection.accept(accepted)
+      else if (!options.requests.acceptPort(port, socketPort(accepted))) accepted.close()
     },
   })
   const { program, folder, headless, browserArguments: extra } = options
@@ -60,12 +60,16 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   return {
     ...options.system,
 
-    expectWindow: wanted => browser.expectWindow(pageOrigin + wanted.page, wanted),
+    expectWindow(wanted) {
+      browser.expectWindow(pageOrigin + wanted.page, wanted)
+      void sockets()
+    },
 
     createWindow(wanted) {
       const opened = browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
         const window: ApplicationWindow = new ApplicationWindow(page, placement, {
           bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
+          facts: options.facts,
           requests: requestsOf(() => window),
           modifyRequest: address => modifyRequest(address),
           onSystemReport: (report, value) => {
@@ -114,6 +118,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     }
   }
 }
+
+/** Much code, which loads while the browser starts. */
+const sockets = () => import('./acceptSocket')
 
 /** Only a page of our own knows the secret of its window; the browser tells it to no other. */
 function windowOf(secret: unknown, windows: Set<ApplicationWindow>): ApplicationWindow | undefined {

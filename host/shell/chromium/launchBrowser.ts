@@ -98,8 +98,11 @@ function browserArguments(options: LaunchOptions): string[] {
     '--disable-default-apps',
     '--disable-extensions',
     '--disable-sync',
-    // Without a spare process for a next page, for there is only this one.
-    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,SpareRendererForSitePerProcess',
+    // Without a spare process for a next page, for there is only this one. Scripts that are fetched in the background
+    // are compiled anew each time.
+    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,SpareRendererForSitePerProcess,BackgroundResourceFetch',
+    // One process less to wait for; it has only our own pages to fetch.
+    '--enable-features=NetworkServiceInProcess2',
     ...(options.headless ? ['--headless=new'] : []),
     ...(options.extra ?? []),
   ]
