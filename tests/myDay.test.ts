@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { addDays, set, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
+import { dailyDocTitleFromDate, formatStoredDate, toDayKey } from '@/shared/dates'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -95,10 +95,8 @@ test('what is overdue is moved to today and ticked off without leaving the page'
   })
   await press('Space')
   await page.waitForSelector('[aria-label=Agenda] :checked')
-  await expectInFile(
-    join(application.folder, 'Flat.md'),
-    `- [x] pay the rent  start:date:${startOfDay(today).getTime()}`,
-  )
+  const movedTo = formatStoredDate({ date: today, dateTime: null, timeZone: null })
+  await expectInFile(join(application.folder, 'Flat.md'), `- [x] pay the rent  start:${movedTo}`)
 })
 
 test('a file that appears for an empty day is what the day shows', async () => {

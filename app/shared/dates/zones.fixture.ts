@@ -35,6 +35,7 @@ const report = {
     print(dates.getCalendarRange(march(15), 'month', 1).end),
   ],
   storedDay: dates.serializeTaskDateObject(dates.deserializeTaskDateObject({ date: '2024-03-10' }))?.date,
+  taskDay: [dates.formatStoredDate(allDay(march(10))), print(dates.parseStoredDate('date:1710064800000')?.date)],
   taskIds: dates
     .getRecurringTaskInstances(task, dates.getCalendarRange(march(10), 'day'))
     .map(found => `${found.id} ${printTimes(found)}`),

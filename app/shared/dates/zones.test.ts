@@ -17,6 +17,7 @@ test.each(['Pacific/Auckland', 'UTC', 'America/Los_Angeles'])('days and hours st
     dayKeys: ['2024-03-10 00:00', '2024-04-07 00:00', '2024-09-29 00:00', '2024-11-03 00:00'],
     month: ['2024-02-26 00:00', '2024-03-31 23:59'],
     storedDay: '2024-03-10',
+    taskDay: ['date:1710064800000', '2024-03-10 00:00'],
     taskIds: [
       'task__2024-03-09 2024-03-09 22:30 to none',
       'task__2024-03-10 2024-03-10 22:30 to none',
