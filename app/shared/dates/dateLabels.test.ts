@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatDateLabel, formatEventTimeRange, formatRelativeTime } from '.'
+import { deserializeTaskDateObject, formatDateLabel, formatEventTimeRange, formatRelativeTime } from '.'
 import { DateFormat, TimeFormat } from '../constants'
 
 const now = new Date(2024, 4, 1, 12)
@@ -48,4 +48,8 @@ test('the same time is written once', () => {
   expect(formatEventTimeRange(timed(at(5, 1, 9), at(5, 1, 9)))).toBe('09:00AM')
   expect(formatEventTimeRange(timed(at(5, 1, 9), at(5, 1, 21)), TimeFormat.HOUR_24)).toBe('9:00 - 21:00')
   expect(formatEventTimeRange(allDay(at(5, 1)))).toBe('')
+})
+
+test('a stored date that nobody can read counts as none', () => {
+  expect(formatDateLabel({ start: deserializeTaskDateObject({ date: 'some day' }) })).toBe('')
 })

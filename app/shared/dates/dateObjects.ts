@@ -47,8 +47,10 @@ export function deserializeTaskDateObject(
   return { date: readDate(stored.date), dateTime: readDate(stored.dateTime), timeZone: stored.timeZone ?? null }
 }
 
+/** Files can be written by anybody; what is no date would stop every list in which it should be shown. */
 function readDate(value: Date | string | null | undefined): Date | null {
-  return typeof value === 'string' && value ? parseISO(value) : (value as Date) || null
+  const date = typeof value === 'string' ? parseISO(value) : value
+  return isValidDate(date) ? date : null
 }
 
 export function serializeTaskDateObject(
