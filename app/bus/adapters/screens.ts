@@ -25,9 +25,10 @@ export class ToastAdapter implements Adapter {
 
   execute(operation: string, payload?: unknown): void {
     const { config, readiness, notification } = this.services
-    if (operation === 'message' && readiness.isReady) {
+    if (operation === 'message') {
       const { message } = payload as { message: string }
-      notification.show({ component: MiscNotification, bind: { displayText: message } })
+      // That a vault could not be opened is said before there is a screen to say it on.
+      readiness.onAppReady(() => notification.show({ component: MiscNotification, bind: { displayText: message } }))
     }
     if (operation === 'sidebar-update' && config.platform !== 'mobile') {
       readiness.onAppReady(() => this.showNewSidebar())
