@@ -77,8 +77,8 @@ export class ServiceRegistry {
   }
 
   /** The same for a message of a worker, whose operation was checked where it was sent. */
-  async forward(key: ServiceKey, operation: string, payload?: unknown): Promise<unknown> {
-    return (await this.service(key)?.execute(operation, payload ?? {})) ?? null
+  async forward(key: ServiceKey, operation: string, payload: unknown = {}): Promise<unknown> {
+    return (await this.service(key)?.execute(operation, payload)) ?? null
   }
 
   private releaseWaiting(key: ServiceKey): void {
