@@ -9,8 +9,11 @@ const actionNames: Record<string, string> = {
   'misc/isOnBackground': 'setOnBackground',
 }
 
-/** The window keeps no records of these tables: it asks for versions when somebody wants to see them. */
-const unheardTables = new Set(['version', 'vaultConfig'])
+/**
+ * The window keeps no records of these tables. It asks for versions when somebody wants to see them, and reads tasks
+ * from their pages; the table of tasks is one of older vaults.
+ */
+const unheardTables = new Set(['version', 'vaultConfig', 'tasks'])
 
 /** Resolves texts such as "document/byId", which arrive over the bus. Our own code calls the stores directly. */
 export const storePaths: StorePaths = {

@@ -27,6 +27,7 @@ test('workers reach getters and actions by their paths', async () => {
   await openHome()
   storePaths.dispatch('misc/isOnline', false)
   storePaths.dispatch('version/indexedDBUpdate', [{ id: 'version' }])
+  storePaths.dispatch('tasks/indexedDBDelete', ['a task of an older vault'])
   const byId = storePaths.get('vault/byId') as (id: string) => unknown
   expect(storePaths.get('misc/isOnline')).toBe(false)
   expect(storePaths.get('auth/loggedIn')).toBe(false)
