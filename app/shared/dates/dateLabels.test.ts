@@ -24,6 +24,7 @@ test.each([
   { item: timed(at(5, 1, 11), at(5, 1, 11)), eu: 'today 11AM', us: 'today 11:00' },
   { item: timed(at(6, 8, 23), at(6, 9, 1)), eu: '8 Jun 11PM - 9 Jun 1AM', us: 'Jun 8 23:00 - Jun 9 1:00' },
   { item: { ...allDay(at(5, 6)), ...weekly }, eu: 'every week on Mon', us: 'every week on Mon' },
+  { item: { ...allDay(at(5, 6)), rrule: 'rrule:freq=daily;' }, eu: 'every day', us: 'every day' },
   {
     item: { ...timed(at(5, 6, 9), at(5, 6, 10)), recurrence: ['EXDATE:20240513', weekly.rrule] },
     eu: '9-10AM every week on Mon',

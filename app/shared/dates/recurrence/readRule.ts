@@ -35,7 +35,7 @@ export interface Rule {
  */
 export function readRule(lines: readonly string[], allDay: boolean): Rule | null {
   const text = lines.find(line => /^rrule:/i.test(line))?.toUpperCase()
-  const options = text && readOptions(text)
+  const options = text && parseRule(text)
   if (!options) return null
 
   const until = /UNTIL=([^;]+)/.exec(text)?.[1]
@@ -55,9 +55,10 @@ export function readRule(lines: readonly string[], allDay: boolean): Rule | null
   return rule.frequency === 'yearly' ? onDateOfStart(rule) : rule
 }
 
-function readOptions(text: string): Partial<Options> | null {
+/** Some programs write small letters, or end a rule with ";". */
+export function parseRule(text: string): Partial<Options> | null {
   try {
-    const parts = text.slice('RRULE:'.length).trim().split(';').filter(Boolean)
+    const parts = text.trim().toUpperCase().replace('RRULE:', '').split(';').filter(Boolean)
     const options = RRule.parseString(parts.join(';'))
     return options.freq === undefined ? null : options
   } catch {

@@ -1,4 +1,5 @@
 import { RRule } from 'rrule'
+import { parseRule } from './readRule'
 
 const language = {
   dayNames: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
@@ -8,8 +9,9 @@ const language = {
 
 /** A rule in words, such as "every week on Mon". A text that is no rule has none. */
 export function recurrenceText(rule: string): string {
+  const options = parseRule(rule)
   try {
-    return new RRule(RRule.parseString(rule)).toText(String, language)
+    return options ? new RRule(options).toText(String, language) : ''
   } catch {
     return ''
   }
