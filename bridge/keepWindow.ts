@@ -2,7 +2,11 @@ import type { HostConnection } from './HostConnection'
 
 /** The window shows the application and nothing else: whatever leads outside is for the system's browser. */
 export function keepWindow(host: HostConnection): void {
-  const openOutside = (address: string | URL) => host.report('open', new URL(address, location.href).href)
+  /** Our own addresses lead nowhere out there: a link to a file beside a page becomes one. */
+  const openOutside = (address: string | URL) => {
+    const { href, origin } = new URL(address, location.href)
+    if (origin !== location.origin) host.report('open', href)
+  }
 
   navigation.addEventListener('navigate', event => {
     if (new URL(event.destination.url).origin === location.origin) return

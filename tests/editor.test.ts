@@ -10,11 +10,12 @@ import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
 let page: Page
+const openAddress = vi.fn<(address: string) => void>()
 
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Plan.md': 'one', 'Other.md': 'two' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
+    answers: { openDirectory: () => Promise.resolve(application.folder), openAddress },
   })
   await openFirstVault(application.page)
   await ready()
@@ -230,6 +231,14 @@ test.each([
   await paste(text)
   if (isPlain) await page.keyboard.up('Shift')
   await expectShown(gives)
+})
+
+test('a click on a link opens it once, and nothing for a file beside the page', async () => {
+  const addresses = ['https://a.example/', 'Other.md', 'mailto:b@example.org']
+  await write(addresses.map(address => `<p><a href="${address}">link</a></p>`).join(''))
+  for (const link of await page.$$('.ProseMirror a')) await link.click()
+  await vi.waitFor(() => expect(openAddress).toHaveBeenLastCalledWith('mailto:b@example.org'))
+  expect(openAddress.mock.calls.flat()).toEqual(['https://a.example/', 'mailto:b@example.org'])
 })
 
 test('what was typed last is kept when the page is left at once', async () => {

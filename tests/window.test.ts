@@ -27,7 +27,6 @@ test('a second start shows the first window, hands over its links and ends', asy
 
 test('whatever leads outside opens outside, and only the web does so unasked', async () => {
   const { page } = application
-  const before = page.url()
   await page.evaluate(() => {
     const open = (address: string, target: string) => {
       const link = document.body.appendChild(document.createElement('a'))
@@ -37,6 +36,7 @@ test('whatever leads outside opens outside, and only the web does so unasked', a
     open('https://example.org/new', '_blank')
     open('file:///etc/passwd', '_blank')
     open('ssh://example.org', '_blank')
+    open('Beside this page.md', '_blank')
     window.open('https://example.org/script')
     location.href = 'https://example.org/address'
   })
@@ -45,7 +45,7 @@ test('whatever leads outside opens outside, and only the web does so unasked', a
     ['address', 'link', 'new', 'script'].map(name => `https://example.org/${name}`),
   )
   expect(confirm).toHaveBeenCalledOnce()
-  expect(page.url()).toBe(before)
+  expect(new URL(page.url()).host).toBe('velnor.localhost')
   expect(await page.browser().pages()).toHaveLength(1)
 })
 

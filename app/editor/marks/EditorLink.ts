@@ -1,6 +1,7 @@
 import { InputRule, PasteRule } from '@tiptap/core'
 import type { MarkType } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
@@ -94,18 +95,27 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
   })
 }
 
-/** Other links lead nowhere from here: to files beside the page, or to a place in it. */
 function openLink({ utils }: EditorContext['services']): Plugin {
   return new Plugin({
     key: new PluginKey('handleClickLink'),
     props: {
       handleClick(view, _position, event) {
-        const link = event.target instanceof Element ? event.target.closest('a') : null
-        const address = link?.getAttribute('href') ?? ''
-        if (event.button !== 0 || !view.dom.contains(link) || !/^(?:https?|mailto):/i.test(address)) return false
+        const address = addressToOpen(view, event)
+        if (!address) return false
         utils.navigation.openExternalLink(address)
         return true
       },
+      handleDOMEvents: {
+        // The browser, or the desktop's window, would open the link once more.
+        click: (view, event) => void (addressToOpen(view, event) && event.preventDefault()),
+      },
     },
   })
+}
+
+/** Other links lead nowhere from here: to files beside the page, or to a place in it. */
+function addressToOpen({ dom }: EditorView, { target, button }: MouseEvent): string | null {
+  const link = target instanceof Element ? target.closest('a') : null
+  const address = link?.getAttribute('href') ?? ''
+  return button === 0 && dom.contains(link) && /^(?:https?|mailto):/i.test(address) ? address : null
 }
