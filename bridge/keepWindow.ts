@@ -32,9 +32,21 @@ export function keepWindow(host: HostConnection): void {
     openOutside(link.href)
   }
 
+  window.addEventListener('dragover', refuseDrop)
+  window.addEventListener('drop', refuseDrop)
+
   window.addEventListener('contextmenu', event => {
     if (!isEditable(event.composedPath()[0])) event.preventDefault()
   })
+}
+
+/** The browser would open files and links in a window of its own. Text may be dropped where it can be written. */
+function refuseDrop(event: DragEvent): void {
+  const { dataTransfer } = event
+  if (event.defaultPrevented || !dataTransfer) return
+  if (isEditable(event.composedPath()[0]) && !dataTransfer.types.includes('Files')) return
+  event.preventDefault()
+  dataTransfer.dropEffect = 'none'
 }
 
 /** Only there the browser's own menu has something to offer. */

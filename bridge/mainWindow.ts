@@ -4,6 +4,7 @@ import { HostConnection } from './HostConnection'
 import { HostEventTable } from './HostEventTable'
 import { keepWindow } from './keepWindow'
 import { factsPath, type FirstFacts, type PageFacts, secretHeader } from './PageFacts'
+import { silenceBrowserKeys } from './silenceBrowserKeys'
 import { watchWindow } from './watchWindow'
 
 /** The host puts this script into the page, before the page's own. By the secret it will know its window. */
@@ -19,12 +20,15 @@ const host = new HostConnection(windowSecret, (event, data, taken) => {
   windowEvents.deliver(event, data, taken)
 })
 
-window.hostBridge = createHostBridge(host, windowEvents, readFacts())
+const facts = readFacts()
+
+window.hostBridge = createHostBridge(host, windowEvents, facts)
 window.devicedriver = createDeviceDriver(host, deviceEvents)
 
 // Databases that are not persistent may be thrown away when the disk runs full.
 void navigator.storage.persist()
 keepWindow(host)
+silenceBrowserKeys(facts.config.os === 'mac')
 watchWindow(host)
 
 /** Settings have to answer at once, so the page cannot begin without them. */

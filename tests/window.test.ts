@@ -49,6 +49,38 @@ test('whatever leads outside opens outside, and only the web does so unasked', a
   expect(await page.browser().pages()).toHaveLength(1)
 })
 
+test('keys and drops for which the application has no use do not fall to the browser', async () => {
+  const isLeftToBrowser = await application.page.evaluate(() => {
+    const input = document.body.appendChild(document.createElement('input'))
+    const left = (event: Event, target: Element = document.body) => target.dispatchEvent(event)
+    const press = (key: string, shiftKey = false) =>
+      left(new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey, bubbles: true, cancelable: true }))
+    const drop = (target: Element, ...data: [string, string] | [File]) => {
+      const dataTransfer = new DataTransfer()
+      dataTransfer.items.add(...(data as [string, string]))
+      return left(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }), target)
+    }
+    return {
+      newWindow: press('n'),
+      clearData: press('Delete', true),
+      copy: press('c'),
+      deleteWord: press('Delete'),
+      link: drop(document.body, 'https://example.org', 'text/uri-list'),
+      file: drop(input, new File([''], 'a.html')),
+      text: drop(input, 'words', 'text/plain'),
+    }
+  })
+  expect(isLeftToBrowser).toEqual({
+    newWindow: false,
+    clearData: false,
+    copy: true,
+    deleteWord: true,
+    link: false,
+    file: false,
+    text: true,
+  })
+})
+
 test('an image from outside is let through to its server', async () => {
   const outcome = await application.page.evaluate(
     () =>

@@ -1,0 +1,20 @@
+/** With Ctrl they open windows of the browser's own, or take the application for a page that could be saved. */
+const browserKeys = ['n', 'shift+n', 't', 'shift+t', 'o', 'shift+o', 'h', 'j', 's', 'u', 'shift+delete']
+/** The same with Cmd. */
+const browserKeysOnMac = ['n', 'shift+n', 't', 'shift+t', 'o', 's', 'y', 'shift+j', 'shift+backspace']
+
+/** What the application has no use for at the moment must not fall to the browser that draws its window. */
+export function silenceBrowserKeys(isMac: boolean): void {
+  const silenced = new Set(isMac ? browserKeysOnMac : browserKeys)
+
+  window.addEventListener('keydown', event => {
+    const hasModifier = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey
+    const chord = (event.shiftKey ? 'shift+' : '') + keyOf(event)
+    if (event.key === 'F1' || (hasModifier && silenced.has(chord))) event.preventDefault()
+  })
+}
+
+/** On a keyboard without Latin letters the browser goes by the place of the key. */
+function keyOf({ key, code }: KeyboardEvent): string {
+  return (key.length === 1 && !/[a-z]/i.test(key) ? code.replace(/^Key/, '') : key).toLowerCase()
+}
