@@ -56,6 +56,8 @@ export class ChromiumBrowser {
       await Promise.all([page.send('Page.enable'), window.prepare()])
       // Only for its first window the browser heeds the size with which it was called.
       if (this.windows.size > 1) await placement.resize(wanted.bounds)
+      // Only now: an argument for it would count for nothing beside those for the size, to which the window returns.
+      if (wanted.maximized) await window.maximize()
       return window
     })
     this.opening = opened.catch(() => undefined)

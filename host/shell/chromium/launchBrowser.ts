@@ -43,13 +43,12 @@ export function logFile({ folder }: LaunchOptions): string {
   return join(folder, 'browser.log')
 }
 
-export function windowArguments(address: string, { bounds, maximized }: WindowOptions): string[] {
+export function windowArguments(address: string, { bounds }: WindowOptions): string[] {
   const { width, height, x, y } = bounds
   return [
     `--app=${address}`,
     `--window-size=${width},${height}`,
     ...(x === undefined || y === undefined ? [] : [`--window-position=${x},${y}`]),
-    ...(maximized ? ['--start-maximized'] : []),
   ]
 }
 
