@@ -28,8 +28,17 @@ export function scopedLogger(scope: string): Logger {
     error(operation, cause, details) {
       if (isPrinted) console.error(`${scope}: ${operation}`, cause)
       const record = { time: new Date().toISOString(), scope, operation, message: describe(cause), ...details }
-      if (path) appendFileSync(path, `${JSON.stringify(record)}\n`)
+      if (path) append(path, `${JSON.stringify(record)}\n`)
     },
+  }
+}
+
+/** On a full disk the one who reports a failure must not fail as well: there is still work that can go on. */
+function append(file: string, line: string): void {
+  try {
+    appendFileSync(file, line)
+  } catch (error) {
+    console.error('The log could not be written', error)
   }
 }
 

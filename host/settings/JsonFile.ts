@@ -6,7 +6,8 @@ const log = scopedLogger('settings')
 
 /** A small file that is whole at every moment: a new version takes the old one's place in one step. */
 export class JsonFile {
-  private next: unknown
+  private value: unknown
+  private isWritten = true
   private writing: Promise<void> | null = null
 
   constructor(private readonly path: string) {}
@@ -30,23 +31,26 @@ export class JsonFile {
 
   /** Several changes in a row become few writes. */
   write(value: unknown): void {
-    this.next = value
+    this.value = value
+    this.isWritten = false
     this.writing ??= this.writeAll()
   }
 
+  /** What could not be written is tried once more: the disk may have room again. */
   async written(): Promise<void> {
     await this.writing
+    if (!this.isWritten) await (this.writing ??= this.writeAll())
   }
 
   private async writeAll(): Promise<void> {
-    while (this.next !== undefined) {
-      const text = JSON.stringify(this.next, null, 2)
-      this.next = undefined
-      try {
-        await this.replace(text)
-      } catch (error) {
-        log.error('Write', error)
+    try {
+      while (!this.isWritten) {
+        this.isWritten = true
+        await this.replace(JSON.stringify(this.value, null, 2))
       }
+    } catch (error) {
+      this.isWritten = false
+      log.error('Write', error)
     }
     this.writing = null
   }

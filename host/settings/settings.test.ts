@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FileSettingsStore } from './FileSettingsStore'
 
 let folder: string
@@ -35,4 +35,15 @@ test('a damaged file does not keep the application from starting, and is kept', 
   writeFileSync(path, '{"theme": "LI')
   expect(new FileSettingsStore(path).values).toEqual({})
   expect(readFileSync(`${path}.unreadable`, 'utf8')).toBe('{"theme": "LI')
+})
+
+test('what could not be written is written when the disk is back', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const store = new FileSettingsStore(join(folder, 'disk', 'settings.json'))
+  store.set('theme', 'LIGHT')
+  await store.written()
+
+  mkdirSync(join(folder, 'disk'))
+  await store.written()
+  expect(new FileSettingsStore(join(folder, 'disk', 'settings.json')).get('theme')).toBe('LIGHT')
 })
