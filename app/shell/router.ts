@@ -41,5 +41,7 @@ export function createAppRouter(services: AppServices): Router {
     console.error('A screen could not be opened', error)
     void router.replace({ name: 'error' })
   })
+  // The next start will most likely show this screen again: its page draws the window's frame beforehand, or a spinner.
+  router.afterEach(({ name }) => localStorage.setItem('skeleton-loader', JSON.stringify(name === 'index')))
   return router
 }
