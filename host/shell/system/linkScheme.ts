@@ -31,7 +31,9 @@ async function registerOnLinux(scheme: string, command: string[]): Promise<void>
   await runProgram('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
 }
 
+/** Only where it is needed: some desktops take quotes for a part of the program's name. */
 function quoteForDesktopEntry(part: string): string {
+  if (/^[\w./:@+-]+$/.test(part)) return part
   return `"${part
     .replace(/["`$\\]/g, '\\$&')
     .replace(/\\/g, '\\\\')
