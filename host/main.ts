@@ -1,3 +1,4 @@
+export { scopedLogger } from './log/scopedLogger'
 export { findBrowser } from './shell/chromium/findBrowser'
 export { deploymentOf } from './start/deployment'
 export { profileFolder } from './start/profileFolder'

@@ -12,11 +12,12 @@ const { values, positionals } = parseArgs({
   allowPositionals: true,
 })
 
-// One forgotten error must not take the window with it, and what is just being written.
-process.on('unhandledRejection', error => console.error(error))
-
 await runCommand(async () => {
   const { host, browser } = await prepare()
+  // One forgotten error must not take the window with it, and what is just being written.
+  const log = host.scopedLogger('host')
+  process.on('uncaughtException', error => log.error('Go on after a forgotten error', error))
+
   const application = await host.startHost({
     profile: values.profile ? resolve(values.profile) : host.profileFolder(process.env),
     browser,
@@ -38,7 +39,9 @@ function onSignal(listener) {
 
 /** In a new process, so that it has everything new; this one stays for whoever waits for it. */
 function startAgain() {
-  const next = spawn(process.execPath, process.argv.slice(1), { stdio: 'inherit' })
+  // The links were opened already.
+  const call = process.argv.slice(1).filter(part => !positionals.includes(part))
+  const next = spawn(process.execPath, call, { stdio: 'inherit' })
   onSignal(signal => next.kill(signal))
   return new Promise(ended => next.once('exit', ended))
 }
