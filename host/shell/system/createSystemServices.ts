@@ -5,20 +5,20 @@ import { registerLinkScheme } from './linkScheme'
 import { linuxPickers } from './pickers/linuxPickers'
 import { macPickers } from './pickers/macPickers'
 import { windowsPickers } from './pickers/windowsPickers'
-import { runProgram } from './runProgram'
+import { runProgram, startProgram } from './runProgram'
 import { createSecureStorage, systemKeyRing } from './secureStorage'
 
 type Command = [program: string, ...args: string[]]
 
 export function createSystemServices(platform: PlatformFlags, profile: string): SystemServices {
   const { isMac, isWindows } = platform
-  const run = async ([program, ...args]: Command) => void (await runProgram(program, args))
+  const start = ([program, ...args]: Command) => startProgram(program, args)
 
   return {
     pickers: isMac ? macPickers : isWindows ? windowsPickers : linuxPickers,
     secureStorage: createSecureStorage(systemKeyRing(platform, profile)),
-    openAddress: address => run(openAddressCommand(platform, address)),
-    openSystemSettings: pane => run(settingsCommand(platform, pane)),
+    openAddress: address => start(openAddressCommand(platform, address)),
+    openSystemSettings: pane => start(settingsCommand(platform, pane)),
     revealFile: path => revealFile(platform, path),
     registerLinkScheme: (scheme, command) => registerLinkScheme(platform, scheme, command),
     // Loaded when first needed: it takes time that the start does not have.
@@ -53,5 +53,5 @@ async function revealFile({ isMac, isWindows }: PlatformFlags, path: string): Pr
     `array:string:${uri}`,
     'string:',
   ]
-  await runProgram('dbus-send', [...fileManager, ...call]).catch(() => runProgram('xdg-open', [dirname(path)]))
+  await runProgram('dbus-send', [...fileManager, ...call]).catch(() => startProgram('xdg-open', [dirname(path)]))
 }

@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 
 export class ProgramError extends Error {
   constructor(
@@ -21,6 +21,23 @@ export function runProgram(program: string, args: string[], input = ''): Promise
     // A program that does not read its input may end before it has all of it.
     child.stdin?.on('error', () => {})
     child.stdin?.end(input)
+  })
+}
+
+/** Longer than any of them needs to find out that it cannot do it. */
+const longestTry = 5000
+
+/**
+ * Starts a program for the person, such as their browser. It may stay open for as long as they like, so it has to
+ * outlive this process; only a failure at once is told.
+ */
+export function startProgram(program: string, args: string[]): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { detached: true, stdio: 'ignore', windowsHide: true })
+    child.once('error', reject)
+    child.once('exit', code => (code === 0 ? resolve() : reject(new ProgramError(program, code, ''))))
+    child.unref()
+    setTimeout(resolve, longestTry).unref()
   })
 }
 
