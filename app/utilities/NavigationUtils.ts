@@ -50,8 +50,17 @@ export class NavigationUtils {
   /** Leaves the application: for the system's browser, or for another tab of this one. */
   openExternalLink(address: string | null | undefined): void {
     if (!address) return
-    if (this.services.config.platform === 'desktop') void window.hostBridge?.openExternal(address)
+    if (this.services.config.platform === 'desktop') void this.openThroughHost(address)
     else window.open(address, '_blank', 'noopener')
+  }
+
+  private async openThroughHost(address: string): Promise<void> {
+    try {
+      await window.hostBridge?.openExternal(address)
+    } catch (error) {
+      console.error('A link could not be opened', error)
+      this.services.utils.showMiscNotification('The link could not be opened')
+    }
   }
 
   private shownPage(tab: Tab): Document | null {
