@@ -44,6 +44,12 @@ function append(file: string, line: string): void {
 
 function describe(cause: unknown): string {
   if (!(cause instanceof Error)) return String(cause)
-  const own = cause.stack ?? cause.message
+  const own = withoutPaths(cause, cause.stack ?? cause.message)
   return cause.cause === undefined ? own : `${own}\nbecause of ${describe(cause.cause)}`
+}
+
+/** The system names the file that it could not use, and a page's file has its title for a name. */
+function withoutPaths(error: NodeJS.ErrnoException & { dest?: string }, text: string): string {
+  const paths = [error.path, error.dest].filter(path => path !== undefined)
+  return paths.reduce((rest, path) => rest.replaceAll(path, '…'), text)
 }
