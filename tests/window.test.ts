@@ -113,6 +113,14 @@ test('settings, size and place of the window outlive it', async () => {
   expect(seen).toEqual({ bounds: [40, 30, 900, 700], setting: { windowsTray: false } })
 })
 
+test('a maximized window comes back maximized', async () => {
+  const isMaximized = () => application.page.evaluate(() => window.hostBridge!.isWindowMaximized())
+  await application.page.evaluate(() => window.hostBridge!.maximize())
+  await eventually(async () => expect(await isMaximized()).toBe(true))
+  await application.restart()
+  expect(await isMaximized()).toBe(true)
+})
+
 test('a window closes only when its page has saved', async () => {
   const { page } = application
   await page.mouse.click(300, 300)
