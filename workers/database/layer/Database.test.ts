@@ -142,6 +142,22 @@ describe('the feed', () => {
     expect(heard.batches.flatMap(({ changes }) => changes.map(change => change.obj))).toEqual(numbered(3, count))
   })
 
+  test('is not held up by a change that was refused', async () => {
+    const database = await openDatabase()
+    await put(database, { id: 'a', filepath: 'a' }, { id: 'b', filepath: 'b' })
+    await database.changeLog.read()
+    const heard = listen(database)
+
+    await database.write(['pages'], {}, async transaction => {
+      const pages = transaction.table<Row>('pages')
+      await pages.update('a', { title: 'One' })
+      await expect(pages.update('b', { filepath: 'a' })).rejects.toThrow(UniqueValueTaken)
+      await pages.update('b', { title: 'Two' })
+    })
+    const titles = () => heard.batches.flatMap(({ changes }) => changes.map(({ mods }) => mods?.title))
+    await vi.waitFor(() => expect(titles()).toEqual(['One', 'Two']), { timeout: 300 })
+  })
+
   test('tells of new records that were changed or deleted before anyone read of them', async () => {
     const writer = await openDatabase()
     const reader = await openDatabase()

@@ -142,7 +142,8 @@ export class ChangeLog {
         node.myRevision = changes.at(-1)?.rev ?? node.myRevision
 
         const latest = contextHub.latestRevision(this.database)
-        if (!partial && latest <= Math.max(announced, node.myRevision)) return
+        const isThrough = latest <= node.myRevision || (changes.length === 0 && latest <= announced)
+        if (!partial && isThrough) return
         wasPartial = partial
         // Thousands of changes keep the thread busy for long; requests that have come in go first.
         await new Promise(resolve => setTimeout(resolve))
