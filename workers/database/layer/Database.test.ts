@@ -264,3 +264,11 @@ test('a database that is asked while it opens answers then; a closed one refuses
   await database.open()
   expect(await database.table('pages').count()).toBe(0)
 })
+
+test('a database whose opening failed can still be deleted', async () => {
+  const database = new Database(name, schema, 'desktop')
+  vi.spyOn(database.changeLog, 'start').mockRejectedValueOnce(new Error('The disk is full'))
+  await expect(database.open()).rejects.toThrow('could not be opened')
+  await database.delete()
+  expect((await indexedDB.databases()).map(stored => stored.name)).not.toContain(name)
+})

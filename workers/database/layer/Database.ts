@@ -139,7 +139,11 @@ export class Database {
         terminated: () => this.closeUnasked('the connection was lost'),
       })
       const connection = new Connection(unwrap(database))
-      await this.changeLog.start(connection)
+      // Left open, it would keep the database from ever being deleted.
+      await this.changeLog.start(connection).catch((error: unknown) => {
+        connection.close()
+        throw error
+      })
       return connection
     } catch (cause) {
       throw new Error(`Database ${this.name} could not be opened`, { cause })
