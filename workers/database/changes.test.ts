@@ -59,6 +59,25 @@ describe("the window's store", () => {
     ])
   })
 
+  test('is not left with a page that came and went', async () => {
+    await saveMany(pages(2), { writeToDevice: false })
+    await remove(['1'])
+    await window.quiet()
+    expect(window.sentTo(UPDATES)).toMatchObject([[{ id: '0' }]])
+  })
+
+  test('ends with the latest state, though it takes its time over a deletion', async () => {
+    await saveMany(pages(2))
+    await window.quiet()
+    window.answers[DELETES] = () => new Promise(resolve => setTimeout(resolve, 300))
+    const rename = (title: string) => saveMany([{ id: '0', title }], { writeToDevice: false })
+    await Promise.all([remove(['1']), rename('First')])
+    await vi.waitFor(() => expect(window.sentTo(DELETES)).toHaveLength(1))
+    await rename('Second')
+    await vi.waitFor(() => expect(window.sentTo(UPDATES)).toHaveLength(2))
+    expect(window.sentTo(UPDATES)).toMatchObject([[{ title: 'First' }], [{ title: 'Second' }]])
+  })
+
   test('hears nothing of a change of the time alone', async () => {
     await saveMany(pages(1))
     await window.quiet()

@@ -4,9 +4,10 @@ const QUIET_TIME = 100
 
 /** Gathers what the window's store has to hear, so that thousands of changes arrive as a few messages. */
 export class StoreBatch {
-  private updates: object[] = []
+  private updates: { id: string }[] = []
   private deletes: string[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
+  private sending: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly comms: Pick<DatabaseComms, 'emit' | 'invoke'>,
@@ -14,46 +15,34 @@ export class StoreBatch {
     private readonly batchSize: number,
   ) {}
 
-  update(record: object): void {
-    const { mdContent: _mdContent, ...fields } = record as { mdContent?: string }
+  update(record: { id: string }): void {
+    const { mdContent: _mdContent, ...fields } = record as { id: string; mdContent?: string }
     this.updates.push(fields)
     this.schedule()
   }
 
   delete(id: string): void {
+    // Told after the deletion, an earlier change would bring the record back.
+    this.updates = this.updates.filter(record => record.id !== id)
     this.deletes.push(id)
     this.schedule()
   }
 
   private schedule(): void {
     clearTimeout(this.timer)
-    if (this.updates.length > this.batchSize) this.sendUpdates(this.takeUpdates())
-    if (this.deletes.length > this.batchSize) void this.sendDeletes(this.takeDeletes())
-    this.timer = setTimeout(() => void this.flush(), QUIET_TIME)
+    if (Math.max(this.updates.length, this.deletes.length) > this.batchSize) this.flush()
+    this.timer = setTimeout(() => this.flush(), QUIET_TIME)
   }
 
-  /** Deletions first: a record may have come back since. */
-  private async flush(): Promise<void> {
-    const deletes = this.takeDeletes()
-    const updates = this.takeUpdates()
-    if (deletes.length > 0) await this.sendDeletes(deletes)
-    if (updates.length > 0) this.sendUpdates(updates)
-  }
-
-  private takeUpdates(): object[] {
-    const { updates } = this
-    this.updates = []
-    return updates
-  }
-
-  private takeDeletes(): string[] {
-    const { deletes } = this
+  /** Deletions first: a record may have come back since. Batch after batch, or an older state could come last. */
+  private flush(): void {
+    const { deletes, updates } = this
     this.deletes = []
-    return deletes
-  }
-
-  private sendUpdates(records: object[]): void {
-    this.comms.emit('store', `dispatch:${this.entity}/indexedDBUpdate`, records)
+    this.updates = []
+    this.sending = this.sending.then(async () => {
+      if (deletes.length > 0) await this.sendDeletes(deletes)
+      if (updates.length > 0) this.comms.emit('store', `dispatch:${this.entity}/indexedDBUpdate`, updates)
+    })
   }
 
   private async sendDeletes(ids: string[]): Promise<void> {
