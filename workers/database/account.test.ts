@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestWindow } from './testing/TestWindow'
 
 let window: TestWindow
@@ -40,6 +40,8 @@ test.each([
   await window.save('', 'users', { id: 'me', email: 'new' })
   expect(await stored()).not.toContain('secret')
   expect(await user()).toMatchObject({ email: 'new', credentials })
+  const told = () => window.sentTo('store dispatch:user/indexedDBUpdate')
+  await vi.waitFor(() => expect(told()).toMatchObject([{ email: 'new', credentials }]))
 
   await window.kill()
   window = await TestWindow.open(window.disk)

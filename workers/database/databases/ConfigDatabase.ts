@@ -31,7 +31,9 @@ export class ConfigDatabase extends Database {
       // Everything stands on it, so it does not wait for someone to ask.
       this.open().catch((error: unknown) => this.report(error))
     })
-    this.on('changes', changes => void this.relayUsers(changes))
+    this.on('changes', changes => {
+      this.relayUsers(changes).catch((error: unknown) => this.report(error))
+    })
   }
 
   async initialize(): Promise<void> {
@@ -79,11 +81,12 @@ export class ConfigDatabase extends Database {
 
   private async relayUsers(changes: ChangeRecord[]): Promise<void> {
     const own = changes.filter(change => change.table === 'users') as unknown as ChangeRecord<User>[]
-    if (own.length === 0) return
-    for (const { type, key, obj } of await this.context.$deviceService.Users.decryptChanges('', own)) {
-      if (type === ChangeType.DELETE) this.context.emit('store', 'dispatch:user/indexedDBDelete', key)
-      else if (type === ChangeType.CREATE) this.context.emit('store', 'dispatch:user/indexedDBCreate', obj)
-      else this.context.emit('store', 'dispatch:user/indexedDBUpdate', obj)
+    for (const { type, key, obj } of own) {
+      // Opened like any stored user: where nothing can be sealed, the credentials are only in memory.
+      const [user] = obj ? await this.context.$deviceService.Users.open('', [obj]) : []
+      if (!user) this.context.emit('store', 'dispatch:user/indexedDBDelete', key)
+      else if (type === ChangeType.CREATE) this.context.emit('store', 'dispatch:user/indexedDBCreate', user)
+      else this.context.emit('store', 'dispatch:user/indexedDBUpdate', user)
     }
   }
 
