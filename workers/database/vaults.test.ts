@@ -41,6 +41,19 @@ test('a new vault can be filled at once, and its database goes with its record',
   expect(window.disk.files.size).toBe(1)
 })
 
+test('a folder gets what it is still owed before its vault goes', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { id } = await window.createVault()
+  window.disk.failure = { code: 'unavailable', message: 'away' }
+  await window.save(id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>1</p>' })
+  await vi.waitFor(() => expect(window.sentTo('deviceService entity:create')).toHaveLength(1))
+  window.disk.failure = undefined
+
+  await window.ask('database delete', { table: 'vaults', payload: { vaultId: '', entity: { id } } })
+  await vi.waitFor(async () => expect(await databases()).not.toContain(id))
+  expect([...window.disk.files.values()]).toEqual(['1'])
+})
+
 test('a vault that is mirrored shares nothing with its copy', async () => {
   const vault = await window.createVault()
   const ids = Array.from({ length: 3 }, () => crypto.randomUUID())

@@ -54,9 +54,10 @@ export class VaultLifecycle {
     if (await this.isAccountReady()) await openAll('remote')
   }
 
-  /** The vault's record is gone; its folder stays on disk. */
+  /** The vault's record is gone; its folder stays on disk, with everything that was written until now. */
   remove(vaultId: string): Promise<void> {
     return this.inTurn(vaultId, async () => {
+      await this.finishFiles(vaultId)
       this.unwatch(vaultId)
       await this.context.$deviceService.vaultDatabases.deleteVaultDatabase(vaultId)
     })
@@ -91,6 +92,14 @@ export class VaultLifecycle {
     if (!filepath) return this.unwatch(id)
     this.watched.set(id, filepath)
     this.context.emit('deviceService', 'vault:registerWatch', { path: filepath, id })
+  }
+
+  private async finishFiles(vaultId: string): Promise<void> {
+    try {
+      if (this.watched.has(vaultId)) await this.context.$deviceService.folders.settleOwedWrites(vaultId)
+    } catch (error) {
+      console.warn(`The last changes of vault ${vaultId} are not in its folder`, error)
+    }
   }
 
   private unwatch(id: string): void {
