@@ -40,8 +40,6 @@ export class CloudConnection {
     if (this.onlineCheck !== undefined || this.context.$config.platform === 'mobile') return
     this.onlineCheck = setInterval(() => {
       if (!navigator.onLine) return
-      clearInterval(this.onlineCheck)
-      this.onlineCheck = undefined
       this.setOnline(true)
       void this.connectAllSync()
     }, CHECK_INTERVAL)
@@ -129,6 +127,10 @@ export class CloudConnection {
 
   private setOnline(isOnline: boolean): void {
     this.isOnline = isOnline
+    if (isOnline) {
+      clearInterval(this.onlineCheck)
+      this.onlineCheck = undefined
+    }
     this.context.emit('store', 'dispatch:misc/isOnline', isOnline)
   }
 
