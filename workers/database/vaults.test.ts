@@ -54,6 +54,36 @@ test('a folder gets what it is still owed before its vault goes', async () => {
   expect([...window.disk.files.values()]).toEqual(['1'])
 })
 
+describe('a vault that gives up its folder', () => {
+  test('keeps the images that lie only there', async () => {
+    const { disk, controller } = window
+    const { id } = await window.createVault()
+    await window.save(id, 'images', { id: 'photo', entityId: 'page', name: 'photo', ext: 'png', data: 'bytes' })
+    const bytes = () => controller.ImageData.retrieve(id, 'photo')
+    await vi.waitFor(async () => expect(await bytes()).toBeNull())
+
+    const answer = disk.answer.bind(disk)
+    const isLeft = () => window.sentTo('deviceService vault:removeWatch').length > 0
+    disk.answer = (operation, payload) => (isLeft() ? null : answer(operation, payload))
+    await window.save('', 'vaults', { id, filepath: null })
+    await window.ask('database remove filepath from entities', { payload: { vaultId: id } })
+    await vi.waitFor(() => expect(isLeft()).toBe(true))
+    expect(await bytes()).toMatchObject({ data: 'bytes' })
+  })
+
+  test('owes it nothing when it gets another', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const { id } = await window.createVault()
+    window.disk.failure = { code: 'unavailable', message: 'away' }
+    await window.save(id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>1</p>' })
+    await vi.waitFor(() => expect(window.sentTo('deviceService entity:create')).toHaveLength(1))
+
+    await window.save('', 'vaults', { id, filepath: null })
+    await window.ask('database remove filepath from entities', { payload: { vaultId: id } })
+    expect(await window.controller.Documents.listOwedFiles(id)).toEqual(new Set())
+  })
+})
+
 test('a vault that is mirrored shares nothing with its copy', async () => {
   const vault = await window.createVault()
   const ids = Array.from({ length: 3 }, () => crypto.randomUUID())

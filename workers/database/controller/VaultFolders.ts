@@ -20,7 +20,10 @@ export class VaultFolders {
     const { vaults } = this.context.$deviceService
     const database = await vaults.require(vaultId)
     await database.started
-    await vaults.inTurn(vaultId, () => this.watcher.processWatchEvents({ events }))
+    await vaults.inTurn(vaultId, async () => {
+      // A vault that has just left its folder has nothing to do with it any more.
+      if (database.filepath) await this.watcher.processWatchEvents({ events })
+    })
   }
 
   /** The first load of a whole folder. */
@@ -97,9 +100,13 @@ export class VaultFolders {
     })
   }
 
-  async removeFilepaths(vaultId: string): Promise<void> {
-    const { Documents, Projects, Events, Images } = this.context.$deviceService
-    for (const repository of [Documents, Projects, Events, Images]) await repository.removeFilepaths(vaultId)
+  /** The vault gives up its folder, where the files stay. After an import, which would give paths again. */
+  removeFilepaths(vaultId: string): Promise<void> {
+    const { Documents, Projects, Events, Images, vaults } = this.context.$deviceService
+    return vaults.inTurn(vaultId, async () => {
+      for (const repository of [Documents, Projects, Events, Images]) await repository.removeFilepaths(vaultId)
+      await (await vaults.require(vaultId)).forgetOwedWrites()
+    })
   }
 
   createMDImporter(vault: Vault, reporter: ImportProgress): VaultImporter {

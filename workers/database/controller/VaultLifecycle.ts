@@ -2,6 +2,7 @@ import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { KeyedQueue } from '../KeyedQueue'
+import { reportUnlessClosed } from '../layer/errors'
 
 /** Opens, renews and deletes the databases of vaults as their records come, change and go. */
 export class VaultLifecycle {
@@ -89,9 +90,20 @@ export class VaultLifecycle {
   /** Before anything else is asked of the host for the vault: it writes only into folders that it knows. */
   private registerWatch({ id, filepath }: Vault): void {
     if (this.context.$config.platform !== 'desktop' || (this.watched.get(id) ?? null) === (filepath || null)) return
-    if (!filepath) return this.unwatch(id)
+    if (!filepath) return this.leaveFolder(id)
     this.watched.set(id, filepath)
     this.context.emit('deviceService', 'vault:registerWatch', { path: filepath, id })
+  }
+
+  /** Images that are nowhere else are taken out first: the host reads only in folders that it watches. */
+  private leaveFolder(id: string): void {
+    const { folders, vaultDatabases } = this.context.$deviceService
+    folders
+      .removeFilepaths(id)
+      .then(() => {
+        if (!vaultDatabases.getVaultDatabase(id)?.filepath) this.unwatch(id)
+      })
+      .catch(reportUnlessClosed(`Vault ${id} could not leave its folder`))
   }
 
   private async finishFiles(vaultId: string): Promise<void> {

@@ -1,4 +1,5 @@
 import type { Vault } from '@/shared/records'
+import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
 import { SharedTurns } from '../SharedTurns'
@@ -42,6 +43,17 @@ export class VaultDatabase extends Database {
   /** Resolves when the vault has started, whoever starts it. */
   get started(): Promise<void> {
     return this.starting ?? this.initialize()
+  }
+
+  /** What was still to be written belonged into a folder that the vault has left. */
+  async forgetOwedWrites(): Promise<void> {
+    await this.write([OWED_WRITES], {}, async transaction => {
+      const table = transaction.table<OwedWrite>(OWED_WRITES)
+      for (const { id } of await table.list()) {
+        await table.delete(id)
+        this.paths.hold(id, [])
+      }
+    })
   }
 
   override async delete(): Promise<void> {
