@@ -56,9 +56,9 @@ export class VaultDatabase extends Database {
     })
   }
 
-  override async delete(): Promise<void> {
+  /** Resolves when no start is under way any more. */
+  async settled(): Promise<void> {
     await this.starting?.catch(() => {})
-    await super.delete()
   }
 
   private async start(): Promise<void> {

@@ -40,6 +40,7 @@ export class VaultDatabases {
   /** With all that it holds. */
   async deleteVaultDatabase(vaultId: string): Promise<void> {
     const database = this.databases.get(vaultId)
+    await database?.settled()
     // Whoever still asks for it would open it again.
     this.databases.delete(vaultId)
     await database?.delete()
