@@ -34,16 +34,20 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
     await this.initialIndex(vaultId)
   }
 
-  /** Answers the stored record with the given fields over it. A field that is undefined stays as it is stored. */
+  /**
+   * Answers the stored record with the given fields over it. A field that is undefined stays as it is stored. The status
+   * is neither taken nor answered unless it is asked for.
+   */
   async save(vaultId: string, record: Fields<Row>, options?: SaveOptions): Promise<Row> {
     const settings = completeSettings(options)
     const fields = definedFields(record)
     if (!settings.keepStatus) delete fields.status
     if (fields[this.contentKey]) delete fields.mdContent
 
-    const saved = await saveRecords(this, vaultId, [fields], settings)
-    if (settings.postprocess) this.startPostprocessing(vaultId, saved, { ...settings, writeToDevice: false })
-    return saved[0]!
+    const [saved] = (await saveRecords(this, vaultId, [fields], settings)) as [Row & { status?: unknown }]
+    if (!settings.keepStatus) delete saved.status
+    if (settings.postprocess) this.startPostprocessing(vaultId, [saved], { ...settings, writeToDevice: false })
+    return saved
   }
 
   /** Answers the whole records in the order given. A file that is read again under a new id keeps its record. */
