@@ -82,10 +82,13 @@ export class VaultFolders {
 
   /** The files count: the records that differ go, and come again from the folder. */
   async acceptLocalChanges(vaultId: string, conflicts: LocalConflict[]): Promise<void> {
+    const { $deviceService } = this.context
     for (const [kind, rows] of Object.entries(groupBy(conflicts, 'kind'))) {
-      await this.context.$deviceService.dbResolver().resolve(kind)?.deleteBulk(vaultId, rows, { writeToDevice: false })
+      await $deviceService.dbResolver().resolve(kind)?.deleteBulk(vaultId, rows, { writeToDevice: false })
     }
-    await this.context.$deviceService.LocalConflicts.deleteBulk(vaultId, conflicts)
+    await $deviceService.LocalConflicts.deleteBulk(vaultId, conflicts)
+    const { vault } = await $deviceService.vaults.require(vaultId)
+    await this.importLocalChanges(vault)
   }
 
   /** The records count: their files are written anew. Folders first. */

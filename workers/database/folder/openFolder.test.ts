@@ -131,6 +131,13 @@ describe('what others do while the vault is open', () => {
       { timeout: 10_000, interval: 50 },
     )
 
+  test('a page that is given up for its file comes again from it', async () => {
+    const { id = '' } = (await byTitle('a')) ?? {}
+    const changes = [{ id, kind: 'document', vaultId: disk.id }]
+    await application.window.ask('database accept local changes', { payload: { vaultId: disk.id, changes } })
+    expect((await byTitle('a'))?.content).toContain('Text of a')
+  })
+
   test('moves and renames keep the page with its id, its folder follows', async () => {
     const before = await byTitle('a')
     renameSync(disk.in('F'), disk.in('G'))
