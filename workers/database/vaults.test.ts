@@ -107,6 +107,8 @@ test('a vault that is mirrored shares nothing with its copy', async () => {
   expect([copy.filepath, copiedPage!.filepath]).toEqual([undefined, undefined])
   expect(await window.controller.ImageData.retrieve(copy.id, copiedImage!.id)).toMatchObject({ data: 'bytes' })
   expect(await window.list(copy.id, 'events')).toMatchObject([event])
+  const told = () => window.sentTo('store dispatch:vault/indexedDBUpdate')
+  await vi.waitFor(() => expect(told()).toMatchObject([[{ id: copy.id }]]))
 })
 
 describe('requests', () => {

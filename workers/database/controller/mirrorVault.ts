@@ -19,7 +19,9 @@ export async function mirrorVault(context: WorkerContext, vault: Vault): Promise
   for (const { id } of copied.flat()) if (id.match(anyId)?.[0] === id) newIds.set(id, crypto.randomUUID())
 
   const copy = mirrorRecord({ ...vault, name: `${vault.name} copy` }, newIds)
-  await $deviceService.Vaults.save('', copy)
+  // Like another client's: what is saved under our own id, the window has made itself and knows.
+  const clientId = crypto.randomUUID()
+  await $deviceService.Vaults.save('', copy, { clientId })
   await $deviceService.vaults.require(copy.id)
 
   for (const [index, repository] of repositories.entries()) {
@@ -31,6 +33,7 @@ export async function mirrorVault(context: WorkerContext, vault: Vault): Promise
       await repository.saveBulk(
         copy.id,
         whole.map(record => mirrorRecord(record, newIds)),
+        { clientId },
       )
     }
   }
