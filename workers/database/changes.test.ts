@@ -78,6 +78,16 @@ describe("the window's store", () => {
     expect(window.sentTo(UPDATES)).toMatchObject([[{ title: 'First' }], [{ title: 'Second' }]])
   })
 
+  test('hears where a page lies whose file was made later', async () => {
+    const plain = await window.createVault({ filepath: null })
+    await window.save(plain.id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>photo</p>' })
+    const withFolder = { ...plain, filepath: '/vaults/later' }
+    await window.save('', 'vaults', withFolder)
+    window.answers['utils utils parse html to md'] = () => ['![](photo.png)']
+    await window.ask('database sync content to device', { payload: { vault: withFolder } })
+    await vi.waitFor(() => expect(window.sentTo(UPDATES)).toMatchObject([[{ filepath: '/vaults/later/A.md' }]]))
+  })
+
   test('hears nothing of a change of the time alone', async () => {
     await saveMany(pages(1))
     await window.quiet()

@@ -161,9 +161,9 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
     } else if (change.oldObj) await this.removeFile(vault.id, change.oldObj)
   }
 
-  /** The window made its own changes and has them already, except for a path that followed a renamed folder. */
+  /** The window made its own changes and has them already, except for paths that were chosen here. */
   syncToStore(_vaultId: string, change: ChangeRecord<Row>): void {
-    const [field, ...others] = Object.keys(change.mods ?? {})
+    const [field, ...others] = Object.keys(change.mods ?? {}).filter(name => name !== 'mdContent')
     const isOnlyMoved = field === 'filepath' && others.length === 0
     if (change.source !== this.clientId || isOnlyMoved) this.feed.syncToStore(change)
   }
