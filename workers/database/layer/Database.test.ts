@@ -177,6 +177,19 @@ describe('the feed', () => {
     expect(created.find(({ key }) => key === 'deleted')?.obj).toEqual({ id: 'deleted', title: 'Gone' })
   })
 
+  test('goes on where it was when the connection was lost', async () => {
+    const database = await openDatabase()
+    const heard = listen(database)
+    for (const id of ['a', 'b']) {
+      await put(database, { id })
+      void database.close()
+      await database.open()
+    }
+    await put(database, { id: 'c' })
+    const keys = () => heard.batches.flatMap(({ changes }) => changes.map(({ key }) => key))
+    await vi.waitFor(() => expect(keys()).toEqual(['a', 'b', 'c']), { timeout: 300 })
+  })
+
   test('reaches every instance, but never with what was there before it', async () => {
     const first = await openDatabase('web')
     await put(first, { id: 'old' })

@@ -40,6 +40,8 @@ export class ChangeLog {
   private deletion: ReturnType<typeof setTimeout> | undefined
   private announcement: ReturnType<typeof setTimeout> | undefined
   private committedRevision = 0
+  /** How far the feed had come when the database was last closed. */
+  private deliveredRevision = Infinity
   private readonly poll = new Poll(() => this.work())
 
   constructor(
@@ -57,18 +59,22 @@ export class ChangeLog {
 
   /** Before the opening of the database is over. */
   async start(connection: Connection): Promise<void> {
-    const { result: node } = await connection.write([SYNC_NODES, CHANGES], {}, async transaction => {
-      const revision = await transaction.table(CHANGES).highestKey()
-      return joinAsLocalNode(transaction, (revision as number | null) ?? 0, this.platform)
+    const { result } = await connection.write([SYNC_NODES, CHANGES], {}, async transaction => {
+      const latest = ((await transaction.table(CHANGES).highestKey()) as number | null) ?? 0
+      const node = await joinAsLocalNode(transaction, Math.min(latest, this.deliveredRevision), this.platform)
+      return { node, latest }
     })
+    const { node, latest } = result
     this.connection = connection
     this.localNode = node
     this.recent = new RecentChanges()
-    contextHub.startFrom(this.database, node.myRevision)
+    contextHub.startFrom(this.database, latest)
     this.listen()
     this.poll.start()
     this.heartbeats = setInterval(() => this.run(() => this.beat()), HEARTBEAT)
     this.run(() => this.cleanUp())
+    // A connection that was lost took the news of the last changes with it.
+    if (node.myRevision < latest) this.run(() => this.read())
   }
 
   async stop(): Promise<void> {
@@ -83,6 +89,8 @@ export class ChangeLog {
     this.localNode = null
     if (!connection || !localNode) return
 
+    await this.reading?.catch(() => {})
+    this.deliveredRevision = localNode.myRevision
     await connection.write([SYNC_NODES], {}, transaction =>
       transaction.table<SyncNode>(SYNC_NODES).update(localNode.id, asClosed(localNode)),
     )
