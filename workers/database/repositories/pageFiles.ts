@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es'
 import { PageStatus } from '@/shared/constants'
 import { deserializeTaskDateObject, isValidDate, serializeTaskDateObject } from '@/shared/dates'
 import type { StoredDateObject, StoredDocument } from '@/shared/records'
@@ -6,20 +7,11 @@ import type { Fields, ReadFile } from '../base/BaseIndexedDB'
 
 /**
  * The page's own keys of its file's front matter. All are always there, null where unset: what the page has dropped
- * must leave the file too.
+ * must leave the file too. What another program keeps under one of them stays until the page has a use for the key.
  */
 export function toPageMetadata(page: StoredDocument): FileMetadata {
-  const { start, end, pinned, pinOrder, pageStatus, icon, properties, template } = page
-  return {
-    start: start ?? null,
-    end: (start && end) ?? null,
-    pinned: pinned || null,
-    pinOrder: pinned ? (pinOrder ?? null) : null,
-    pageStatus: pageStatus ?? null,
-    icon: icon ?? null,
-    properties: properties ?? null,
-    template: template || null,
-  }
+  const keys = Object.entries(ownMetadata(page))
+  return Object.fromEntries(keys.map(([key, value]) => [key, value ?? page.yamlHeader?.[key] ?? null]))
 }
 
 /**
@@ -29,7 +21,7 @@ export function toPageMetadata(page: StoredDocument): FileMetadata {
 export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocument> {
   const { id, name, content, mdContent, filepath, parentId, metadata } = file
   const { pinned, pinOrder, pageStatus, icon, properties, template, order, dailyDoc, yamlHeader } = metadata
-  return {
+  const page = {
     id,
     title: name,
     content,
@@ -47,9 +39,24 @@ export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocum
     template: template === true,
     order: typeof order === 'number' ? order : undefined,
     dailyDoc: readText(dailyDoc) ?? null,
-    yamlHeader: isMapping(yamlHeader) ? yamlHeader : null,
     createdAt: readText(metadata.createdAt),
     updatedAt: readText(metadata.updatedAt),
+  }
+  const taken = Object.entries(ownMetadata(page)).flatMap(([key, value]) => (value === null ? [] : key))
+  return { ...page, yamlHeader: isMapping(yamlHeader) ? omit(yamlHeader, taken) : null }
+}
+
+function ownMetadata(page: Partial<StoredDocument>): FileMetadata {
+  const { start, end, pinned, pinOrder, pageStatus, icon, properties, template } = page
+  return {
+    start: start ?? null,
+    end: (start && end) ?? null,
+    pinned: pinned || null,
+    pinOrder: pinned ? (pinOrder ?? null) : null,
+    pageStatus: pageStatus ?? null,
+    icon: icon ?? null,
+    properties: properties ?? null,
+    template: template || null,
   }
 }
 
