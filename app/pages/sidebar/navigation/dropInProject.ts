@@ -1,13 +1,20 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { useSidebarStore } from '@/store'
+import { useFolderStore, useSidebarStore } from '@/store'
 import { storePlace } from '../tree/moveInTree'
 
-/** A page or folder that is let go over a project's entry comes last in the project. */
+/** A page or folder that is let go over a project's entry comes last in the project, unless the project lies in it. */
 export async function dropInProject(services: AppServices, projectId: string): Promise<void> {
   const { draggedItem, nextOrder } = useSidebarStore()
   if (!draggedItem) return
   const { id, type } = draggedItem
+  if (
+    id === projectId ||
+    useFolderStore()
+      .folderParents(projectId)
+      .some(folder => folder.id === id)
+  )
+    return
   await storePlace({ id, type, order: nextOrder(projectId), parentId: projectId })
 
   const { tabs, tracking, utils } = services
