@@ -1,6 +1,6 @@
 import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
-import { folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
+import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../base/files/owedWrites'
 import { completeSettings, deletionSource } from '../base/settings'
@@ -55,9 +55,14 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     if (change.filepath) return change.filepath
     if (!('name' in change) && !('parentId' in change)) return stored?.filepath ?? null
 
+    const { sep } = this.context.$config
     const folder = { ...stored, ...change }
     const parent = folder.parentId ? await this.table(vault.id).get(folder.parentId) : null
-    return folderPathBase(folder, parent?.filepath, { vaultPath: vault.filepath ?? '', sep: this.context.$config.sep })
+    const own = stored?.filepath
+    // Two devices can have put two folders into each other. No directory can lie in itself, so this one stays.
+    const isInItself = own && parent?.filepath && (parent.filepath + sep).startsWith(own + sep)
+    const parentPath = isInItself ? folderOf(own, sep) : parent?.filepath
+    return folderPathBase(folder, parentPath, { vaultPath: vault.filepath ?? '', sep })
   }
 
   /** What lies in the directory is renamed with it, at every depth and in the same moment. */

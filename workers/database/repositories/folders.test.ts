@@ -106,8 +106,9 @@ test('a folder that another device deletes takes along nothing that is still the
   expect(window.disk.trash).toEqual([])
 })
 
-test('two folders that lie in each other keep nothing busy', async () => {
+test('two folders that lie in each other stay where they are, and keep nothing busy', async () => {
   await saveFolder({ id: 'notes', parentId: 'deep' })
+  expect(await paths('projects')).toEqual({ notes: 'Notes', deep: 'Notes/Deep' })
   await request('database delete', 'notes')
   expect(await window.list(vault.id, 'projects')).toEqual([])
 })
