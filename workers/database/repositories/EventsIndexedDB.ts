@@ -8,7 +8,7 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { KeyedQueue } from '../KeyedQueue'
-import { isBuiltIn, isOfGoogle, placeEvent } from './events/placeEvent'
+import { isBuiltIn, isOfGoogle, OWN_CALENDAR, placeEvent } from './events/placeEvent'
 import { readEventFile, toEventMetadata } from './events/eventFiles'
 
 /** Asks for the events of one integration. */
@@ -113,6 +113,10 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     const file = super.createDeviceWriteMeta(event)
     const metadata = { ...file.metadata, ...toEventMetadata(event) }
     return { ...file, content: event.description ?? '', metadata, kind: 'event' }
+  }
+
+  override removeFilepaths(vaultId: string): Promise<void> {
+    return this.modify(vaultId, { filepath: null }, { calendarId: OWN_CALENDAR })
   }
 
   override deserializeWriterEntity(file: ReadFile): Fields<StoredEvent> {

@@ -96,6 +96,28 @@ test('the events of an integration are listed alone, and every list is one page'
   expect(await list({ cursor: id })).toEqual([])
 })
 
+test('events of every calendar can be found after a restart', async () => {
+  await save(standup)
+  await save({ id: 'ics_calendar/1', integrationType: 'ics_calendar', integrationId: 'feed', summary: 'Match' })
+  await save({ id: 'google_calendar/1', ...google, summary: 'Review' })
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  await window.quiet()
+  const filled = window.sentTo('searchService search initial index') as { index: string; entity: object[] }[]
+  const found = filled.flatMap(({ index, entity }) => (index === 'event' ? entity : []))
+  expect(found).toMatchObject([{ summary: 'Standup' }, { summary: 'Review' }, { summary: 'Match' }])
+})
+
+test('in a new folder of the vault an event gets a new file', async () => {
+  await save(standup)
+  await vi.waitFor(() => expect(files()).toHaveLength(1))
+  await window.ask('database remove filepath from entities', { payload: { vaultId: vault.id } })
+  await window.save('', 'vaults', { id: vault.id, filepath: '/vaults/new' })
+  await window.quiet()
+  await save({ id, location: 'Office' })
+  await vi.waitFor(() => expect([...window.disk.files.keys()]).toContain('/vaults/new/.events/Standup.md'))
+})
+
 test('the host hears of every change, and guests are told once', async () => {
   await save({ ...standup, sendUpdates: true })
   const told = () => window.sentTo('deviceService notification:updateEvent') as { change: { type: number } }[]

@@ -92,8 +92,11 @@ export async function initialIndex<Row extends { id: string }>(
 
   const { idleTime } = context.$deviceService
   await idleTime.come()
-  for await (const page of repository.listPaginated(vaultId)) {
+  // Not by `listPaginated`, which leaves out the events of other calendars and folders that hang nowhere.
+  for (let cursor: string | null = null; ;) {
+    const page = await repository.list(vaultId, undefined, undefined, cursor)
     if (page.length === 0) return
+    cursor = page.at(-1)!.id
     repository.initialPostprocess(vaultId, page)
     const records = page as unknown as StoredFields[]
     if (parserIndex && vault.filepath) {

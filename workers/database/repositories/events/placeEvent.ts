@@ -3,7 +3,7 @@ import type { StoredEvent } from '@/shared/records'
 import type { Fields } from '../../base/BaseIndexedDB'
 
 /** The vault's own calendar. */
-const OWN_CALENDAR = 'velnor'
+export const OWN_CALENDAR = 'velnor'
 const uuid = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 export function isBuiltIn({ calendarId }: Partial<StoredEvent>): boolean {
