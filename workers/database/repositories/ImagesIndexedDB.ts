@@ -85,10 +85,12 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.settleFiles(vaultId, ids)
   }
 
-  /** The vault is detached from its folder, and keeps what is nowhere else. */
+  /** The vault is detached from its folder, and keeps what is nowhere else: the bytes, or the way to an absent file. */
   override async removeFilepaths(vaultId: string): Promise<void> {
-    await this.bytes.takeFromDisk(vaultId, await this.list(vaultId))
-    await this.modify(vaultId, { filepath: null, isOnDisk: false }, undefined, { writeToDevice: false })
+    const images = await this.list(vaultId)
+    const unread = await this.bytes.takeFromDisk(vaultId, images)
+    const detached = images.flatMap(({ id }) => (unread.includes(id) ? [] : { id, filepath: null, isOnDisk: false }))
+    await super.saveBulk(vaultId, detached, { writeToDevice: false, postprocess: false })
   }
 
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Image>): Promise<void> {

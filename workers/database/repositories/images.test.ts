@@ -89,10 +89,15 @@ describe('an image of another device', () => {
 
 test('a vault that loses its folder keeps the images that are nowhere else', async () => {
   await save({ ...photo, data: 'one' })
-  await vi.waitFor(async () => expect(await bytes('photo')).toBeNull())
+  await save({ ...photo, id: 'away', name: 'away', data: 'two' })
+  await vi.waitFor(async () => expect([await bytes('photo'), await bytes('away')]).toEqual([null, null]))
+  window.disk.files.delete(inVault('Notes/away.png'))
   await window.ask('database remove filepath from entities', { payload: { vaultId: vault.id } })
   expect(await bytes('photo')).toMatchObject({ data: 'one' })
-  expect(await images()).toMatchObject([{ filepath: null, isOnDisk: false }])
+  expect(await images()).toMatchObject([
+    { id: 'away', filepath: inVault('Notes/away.png'), isOnDisk: true },
+    { id: 'photo', filepath: null, isOnDisk: false },
+  ])
 })
 
 test('an image is open while its page is published, and sealed anew afterwards', async () => {

@@ -29,14 +29,20 @@ export class ImageBytes implements ImageSource {
     return keyed.map(({ data, ...fields }) => (data && isWritten ? { ...fields, isOnDisk: false } : fields))
   }
 
-  /** For images whose files the vault is about to lose, or which are to go to the cloud. */
-  async takeFromDisk(vaultId: string, images: Fields<Image>[]): Promise<void> {
+  /**
+   * For images whose files the vault is about to lose, or which are to go to the cloud. Answers those whose files cannot
+   * be read: their bytes are nowhere else.
+   */
+  async takeFromDisk(vaultId: string, images: Fields<Image>[]): Promise<string[]> {
+    const unread: string[] = []
     for (const image of images) {
       const { id, filepath, remoteUri, encryptionKey } = image
       if (!filepath || remoteUri || (await this.imageData.retrieve(vaultId, id))) continue
       const data = await this.imageData.readFromDisk(vaultId, { filepath })
       if (data) await this.imageData.save(vaultId, { id, data, encryptionKey }, { writeToDevice: false })
+      else unread.push(id)
     }
+    return unread
   }
 
   async readBytes(image: Image): Promise<string | Uint8Array | null> {
