@@ -26,6 +26,8 @@ export interface Draft {
   fields: StoredFields
   /** The record as its file still has it, when that is not what is stored; null when there is no file yet. */
   onDisk?: StoredFields | null
+  /** The file stays where it is, whatever the record is called. */
+  keepsPath?: boolean
   /** Nobody looked whether the record is stored: it may be added, but must not replace one. */
   isUnchecked?: boolean
 }

@@ -1,4 +1,5 @@
 import type { ChangeSource } from '@/shared/records'
+import { isInsideFolder } from '@/shared/vaultFolder'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { completeSettings } from '../settings'
 import { readStored, type Draft, type StoredFields } from './Draft'
@@ -11,8 +12,8 @@ export interface RewriteOptions {
 }
 
 /**
- * Makes the records' paths and markdown anew and writes their files, from what is stored at that moment: whoever asks
- * for it has an older copy. Answers the records.
+ * Makes the records' markdown anew and writes their files, from what is stored at that moment: whoever asks for it has
+ * an older copy. A file that lies in the vault keeps its name, which a person may have chosen. Answers the records.
  */
 export async function rewriteRecords<Row extends { id: string }>(
   repository: BaseIndexedDB<Row>,
@@ -21,11 +22,15 @@ export async function rewriteRecords<Row extends { id: string }>(
   { clientId, onDisk }: RewriteOptions,
 ): Promise<Row[]> {
   const settings = completeSettings({ clientId, updatedAt: false })
+  const folder = repository.vault(vaultId)?.filepath ?? ''
+  const isInVault = ({ filepath }: StoredFields) =>
+    Boolean(filepath && isInsideFolder(filepath, folder, repository.context.$config.sep))
   const rewritten = await storeInTurn(repository, vaultId, ids, settings, async waiting => {
     const { read, stored } = await readStored(repository, vaultId, waiting)
-    return [...stored.values()].map(record =>
-      draftRewrite(record, read.get(record.id)!, onDisk as StoredFields | null | undefined),
-    )
+    return [...stored.values()].map(record => ({
+      ...draftRewrite(record, read.get(record.id)!, onDisk as StoredFields | null | undefined),
+      keepsPath: onDisk === undefined && isInVault(record),
+    }))
   })
   return [...rewritten.values()] as unknown as Row[]
 }

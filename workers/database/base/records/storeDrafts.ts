@@ -52,7 +52,8 @@ async function nameDrafts<Row extends { id: string }>(
 
   await repository.paths(vaultId)?.ready()
   const newPaths: string[] = []
-  const name = async ({ given, stored, fields }: Draft) => {
+  const name = async ({ given, stored, fields, keepsPath }: Draft) => {
+    if (keepsPath) return
     const record = given as unknown as Fields<Row>
     const before = stored as unknown as Row | null
     if (!(await repository.shouldCreateFilepath(vaultId, record, before, settings))) return
