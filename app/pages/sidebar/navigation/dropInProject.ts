@@ -8,13 +8,8 @@ export async function dropInProject(services: AppServices, projectId: string): P
   const { draggedItem, nextOrder } = useSidebarStore()
   if (!draggedItem) return
   const { id, type } = draggedItem
-  if (
-    id === projectId ||
-    useFolderStore()
-      .folderParents(projectId)
-      .some(folder => folder.id === id)
-  )
-    return
+  const around = useFolderStore().folderParents(projectId)
+  if ([projectId, ...around.map(folder => folder.id)].includes(id)) return
   await storePlace({ id, type, order: nextOrder(projectId), parentId: projectId })
 
   const { tabs, tracking, utils } = services
