@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es'
 import { IntegrationType } from '@/shared/constants'
 import { ChangeType, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
@@ -23,8 +24,7 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   override encryption = keepSealInData(this.sealing)
 
   override mergeFields(change: Fields<Integration>, stored: Integration | null): Fields<Integration> {
-    const { data } = change
-    return data ? { ...change, data: mergeRecords(data, stored?.data) } : change
+    return pick(mergeRecords(change, stored), Object.keys(change)) as Fields<Integration>
   }
 
   override save(vaultId: string, integration: Fields<Integration>, options?: SaveOptions): Promise<Integration> {

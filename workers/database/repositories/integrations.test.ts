@@ -25,9 +25,15 @@ test('a save of one setting keeps the others, at every depth', async () => {
     save({ id: 'a', data: { views: [2, 3] } }),
     save({ id: 'a', status: 'processing' }),
     save({ id: 'a', data: { account: { id: 1 }, token: null } }),
+    save({ id: 'a', updateProgress: { one: { key: 'A-1' } } }),
+    save({ id: 'a', updateProgress: { two: { key: 'B-1' } } }),
   ])
   expect(await window.list(vault.id, 'integrations')).toMatchObject([
-    { status: 'processing', data: { token: null, views: [2, 3], account: { name: 'Ann', id: 1 } } },
+    {
+      status: 'processing',
+      data: { token: null, views: [2, 3], account: { name: 'Ann', id: 1 } },
+      updateProgress: { one: { key: 'A-1' }, two: { key: 'B-1' } },
+    },
   ])
 })
 
