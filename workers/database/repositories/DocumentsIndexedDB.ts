@@ -1,6 +1,6 @@
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
-import { pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
+import { folderOf, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -75,7 +75,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
     const { $config, $deviceService } = this.context
     const folder = merged.projectId ? await $deviceService.Projects.table(vault.id).get(merged.projectId) : null
-    return pagePathBase(merged, folder?.filepath, { vaultPath: vault.filepath ?? '', sep: $config.sep })
+    const { sep } = $config
+    const base = pagePathBase(merged, folder?.filepath, { vaultPath: vault.filepath ?? '', sep })
+    // A person may have given the file a name that not every system would take.
+    const isCalledLikeIt = merged.filepath === `${folderOf(base, sep)}${sep}${merged.title}.md`
+    return isCalledLikeIt ? merged.filepath! : base
   }
 
   override createDeviceWriteMeta(page: StoredDocument): VaultFileWrite {

@@ -62,7 +62,9 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     // Two devices can have put two folders into each other. No directory can lie in itself, so this one stays.
     const isInItself = own && parent?.filepath && (parent.filepath + sep).startsWith(own + sep)
     const parentPath = isInItself ? folderOf(own, sep) : parent?.filepath
-    return folderPathBase(folder, parentPath, { vaultPath: vault.filepath ?? '', sep })
+    const base = folderPathBase(folder, parentPath, { vaultPath: vault.filepath ?? '', sep })
+    // A person may have given the directory a name that not every system would take.
+    return own === folderOf(base, sep) + sep + folder.name ? own : base
   }
 
   /** What lies in the directory is renamed with it, at every depth and in the same moment. */

@@ -42,6 +42,18 @@ test('a renamed folder takes along what lies in it, at every depth, and no page 
   expect(window.sentTo('deviceService entity:update')).toEqual([])
 })
 
+test('what is put elsewhere in its list keeps a name that not every system would take', async () => {
+  const [folder, page] = [`${vault.filepath}/Why?`, `${vault.filepath}/Why?/What: a list.md`]
+  window.disk.files.set(page, 'text')
+  const fromDisk = { writeToDevice: false }
+  await window.save(vault.id, 'projects', { id: 'why', name: 'Why?', filepath: folder }, fromDisk)
+  await window.save(vault.id, 'documents', { id: 'what', title: 'What: a list', filepath: page }, fromDisk)
+  await saveFolder({ id: 'why', order: 2, parentId: null })
+  await window.save(vault.id, 'documents', { id: 'what', order: 2, projectId: 'why' })
+  await window.quiet()
+  expect(files()).toContain('Why?/What: a list.md')
+})
+
 describe('an archived folder', () => {
   const photo = { id: 'photo', entityId: 'top', name: 'photo.png', ext: 'png', data: 'bytes' }
   const inArchive = ['.trash/Low.md', '.trash/Top.md', '.trash/letter.pdf', '.trash/photo.png', 'My Day/2026-03-04.md']

@@ -39,14 +39,14 @@ test('the bytes of an image become a file beside its page, and are in no record'
 })
 
 test("the page's file keeps the name that a person gave it", async () => {
-  const filepath = inVault('Where to?.md')
+  const filepath = inVault('Lisbon 2.md')
   window.disk.files.set(filepath, 'Lisbon')
-  const page = { id: 'where', title: 'Where to?', content: '<p>Lisbon</p>', projectId: null, filepath }
+  const page = { id: 'where', title: 'Lisbon', content: '<p>Lisbon</p>', projectId: null, filepath }
   await window.save(vault.id, 'documents', page, { writeToDevice: false })
   await save({ ...photo, entityId: 'where', data: 'one' })
   await vi.waitFor(() => expect(window.sentTo('deviceService entity:update')).not.toEqual([]))
   await window.quiet()
-  expect(files()).toEqual(['Notes/Trip.md', 'Where to?.md', 'photo.png'])
+  expect(files()).toEqual(['Lisbon 2.md', 'Notes/Trip.md', 'photo.png'])
 })
 
 test('bytes that change while the file is written are written too', async () => {
