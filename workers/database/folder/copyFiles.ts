@@ -1,5 +1,5 @@
 import type { Image, StoredDocument } from '@/shared/records'
-import type { FolderEntry } from '@/shared/vaultFolder'
+import { isInsideFolder, type FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
 import { copyAttachments } from './copyAttachments'
 import { isIgnoredFolder } from './DeviceLoader'
@@ -67,15 +67,19 @@ function childrenOf(parentIds: (string | null)[], folders: FolderFile[]): Folder
 async function saveImages(tools: ImportTools, images: Image[], copies: Map<string, string>): Promise<void> {
   if (!images.length) return
   const { context, vault, loader } = tools
-  const placed = await Promise.all(
-    images.map(async image => {
-      const filepath = copies.get(image.filepath ?? '')
-      if (filepath) return { ...image, filepath }
-      // A vault without a folder keeps the bytes itself.
-      return { ...image, filepath: null, isOnDisk: false, data: await loader.readAttachment(image.filepath ?? '') }
-    }),
-  )
-  await context.$deviceService.Images.saveBulk(vault.id, placed, fromDevice)
+  const { Images } = context.$deviceService
+  const isInVault = (path: string) => isInsideFolder(path, vault.filepath ?? '', context.$config.sep)
+  const placed: Image[] = []
+  const others: Image[] = []
+  for (const image of images) {
+    const path = image.filepath ?? ''
+    const filepath = copies.get(path) ?? (vault.filepath && isInVault(path) ? path : null)
+    if (filepath) placed.push({ ...image, filepath })
+    else others.push({ ...image, filepath, isOnDisk: false, data: await loader.readAttachment(path) })
+  }
+  await Images.saveBulk(vault.id, placed, fromDevice)
+  // A vault without a folder keeps the bytes itself; one with a folder gets the files that could not be copied.
+  await Images.saveBulk(vault.id, others, fromImporter)
 }
 
 /**

@@ -257,6 +257,7 @@ test('of a large folder every page is shown before its text is there, and what i
 
 test('chosen files are copied beside what is there, and the pages show their own images', async () => {
   disk.put('photo.png', 'mine')
+  disk.put('map.png', 'on no page yet')
   disk.put('Trip.md', 'Mine')
   disk.put('My Day/2024-03-05.md', 'My day')
   application = await Application.open(disk)
@@ -265,18 +266,20 @@ test('chosen files are copied beside what is there, and the pages show their own
   const source = new TestVault()
   source.put('Trip.md', 'Theirs ![[photo.png]]')
   source.put('photo.png', 'theirs')
-  source.put('Album/Deep/Note.md', 'Deep')
+  source.put('Album/Deep/Note.md', 'Deep ![[map.png]]')
   source.put('My Day/2024-03-05.md', 'Their day')
   source.put('notes.txt', 'no page')
   disk.layer.allowReading(source.path)
   const filepaths = ['Trip.md', 'photo.png', 'Album', 'My Day', 'notes.txt'].map(name => source.in(name))
   await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
 
-  await vi.waitFor(() => expect(disk.files()).toHaveLength(10))
+  await vi.waitFor(() => expect(disk.files()).toHaveLength(11))
   expect(disk.read('Trip.md')).toBe('Mine')
   expect(disk.read('Trip 1.md')).toContain('(photo%201.png)')
   expect([disk.read('photo.png'), disk.read('photo 1.png')]).toEqual(['mine', 'theirs'])
-  expect(disk.read('Album/Deep/Note.md')).toBe('Deep')
+  expect(disk.read('Album/Deep/Note.md')).toContain('Deep')
+  const images = await application.window.list(disk.id, 'images')
+  expect(images.map(({ filepath }) => filepath).sort()).toEqual([disk.in('map.png'), disk.in('photo 1.png')])
   expect(disk.read('My Day/2024-03-05.md')).toBe('My day')
   expect(application.window.sentTo('modalStack show')).toMatchObject([
     { bind: { total: 4, unsupported: 1, data: [{ filepath: source.in('notes.txt') }] } },
