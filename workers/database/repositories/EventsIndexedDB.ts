@@ -123,6 +123,12 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return readEventFile(file)
   }
 
+  /** When a vault is opened, the host knows none of its events yet. */
+  override initialPostprocess(_vaultId: string, events: StoredEvent[]): void {
+    const upcoming = this.isDesktop ? events.filter(mayStillRemind) : []
+    if (upcoming.length > 0) this.context.emit('deviceService', 'notification:schedule', upcoming)
+  }
+
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
     this.context.emit('analytics', 'ping', this.tableName)
     this.subprocessRemoteChanges(vaultId, change)
@@ -182,6 +188,11 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
       )
     }, RESET_DELAY)
   }
+}
+
+/** Of a recurring event the exceptions count too, whenever they are. */
+function mayStillRemind({ start, recurrence, velnorRecurringId }: StoredEvent): boolean {
+  return Boolean(recurrence?.length || velnorRecurringId) || Date.parse(start?.dateTime ?? '') > Date.now()
 }
 
 function isIntegrationQuery(query: unknown): query is IntegrationQuery {

@@ -1,7 +1,16 @@
-import type { StoredEvent } from '@/shared/records'
+import type { ChangeRecord, StoredEvent } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 
 export class GoogleCalendarEventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override readonly tableName = 'googleCalendarEvents'
   override entity = 'event'
+
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    this.subprocessRemoteChanges(vaultId, change)
+  }
+
+  /** The host reminds of these events too. */
+  override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change })
+  }
 }
