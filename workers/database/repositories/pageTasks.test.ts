@@ -32,10 +32,14 @@ test('the host hears of tasks as they get, change and lose their time', async ()
   await vi.waitFor(() => expect(changes()).toHaveLength(2))
   await save(task('a', 'Call Ann', 'dateTime:1') + task('b', 'Some day', 'date:0'))
   await vi.waitFor(() => expect(changes()).toHaveLength(3))
+  await window.save(vault.id, 'documents', { id: 'page', archived: true })
+  await vi.waitFor(() => expect(changes()).toHaveLength(5))
   expect(changes()).toEqual([
     [created, 'b'],
     [deleted, 'c'],
     [updated, 'a'],
+    [deleted, 'a'],
+    [deleted, 'b'],
   ])
 })
 

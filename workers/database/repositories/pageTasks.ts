@@ -7,9 +7,10 @@ import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@
 export type DatedTask = Pick<Task, 'id' | 'vaultId' | 'text' | 'completed' | 'start' | 'end' | 'rrule'>
 type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj'>
 
-/** The tasks of a page that have a date and are still to be done, in the order of its text. */
+/** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive. */
 export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {
-  const tasks = [...(page?.content ?? '').matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
+  const content = page?.archived ? '' : (page?.content ?? '')
+  const tasks = [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
     id: readAttribute(attributes, 'id') || crypto.randomUUID(),
     vaultId,
     // A reminder shows the text as it is.
@@ -24,7 +25,7 @@ export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | 
 
 /** What a change of a page means for the reminders: first new tasks, then those that are gone, then changed ones. */
 export function findTaskChanges(vaultId: string, { obj, oldObj, mods }: ChangeRecord<StoredDocument>): TaskChange[] {
-  if (obj && oldObj && !('content' in (mods ?? {}))) return []
+  if (obj && oldObj && !('content' in (mods ?? {}) || 'archived' in (mods ?? {}))) return []
   const tasks = byId(readDatedTasks(vaultId, obj))
   const oldTasks = byId(readDatedTasks(vaultId, oldObj))
 
