@@ -52,8 +52,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
       inTable(asked, async (repository, vaultId) => {
         if (canArchive(repository)) return repository.archive(vaultId, entity, meta)
       }),
-    'database get available filepath': ({ filepathBase, ext }) =>
-      controller.Documents.getAvailableFilepath(filepathBase, undefined, undefined, ext),
+    'database get available filepath': ({ filepathBase, ext }) => controller.Images.reserveFilepath(filepathBase, ext),
 
     'database initialize': () => {},
     'database initialize config database': () => controller.initializeVelnorConfigDB(),

@@ -74,6 +74,15 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 
+  /** For a file that the window writes before it saves the image: until then nobody else gets the path. */
+  async reserveFilepath(base: string, ext: string): Promise<string> {
+    const { $config, $deviceService } = this.context
+    const isAround = ({ filepath }: { filepath: string }) => filepath && isInsideFolder(base, filepath, $config.sep)
+    const paths = $deviceService.vaultDatabases.list().find(isAround)?.paths
+    await paths?.ready()
+    return this.getAvailableFilepath(base, [], paths, ext)
+  }
+
   /** Their pages have moved, and the files follow. Answers how many could not. */
   async moveBesidePages(vaultId: string, images: Image[]): Promise<number> {
     if (images.length === 0) return 0

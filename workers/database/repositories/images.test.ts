@@ -38,6 +38,12 @@ test('the bytes of an image become a file beside its page, and are in no record'
   await vi.waitFor(() => expect(window.sentTo('deviceService entity:update')).not.toEqual([]))
 })
 
+test('two images that the window stores at once get two files', async () => {
+  const payload = { filepathBase: inVault('Notes/image'), ext: '.png' }
+  const findPath = () => window.ask('database get available filepath', { payload })
+  expect(await Promise.all([findPath(), findPath()])).toEqual(['Notes/image.png', 'Notes/image 1.png'].map(inVault))
+})
+
 test("the page's file keeps the name that a person gave it", async () => {
   const filepath = inVault('Lisbon 2.md')
   window.disk.files.set(filepath, 'Lisbon')
