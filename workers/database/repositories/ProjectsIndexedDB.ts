@@ -84,12 +84,13 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return this.deleteFolders(vaultId, folder, folderIds, options)
   }
 
-  /** Goes with everything inside. */
+  /** Goes with everything inside, or stays with it. */
   override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
     const { Documents } = this.context.$deviceService
     const { folderIds, pages } = await this.listInside(vaultId, folder.id)
+    const goneIds = new Set(pages.map(({ id }) => id))
+    await this.inDirectory(vaultId, folder.id, (context, vault, path) => clearDirectory(context, vault, path, goneIds))
     await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
-    await this.inDirectory(vaultId, folder.id, clearDirectory)
     return this.deleteFolders(vaultId, folder, folderIds, options)
   }
 

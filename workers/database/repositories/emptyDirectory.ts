@@ -5,9 +5,14 @@ import type { WorkerContext } from '../context'
 
 /**
  * Before a directory goes to the system's trash: takes out what belongs to pages elsewhere. False when something of
- * theirs could not be moved.
+ * theirs could not be moved. `goneIds` are the pages that go with the directory.
  */
-export async function clearDirectory(context: WorkerContext, vault: Vault, path: string): Promise<boolean> {
+export async function clearDirectory(
+  context: WorkerContext,
+  vault: Vault,
+  path: string,
+  goneIds: ReadonlySet<string> = new Set(),
+): Promise<boolean> {
   const { Documents, Images } = context.$deviceService
   const folder = path + context.$config.sep
   await Promise.all([Documents.settleAllFiles(vault.id), Images.settleAllFiles(vault.id)])
@@ -17,12 +22,12 @@ export async function clearDirectory(context: WorkerContext, vault: Vault, path:
     vault.id,
     inside.map(({ entityId }) => entityId),
   )
-  const pageIds = new Set(pages.map(({ id }) => id))
+  const pageIds = new Set(pages.flatMap(({ id }) => (goneIds.has(id) ? [] : id)))
   await Images.moveBesidePages(
     vault.id,
     inside.filter(({ entityId }) => pageIds.has(entityId)),
   )
-  return !(await hasFilesInside(context, vault.id, folder))
+  return !(await hasFilesInside(context, vault.id, folder, goneIds))
 }
 
 /** The same for a directory whose contents the user has not given up: everything in it moves to the archive. */
@@ -50,13 +55,20 @@ async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderE
 }
 
 /** A page or an image that is stored elsewhere, and whose file is still on its way out. */
-async function hasFilesInside(context: WorkerContext, vaultId: string, folder: string): Promise<boolean> {
+async function hasFilesInside(
+  context: WorkerContext,
+  vaultId: string,
+  folder: string,
+  goneIds: ReadonlySet<string>,
+): Promise<boolean> {
   const { Documents, Images } = context.$deviceService
   const owed = await Documents.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
   const inside = owed.filter(({ onDisk }) => (onDisk as { filepath?: string } | null)?.filepath?.startsWith(folder))
   for (const { table, recordId } of inside) {
-    if (table === Documents.tableName && (await Documents.table(vaultId).get(recordId))) return true
-    if (table === Images.tableName && (await Images.table(vaultId).get(recordId))) return true
+    const image = table === Images.tableName ? await Images.table(vaultId).get(recordId) : null
+    if (image && !goneIds.has(image.entityId)) return true
+    const isPage = table === Documents.tableName && !goneIds.has(recordId)
+    if (isPage && (await Documents.table(vaultId).get(recordId))) return true
   }
   return false
 }

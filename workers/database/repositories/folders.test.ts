@@ -96,6 +96,22 @@ test('a deleted folder leaves the images of pages that have moved out of it', as
   expect(await paths('images')).toEqual({ mine: 'mine.png' })
 })
 
+test('a folder that cannot be deleted keeps its pages', async () => {
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  await window.save(vault.id, 'images', { id: 'mine', entityId: 'top', name: 'mine.png', ext: 'png', data: 'a' })
+  await savePage({ id: 'top', projectId: null })
+  await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Notes/mine.png', 'Top.md'])))
+  window.disk.failure = { code: 'no space', message: 'full' }
+  void request('database delete', 'notes')
+  const message = 'The folder stays: not all of its files could be moved.'
+  await vi.waitFor(() => expect(window.sentTo('toast message')).toContainEqual({ message }))
+  expect(Object.keys(await paths('documents')).sort()).toEqual(['day', 'low', 'top'])
+
+  window.disk.failure = undefined
+  await request('database delete', 'notes')
+  await vi.waitFor(() => expect(files()).toEqual(['Top.md', 'mine.png']))
+})
+
 test('a deleted folder goes with everything inside', async () => {
   await request('database delete', 'notes')
   expect(await window.list(vault.id, 'documents')).toEqual([])
