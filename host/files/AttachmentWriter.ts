@@ -9,7 +9,7 @@ import {
 } from '@/shared/vaultFolder'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { moveFile } from './moveFile'
-import { createFolders, exists, keepCopy, replaceFile } from './replaceFile'
+import { createFolders, exists, replaceFile, replaceKeeping } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Writes the files that belong to pages, byte for byte. */
@@ -26,8 +26,8 @@ export class AttachmentWriter {
       const vault = await this.folders.forWriting(filepath, vaultId)
       return vault.inTurn(async () => {
         const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : Buffer.from(content)
-        const keptCopy = (await isSomeoneElses(vault, filepath, bytes)) ? await keepCopy(filepath) : undefined
-        await replaceFile(vault, filepath, bytes)
+        const isForeign = await isSomeoneElses(vault, filepath, bytes)
+        const { keptCopy } = await replaceKeeping(filepath, isForeign, () => replaceFile(vault, filepath, bytes))
         return { keptCopy }
       })
     })

@@ -3,7 +3,7 @@ import { isMissing, outcomeOf } from './FileError'
 import { mergeVaultFile } from './mergeVaultFile'
 import { moveFile } from './moveFile'
 import { readStoredFile, type StoredFile } from './readVaultFile'
-import { exists, getTimestamps, keepCopy, replaceFile, touchFile } from './replaceFile'
+import { exists, getTimestamps, replaceFile, replaceKeeping, touchFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Files written at the same time: more would run out of open files. */
@@ -86,9 +86,10 @@ export class PageWriter {
         await touchFile(vault, path, times)
         return {}
       }
-      const keptCopy = merged.isForeignLost ? await keepCopy(path) : undefined
-      const isWritten = await replaceFile(vault, path, merged.text, times, current?.stats ?? null)
-      if (!isWritten) continue
+      const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost, () =>
+        replaceFile(vault, path, merged.text, times, current?.stats ?? null),
+      )
+      if (!isDone) continue
 
       // Theirs is in the file now, but nobody told the database: the watcher shall find a change.
       if (merged.holdsNews) vault.register.expectNews(path)

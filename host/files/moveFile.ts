@@ -1,6 +1,6 @@
 import { lstat } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { createFolders, keepCopy, renameOver } from './replaceFile'
+import { createFolders, renameOver, replaceKeeping } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
 
 /** Answers where a file that lay at the new path was kept. */
@@ -8,8 +8,11 @@ export async function moveFile(vault: VaultFolder, from: string, to: string): Pr
   await createFolders(vault, dirname(to))
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
   // On a file system that ignores case, a file that only changes its case is in its own way.
-  const keptCopy = target && target.ino !== source.ino ? await keepCopy(to) : undefined
-  if (!renameOver(from, to, target)) return moveFile(vault, from, to)
+  const isOtherFile = target !== null && target.ino !== source.ino
+  const { isDone, keptCopy } = await replaceKeeping(to, isOtherFile, () =>
+    Promise.resolve(renameOver(from, to, target)),
+  )
+  if (!isDone) return moveFile(vault, from, to)
   vault.register.registerRename(from, to)
   return keptCopy
 }

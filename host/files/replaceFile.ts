@@ -84,8 +84,27 @@ export async function createFolders(vault: VaultFolder, path: string, times: Tim
   vault.register.registerFileWrite(path, await lstat(path))
 }
 
-/** Puts a file that is in the way under the next free name, for its owner to find. */
-export async function keepCopy(path: string): Promise<string> {
+/**
+ * Does what replaces a file. One of someone else's is kept under the next free name for its owner to find, but only when
+ * it really goes: a write that fails is repeated, and would leave a copy each time.
+ */
+export async function replaceKeeping(
+  path: string,
+  isSomeoneElses: boolean,
+  replace: () => Promise<boolean>,
+): Promise<{ isDone: boolean; keptCopy?: string }> {
+  if (!isSomeoneElses) return { isDone: await replace() }
+  const copy = await copyAside(path)
+  let isDone = false
+  try {
+    isDone = await replace()
+  } finally {
+    if (!isDone) await rm(copy, { force: true })
+  }
+  return isDone ? { isDone, keptCopy: copy } : { isDone }
+}
+
+async function copyAside(path: string): Promise<string> {
   const { dir, name, ext } = parse(path)
   const candidates = pathCandidates(join(dir, name), ext, sep)
   candidates.next()
