@@ -129,8 +129,18 @@ export async function exists(path: string): Promise<boolean> {
   )
 }
 
+/**
+ * Some network disks refuse it, and so does every file that someone else owns. The text counts more: with the time of
+ * its write a file is only read once more at the next start.
+ */
+async function setTimestamps(path: string, times: Timestamps): Promise<void> {
+  await tryToSetTimestamps(path, times).catch((error: unknown) => {
+    if (isMissing(error)) throw error
+  })
+}
+
 /** macOS moves the birth time back with an earlier modification time; Linux and Windows keep their own. */
-async function setTimestamps(path: string, { created, modified }: Timestamps): Promise<void> {
+async function tryToSetTimestamps(path: string, { created, modified }: Timestamps): Promise<void> {
   if (modified === undefined) return
   const { birthtimeMs } = await lstat(path)
   if (process.platform === 'darwin' && created !== undefined && created < birthtimeMs) {
