@@ -147,6 +147,11 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
     return this.files.listOwed(vaultId)
   }
 
+  /** Of these records the ones whose text could not be written. Their files must not replace it. */
+  listUnwritten(vaultId: string, records: readonly Row[]): Promise<Set<string>> {
+    return this.files.listUnwritten(vaultId, records)
+  }
+
   /** The record's file is to go with the record, which someone else has deleted. */
   removeFile(vaultId: string, record: Row): Promise<number> {
     return this.files.remove(vaultId, record)

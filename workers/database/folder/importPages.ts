@@ -46,8 +46,13 @@ export async function indexPages({ context, vault }: ImportTools, pages: PageFil
 async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void> {
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
-  const read = await readPages(tools, pages)
-  const stored = await listStoredPages(tools, read)
+  const stored = await listStoredPages(tools, pages)
+  // When such a text can be written at last, the one that lies there is kept beside it.
+  const unwritten = await Documents.listUnwritten(vaultId, [...stored.values()])
+  const read = await readPages(
+    tools,
+    pages.filter(({ id }) => !unwritten.has(id)),
+  )
   const isUnchanged = ({ page, file }: ReadPage) => stored.get(page.id)?.mdContent === file.content
   const changed = read.filter(page => !isUnchanged(page))
   const { html, images } = await convertTexts(tools, changed, stored)
@@ -65,8 +70,8 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
  * The pages that have a text already. Where only the file's header or its time changed, the content is left alone, for
  * it holds more than the file does; where the text changed, what no file can hold is kept from it.
  */
-async function listStoredPages({ context, vault }: ImportTools, read: ReadPage[]): Promise<StoredPages> {
-  const known = read.flatMap(({ page }) => (page.stored ? page.id : []))
+async function listStoredPages({ context, vault }: ImportTools, pages: PageFile[]): Promise<StoredPages> {
+  const known = pages.flatMap(page => (page.stored ? page.id : []))
   const stored = known.length ? await context.$deviceService.Documents.listByIds(vault.id, known) : []
   return new Map(stored.map(page => [page.id, page]))
 }

@@ -75,6 +75,16 @@ export class FileWrites<Row extends { id: string }> {
     return new Set(owed.filter(({ table }) => table === this.repository.tableName).map(({ recordId }) => recordId))
   }
 
+  /** Of these records the ones whose text could not be written: a file that others change meanwhile says nothing of it. */
+  async listUnwritten(vaultId: string, records: readonly Row[]): Promise<Set<string>> {
+    if (!this.pauses.has(vaultId) || records.length === 0) return new Set()
+    const ids = records.map(({ id }) => owedWriteId(this.repository.tableName, id))
+    const owed = await this.repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getExisting(ids)
+    const textsOnDisk = new Map(owed.map(({ recordId, onDisk }) => [recordId, textOf(onDisk)]))
+    const isUnwritten = (record: Row) => textsOnDisk.has(record.id) && textsOnDisk.get(record.id) !== textOf(record)
+    return new Set(records.filter(isUnwritten).map(({ id }) => id))
+  }
+
   /** The file of a record that is no longer stored. */
   async remove(vaultId: string, record: Row): Promise<number> {
     await this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
@@ -255,6 +265,10 @@ const foldersAreMissing: FileFailure = {
 
 function pathOf(record: object | null): string | null {
   return (record as { filepath?: string | null } | null)?.filepath ?? null
+}
+
+function textOf(record: object | null): string | undefined {
+  return (record as { mdContent?: string } | null)?.mdContent
 }
 
 function unanswered(error: unknown): FileFailure {
