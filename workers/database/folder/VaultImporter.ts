@@ -12,7 +12,7 @@ import { importPages } from './importPages'
 import type { ImportProgress } from './ImportProgress'
 import type { ImportTools } from './ImportTools'
 import { moveRecords } from './moveRecords'
-import { findStoredFiles, readStoredFiles, type StoredFiles } from './StoredFiles'
+import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 
 export interface ImportOptions {
   /** The records are new and their files are copied into the vault; else they mirror files that lie in it. */
@@ -53,7 +53,9 @@ export class VaultImporter {
       const { loader } = this.tools
       const entries = (await loader.isDir(path)) ? await loader.listDir(path) : [await loader.parseFilepath(path)]
       const found = entries?.filter(entry => entry !== null) ?? []
-      await this.importEntries(found, await readStoredFiles(this.context, this.vault.id), isAsStored)
+      await this.importEntries(found, await readStoredFiles(this.context, this.vault.id), (page, entry) =>
+        isAsStored(page, entry),
+      )
     })
   }
 
@@ -76,7 +78,8 @@ export class VaultImporter {
         await moveRecords(this.context, id, moves)
         stored = await readStoredFiles(this.context, id)
       }
-      await this.importEntries(entries, stored, isAsStored)
+      const owed = await this.context.$deviceService.Documents.listOwedFiles(id)
+      await this.importEntries(entries, stored, (page, entry) => isAsStored(page, entry, owed.has(page.id)))
       await deleteMissing(this.tools, stored, entries)
     })
   }
@@ -113,15 +116,24 @@ export class VaultImporter {
   private async importEntries(
     entries: FolderEntry[],
     stored: StoredFiles,
-    isUnchanged?: typeof isAsStored,
+    isUnchanged?: (stored: StoredPage, entry: FolderEntry) => boolean,
   ): Promise<void> {
-    const { folders, pages, attachments } = findChanges(entries, stored, isUnchanged)
+    const { folders, pages, attachments } = findChanges(this.recognise(entries), stored, isUnchanged)
     this.reporter.progress(0, pages.length)
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)
     await importPages(this.tools, pages)
     const { skipped } = this.reporter
     if (skipped) this.tell(`Some files of "${this.vault.name}" cannot be read and are left out: ${skipped}`)
+  }
+
+  /** A file that has come back gets its record under the former id. */
+  private recognise(entries: FolderEntry[]): FolderEntry[] {
+    const { formerIds } = this.context.$deviceService.vaultDatabases.require(this.vault.id)
+    return entries.map(entry => {
+      const id = formerIds.at(entry.filepath)
+      return id ? { ...entry, id } : entry
+    })
   }
 
   private tell(message: string): void {

@@ -26,8 +26,9 @@ export interface FolderChanges {
   unsupported: FolderEntry[]
 }
 
-/** A file system may round times, and a record is stored a moment before its file. */
-const TIME_TOLERANCE = 1000
+/** A file system may round times, some down to the last even second. */
+const LATER = 1000
+const EARLIER = 2000
 
 /** What an import has to do about these entries. Files that `isUnchanged` tells to be as they were are left alone. */
 export function findChanges(
@@ -55,9 +56,13 @@ export function findChanges(
   }
 }
 
-/** By the time of the file, for a whole folder of which nobody knows what happened to it. */
-export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry): boolean {
-  return Date.parse(entry.updatedAt ?? '') - TIME_TOLERANCE <= Date.parse(updatedAt)
+/**
+ * By the time of the file, for a whole folder of which nobody knows what happened to it. An earlier time is that of an
+ * older version which someone has put back, unless our own write is still owed.
+ */
+export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry, isOwed = false): boolean {
+  const difference = Date.parse(entry.updatedAt ?? '') - Date.parse(updatedAt)
+  return difference <= LATER && (isOwed || difference >= -EARLIER)
 }
 
 function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string, string> {

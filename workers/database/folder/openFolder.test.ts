@@ -148,6 +148,7 @@ describe('what others do while the vault is open', () => {
   })
 
   test('edits, new files and deletions arrive, and nothing is written back', async () => {
+    const before = await byTitle('a')
     disk.put('b.md', 'Changed')
     disk.put('New/n.md', 'New')
     unlinkSync(disk.in('F/a.md'))
@@ -160,6 +161,9 @@ describe('what others do while the vault is open', () => {
     })
     expect(disk.files()).toEqual(['F', 'New', 'New/n.md', 'b.md'])
     expect(disk.read('b.md')).toBe('Changed')
+
+    disk.put('F/a.md', 'Back again')
+    await untilTold(async () => expect(await byTitle('a')).toMatchObject({ id: before?.id }))
   })
 
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {
@@ -188,6 +192,22 @@ describe('what others do while the vault is open', () => {
     expect([disk.read('b.md'), disk.read('F/b.md')]).toEqual(['Newer', 'See [[a]]'])
   })
 
+  test('a text that cannot be written stays, and so does what others write in its place', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const locked = { filepath: disk.in('b.md'), failure: { code: 'no access' as const, message: 'locked' } }
+    const update = vi.spyOn(disk.ask, 'entity:update').mockReturnValue(Promise.resolve(locked))
+    const page = await byTitle('b')
+    await application.window.save(disk.id, 'documents', { id: page!.id, ...{ content: '<p>Ours</p>' } })
+    disk.put('b.md', 'Theirs')
+    await vi.waitFor(() => expect(disk.told()).toContain('change document b.md'), { timeout: 10_000 })
+    await application.follow()
+    expect((await byTitle('b'))?.content).toContain('Ours')
+
+    update.mockRestore()
+    await application.window.controller.Documents.settleAllFiles(disk.id)
+    expect([disk.read('b.md'), disk.read('b 1.md')]).toEqual(['Ours', 'Theirs'])
+  })
+
   test('a disk that is pulled out takes nothing with it', async () => {
     renameSync(disk.path, `${disk.path} away`)
     await untilTold(async () => {
@@ -205,7 +225,8 @@ describe('what others do while the vault is open', () => {
 })
 
 test('what others did while the application was closed arrives, and unchanged files are not read', async () => {
-  for (const name of ['same.md', 'F/moved.md', 'gone.md', 'edited.md']) disk.put(name, `Text of ${name}`)
+  const names = ['same.md', 'F/moved.md', 'gone.md', 'edited.md', 'restored.md']
+  for (const name of names) disk.put(name, `Text of ${name}`)
   application = await Application.open(disk)
   await load()
   const before = await application.pages()
@@ -218,17 +239,22 @@ test('what others did while the application was closed arrives, and unchanged fi
   unlinkSync(disk.in('gone.md'))
   disk.put('edited.md', 'Changed')
   utimesSync(disk.in('edited.md'), new Date(), new Date(Date.now() + 5000))
+  disk.put('restored.md', 'Earlier')
+  utimesSync(disk.in('restored.md'), new Date(), new Date('2024-01-01'))
   const read = vi.spyOn(disk.ask, 'entity:batchRead')
 
   application = await Application.open(disk, vault)
-  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(3), { timeout: 10_000 })
+  await vi.waitFor(async () => expect(await application.pages()).toHaveLength(4), { timeout: 10_000 })
   const pages = await application.pages()
   const idOf = (list: Document[], name: string) => list.find(({ title }) => title === name)?.id
   expect(pages.map(({ filepath }) => filepath).sort()).toEqual(
-    ['G/moved.md', 'edited.md', 'same.md'].map(name => disk.in(name)),
+    ['G/moved.md', 'edited.md', 'restored.md', 'same.md'].map(name => disk.in(name)),
   )
-  for (const name of ['same', 'edited', 'moved']) expect(idOf(pages, name)).toBe(idOf(before, name))
-  expect(read.mock.calls.flat(2).map(({ filepath }) => filepath)).toEqual([disk.in('edited.md')])
+  for (const name of ['same', 'edited', 'moved', 'restored']) expect(idOf(pages, name)).toBe(idOf(before, name))
+  expect(read.mock.calls.flat(2).map(({ filepath }) => filepath)).toEqual([
+    disk.in('edited.md'),
+    disk.in('restored.md'),
+  ])
   expect((await application.folders()).map(({ name }) => name)).toEqual(['G'])
 })
 
