@@ -65,12 +65,13 @@ function toVaultFile(filepath: string, { metadata: yamlHeader, content, stats }:
   }
 }
 
-/** Some file systems keep no birth time. */
-export function fileTimes(stats: Stats): { createdAt: string; updatedAt: string } {
-  return {
-    createdAt: new Date(stats.birthtimeMs || stats.mtimeMs).toISOString(),
-    updatedAt: new Date(stats.mtimeMs).toISOString(),
-  }
+/**
+ * Some file systems keep no birth time. A time that we have set comes back a trifle too early, and cut off, not rounded,
+ * it would be another one than the record's.
+ */
+export function fileTimes({ birthtimeMs, mtimeMs }: Stats): { createdAt: string; updatedAt: string } {
+  const toText = (milliseconds: number) => new Date(Math.round(milliseconds)).toISOString()
+  return { createdAt: toText(birthtimeMs || mtimeMs), updatedAt: toText(mtimeMs) }
 }
 
 function textOrNothing(value: unknown): string | undefined {

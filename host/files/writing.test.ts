@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { TestVault } from './TestVault'
@@ -14,10 +14,10 @@ const failure = (code: string) => ({ failure: { code } })
 
 describe('a page', () => {
   test('has the times of its record, and its folders are made', async () => {
-    const updatedAt = '2024-01-01T00:00:00.000Z'
+    const updatedAt = '2024-12-26T07:26:47.919Z'
     await vault.ask['entity:create'](vault.page('A/B/Plan.md', 'Hi', { updatedAt, icon: 'x', pinned: null }))
     expect(vault.read('A/B/Plan.md')).toBe('---\nicon: x\n---\nHi')
-    expect(statSync(vault.in('A/B/Plan.md')).mtime.toISOString()).toBe(updatedAt)
+    expect(await vault.ask['project:parseFilepath'](vault.in('A/B/Plan.md'))).toMatchObject({ updatedAt })
   })
 
   test('keeps what others wrote in its header, and loses what its record dropped', async () => {
