@@ -68,14 +68,15 @@ export class VaultImporter {
   importChanges(): Promise<void> {
     return this.run(async () => {
       const { filepath, id } = this.vault
-      const entries = filepath ? await this.tools.loader.listDir(filepath) : null
-      if (!entries) return
+      const listed = filepath ? await this.tools.loader.listDir(filepath) : null
+      if (!listed) return
+      const entries = this.recognise(listed)
 
       let stored = await readStoredFiles(this.context, id)
       this.announceToConverters(stored)
       const moves = findMoves(entries, stored, this.context.$config.sep)
       if (moves.size) {
-        await moveRecords(this.context, id, moves)
+        await moveRecords(this.context, id, moves, entries)
         stored = await readStoredFiles(this.context, id)
       }
       const owed = await this.context.$deviceService.Documents.listOwedFiles(id)
@@ -85,11 +86,12 @@ export class VaultImporter {
   }
 
   /** Moves first, so that the rest finds its folders; deletions last, since a file may only have moved. */
-  importWatched({ moves, entries, removed }: WatchedChanges): Promise<void> {
+  importWatched({ moves, entries: changed, removed }: WatchedChanges): Promise<void> {
     return this.run(async () => {
       const { context, vault } = this
+      const entries = this.recognise(changed)
       const moved = await this.findRealMoves(moves)
-      await moveRecords(context, vault.id, moved)
+      await moveRecords(context, vault.id, moved, entries)
 
       const found = [...moves.values(), ...entries]
       const stored = await findStoredFiles(context, vault.id, pathsOf(found))
@@ -118,7 +120,7 @@ export class VaultImporter {
     stored: StoredFiles,
     isUnchanged?: (stored: StoredPage, entry: FolderEntry) => boolean,
   ): Promise<void> {
-    const { folders, pages, attachments } = findChanges(this.recognise(entries), stored, isUnchanged)
+    const { folders, pages, attachments } = findChanges(entries, stored, isUnchanged)
     this.reporter.progress(0, pages.length)
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)

@@ -4,18 +4,23 @@ import type { WorkerContext } from '../context'
 import { fromDevice } from './saveOptions'
 import { readStoredFiles, type StoredFiles } from './StoredFiles'
 
-/** Lets the records follow their files. They keep their ids, so links to them hold; what lay in a folder goes with it. */
+/**
+ * Lets the records follow their files. They keep their ids, so links to them hold; what lay in a folder goes with it.
+ * Some may have moved to folders that are as new, and come in after them under the ids of their `entries`.
+ */
 export async function moveRecords(
   context: WorkerContext,
   vaultId: string,
   moves: Map<string, FolderEntry>,
+  entries: FolderEntry[],
 ): Promise<void> {
   if (!moves.size) return
   const { Documents, Projects, Images } = context.$deviceService
   const { sep } = context.$config
   const stored = await readStoredFiles(context, vaultId)
   const newPath = (path: string) => findNewPath(path, moves, sep)
-  const folderIds = new Map([...stored.folders].map(([path, { id }]) => [newPath(path), id]))
+  const folderIds = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry.id]))
+  for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
   const pages = [...stored.pages.keys()].flatMap(path => movedPage(path, newPath(path), stored, folderIds, sep))

@@ -145,6 +145,15 @@ describe('what others do while the vault is open', () => {
     renameSync(disk.in('G/a.md'), disk.in('c.md'))
     await untilTold(async () => expect(await byTitle('c')).toMatchObject({ id: before?.id, projectId: null }))
     expect(await byTitle('c')).toMatchObject({ content: before?.content, filepath: disk.in('c.md') })
+
+    mkdirSync(disk.in('New'))
+    renameSync(disk.in('G'), disk.in('New/G'))
+    await untilTold(async () => {
+      const folders = await application.folders()
+      const parent = folders.find(({ name }) => name === 'New')
+      expect(parent).toBeDefined()
+      expect(folders.find(({ name }) => name === 'G')).toMatchObject({ parentId: parent?.id })
+    })
   })
 
   test('edits, new files and deletions arrive, and nothing is written back', async () => {
@@ -235,7 +244,6 @@ test('what others did while the application was closed arrives, and unchanged fi
 
   mkdirSync(disk.in('G'))
   renameSync(disk.in('F/moved.md'), disk.in('G/moved.md'))
-  rmSync(disk.in('F'), { recursive: true })
   unlinkSync(disk.in('gone.md'))
   disk.put('edited.md', 'Changed')
   utimesSync(disk.in('edited.md'), new Date(), new Date(Date.now() + 5000))
@@ -255,7 +263,10 @@ test('what others did while the application was closed arrives, and unchanged fi
     disk.in('edited.md'),
     disk.in('restored.md'),
   ])
-  expect((await application.folders()).map(({ name }) => name)).toEqual(['G'])
+  const folders = await application.folders()
+  expect(folders.map(({ name }) => name).sort()).toEqual(['F', 'G'])
+  const moved = pages.find(({ title }) => title === 'moved')
+  expect(folders.find(({ id }) => id === moved?.projectId)?.name).toBe('G')
 })
 
 test('of a large folder every page is shown before its text is there, and what is done with it then stays', async () => {
