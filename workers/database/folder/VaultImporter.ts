@@ -7,6 +7,7 @@ import { deleteMissing, deleteRecords } from './deleteMissing'
 import { DeviceLoader } from './DeviceLoader'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
+import { followImages } from './followImages'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages } from './importPages'
 import type { ImportProgress } from './ImportProgress'
@@ -124,6 +125,7 @@ export class VaultImporter {
     this.reporter.progress(0, pages.length)
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)
+    await followImages(this.tools, attachments)
     await importPages(this.tools, pages)
     const { skipped } = this.reporter
     if (skipped) this.tell(`Some files of "${this.vault.name}" cannot be read and are left out: ${skipped}`)

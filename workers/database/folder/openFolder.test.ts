@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
@@ -234,8 +234,10 @@ describe('what others do while the vault is open', () => {
 })
 
 test('what others did while the application was closed arrives, and unchanged files are not read', async () => {
-  const names = ['same.md', 'F/moved.md', 'gone.md', 'edited.md', 'restored.md']
+  const names = ['F/moved.md', 'gone.md', 'edited.md', 'restored.md']
   for (const name of names) disk.put(name, `Text of ${name}`)
+  disk.put('same.md', '![[photo.png]]')
+  disk.put('photo.png', 'bytes')
   application = await Application.open(disk)
   await load()
   const before = await application.pages()
@@ -244,6 +246,7 @@ test('what others did while the application was closed arrives, and unchanged fi
 
   mkdirSync(disk.in('G'))
   renameSync(disk.in('F/moved.md'), disk.in('G/moved.md'))
+  renameSync(disk.in('photo.png'), disk.in('G/photo.png'))
   unlinkSync(disk.in('gone.md'))
   disk.put('edited.md', 'Changed')
   utimesSync(disk.in('edited.md'), new Date(), new Date(Date.now() + 5000))
@@ -267,6 +270,7 @@ test('what others did while the application was closed arrives, and unchanged fi
   expect(folders.map(({ name }) => name).sort()).toEqual(['F', 'G'])
   const moved = pages.find(({ title }) => title === 'moved')
   expect(folders.find(({ id }) => id === moved?.projectId)?.name).toBe('G')
+  expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('G/photo.png') }])
 })
 
 test('of a large folder every page is shown before its text is there, and what is done with it then stays', async () => {
