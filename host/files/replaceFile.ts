@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { lstatSync, renameSync, type Stats } from 'node:fs'
+import { lstatSync, renameSync, rmSync, type Stats } from 'node:fs'
 import { access, chmod, copyFile, constants, lstat, mkdir, rm, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
 import { pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
@@ -95,11 +95,12 @@ export async function replaceKeeping(
 ): Promise<{ isDone: boolean; keptCopy?: string }> {
   if (!isSomeoneElses) return { isDone: await replace() }
   const copy = await copyAside(path)
+  const asCopied = await lstat(copy)
   let isDone = false
   try {
     isDone = await replace()
   } finally {
-    if (!isDone) await rm(copy, { force: true })
+    if (!isDone && isStill(copy, asCopied)) rmSync(copy)
   }
   return isDone ? { isDone, keptCopy: copy } : { isDone }
 }
