@@ -1,3 +1,4 @@
+import { FileType } from '@/shared/constants'
 import { folderOf, lastSegment, type FolderEntry, type Separator } from '@/shared/vaultFolder'
 import type { StoredFiles, StoredPage } from './StoredFiles'
 
@@ -8,7 +9,8 @@ import type { StoredFiles, StoredPage } from './StoredFiles'
 export function findMoves(entries: FolderEntry[], stored: StoredFiles, sep: Separator): Map<string, FolderEntry> {
   const listed = new Set(entries.map(entry => entry.filepath))
   const missing = [...stored.pages.values()].filter(page => !listed.has(page.filepath))
-  const newFiles = missing.length ? entries.filter(entry => entry.isFile && !stored.pages.has(entry.filepath)) : []
+  const isNew = ({ filetype, filepath }: FolderEntry) => filetype === FileType.MARKDOWN && !stored.pages.has(filepath)
+  const newFiles = missing.length ? entries.filter(isNew) : []
 
   const timeAndName = ({ updatedAt, filepath }: Timed) => `${timeOf(updatedAt)} ${lastSegment(filepath, sep)}`
   const moves = pairUp(missing, newFiles, timeAndName)
