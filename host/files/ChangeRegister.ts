@@ -9,6 +9,9 @@ interface FileState extends KnownFile {
   isOurs: boolean
 }
 
+/** Long enough for all that happens between a change and its reading. */
+const MOVES_KEPT = 200
+
 /**
  * The files and folders of one vault as this application last wrote or reported them. Whatever the watcher meets in
  * just this state is no news: an echo of our own write, or an event told twice.
@@ -16,12 +19,16 @@ interface FileState extends KnownFile {
 export class ChangeRegister {
   private readonly states = new Map<string, FileState>()
   private readonly paths = new Map<string, string>()
+  private readonly lastMoves: { from: string; to: string }[] = []
 
   /** Everything in the folder was listed for the database, so whatever differs from here is news. */
   isComplete = false
 
   /** Whoever watches the folder is told of our own writes and moves. */
   onFileWrite: (path: string) => void = () => {}
+
+  /** The file is to be looked at again, although nobody touched it. */
+  onMissed: (path: string) => void = () => {}
 
   /** The status must be the one that the file keeps: read it after its times are set. */
   registerFileWrite(path: string, stats: Stats): void {
@@ -45,6 +52,16 @@ export class ChangeRegister {
     if (state) state.mtime = NaN
   }
 
+  /** Whoever was told of a file came too late to read it there. If it has only moved, it is news at its new place. */
+  registerMiss(path: string): void {
+    let place = path
+    for (const { from, to } of this.lastMoves) {
+      if (place === from || place.startsWith(from + sep)) place = to + place.slice(from.length)
+    }
+    this.expectNews(place)
+    this.onMissed(place)
+  }
+
   /** What lies below it is told of by itself. */
   forget(path: string): void {
     this.remove(path)
@@ -52,6 +69,8 @@ export class ChangeRegister {
 
   /** With all that lies below it. */
   registerRename(from: string, to: string): void {
+    this.lastMoves.push({ from, to })
+    if (this.lastMoves.length > MOVES_KEPT) this.lastMoves.shift()
     for (const known of this.below(from)) {
       const state = this.states.get(known)
       this.remove(known)

@@ -31,6 +31,18 @@ const cases: Case[] = [
     told: ['change document a.md', 'rename document a.md > F/c.md'],
   },
   {
+    name: 'a change that nobody could read before the page moved, at its new place',
+    files: ['a.md'],
+    work: async vault => {
+      vault.put('a.md', 'new')
+      await wait(800)
+      renameSync(vault.in('a.md'), vault.in('b.md'))
+      await wait(800)
+      await vault.ask['entity:read']({ filepath: vault.in('a.md') })
+    },
+    told: ['change document a.md', 'rename document a.md > b.md', 'change document b.md'],
+  },
+  {
     name: 'a folder that moves, once',
     files: ['F/a.md', 'F/G/b.md'],
     work: vault => renameSync(vault.in('F'), vault.in('H')),

@@ -40,9 +40,12 @@ export class FileWatcher {
     private readonly logError: (error: unknown) => void,
     private readonly startDelay = START_DELAY,
   ) {
-    this.queue = new WatchQueue(vault.id, send)
+    this.queue = new WatchQueue(vault, send)
     // The system's events pass over a file that someone removes right after we have written it.
     vault.register.onFileWrite = path => this.lookLater(path)
+    vault.register.onMissed = path => {
+      if (this.isReporting) this.look(path, lstatSync(path, { throwIfNoEntry: false }))
+    }
   }
 
   beginLater(): void {

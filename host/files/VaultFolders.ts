@@ -73,6 +73,11 @@ export class VaultFolders {
     return this.vaults.get(id)
   }
 
+  /** The vault in which a path lies. */
+  find(path: string): VaultFolder | undefined {
+    return this.list().find(({ path: folder }) => isBelow(path, folder))
+  }
+
   list(): VaultFolder[] {
     return [...this.vaults.values()]
   }

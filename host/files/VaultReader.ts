@@ -20,7 +20,7 @@ export class VaultReader {
   }
 
   async read(request: VaultFileRequest): Promise<VaultFileAnswer> {
-    return (await this.folders.mayRead(request.filepath)) ? readVaultFile(request) : refused(request)
+    return (await this.folders.mayRead(request.filepath)) ? this.readAllowed(request) : refused(request)
   }
 
   /** One answer a request, in their order. */
@@ -35,9 +35,16 @@ export class VaultReader {
       requests.map(async request => {
         const { filepath } = request
         const isAllowed = (await mayReadIn(dirname(filepath))) || (await this.folders.mayRead(filepath))
-        return isAllowed ? readVaultFile(request) : refused(request)
+        return isAllowed ? this.readAllowed(request) : refused(request)
       }),
     )
+  }
+
+  private async readAllowed(request: VaultFileRequest): Promise<VaultFileAnswer> {
+    const answer = await readVaultFile(request)
+    const isMissing = answer.failure?.code === FileFailureCode.MISSING
+    if (isMissing) this.folders.find(request.filepath)?.register.registerMiss(request.filepath)
+    return answer
   }
 
   /** Null when the file is missing or cannot be read. */

@@ -2,6 +2,7 @@ import type { Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { FolderEntry, WatchedEntity, WatchEvent } from '@/shared/vaultFolder'
+import type { VaultFolder } from './VaultFolders'
 import { addConfiguration, ORDER_STEP, toEntry } from './listFolder'
 
 /** A burst of events is sent together once it has been quiet for so long. */
@@ -23,7 +24,7 @@ export class WatchQueue {
   private sending: Promise<void> = Promise.resolve()
 
   constructor(
-    private readonly vaultId: string,
+    private readonly vault: VaultFolder,
     private readonly send: (batch: WatchEvent[]) => void,
   ) {}
 
@@ -44,32 +45,44 @@ export class WatchQueue {
     // A batch whose entries take long to read must not be overtaken by the next one.
     this.sending = this.sending.then(async () => {
       const places = new Places()
-      const batch = await Promise.all(findings.map(finding => this.toEvent(finding, places)))
-      this.send(batch)
+      const events = await Promise.all(findings.map(finding => this.toEvent(finding, places)))
+      const batch = events.filter(event => event !== null)
+      if (batch.length) this.send(batch)
     })
   }
 
-  private async toEvent({ event, entity, path, from }: Finding, places: Places): Promise<WatchEvent> {
-    const { vaultId } = this
+  /** Null for what is gone again: it was deleted, or is told of where it lies now. */
+  private async toEvent({ event, entity, path, from }: Finding, places: Places): Promise<WatchEvent | null> {
+    const { id: vaultId, register } = this.vault
     if (entity === 'vault') return { event: event === 'add' ? 'add' : 'delete', entity, path, data: { vaultId } }
 
     const order = event === 'add' || event === 'rename' ? places.next(dirname(path)) : undefined
     const entry = { ...(await readEntry(path, entity)), order: await order }
+    if (event !== 'rename' && event !== 'delete' && !entry.updatedAt) {
+      register.registerMiss(path)
+      return null
+    }
     if (event !== 'rename') return { event, entity, path, data: { ...entry, vaultId } }
     const old = toEntry(from ?? path, null, entity === 'folder')
     return { event, entity, path, data: { vaultId, from: old, to: entry } }
   }
 }
 
-/** Folders before what lies in them, and nothing twice. */
+/**
+ * Renames as they happened, since one can build on another. Of the rest folders before what lies in them, and nothing
+ * twice.
+ */
 function inOrder(findings: Finding[]): Finding[] {
   const seen = new Set<string>()
-  return findings
+  const renames = findings.filter(({ event }) => event === 'rename')
+  const others = findings
+    .filter(({ event }) => event !== 'rename')
     .toSorted((a, b) => a.path.length - b.path.length)
     .filter(({ event, entity, path }) => {
       const key = `${event}-${entity}-${path}`
       return !seen.has(key) && seen.add(key)
     })
+  return [...renames, ...others]
 }
 
 async function readEntry(path: string, entity: WatchedEntity): Promise<FolderEntry> {
