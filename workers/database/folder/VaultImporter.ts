@@ -12,7 +12,7 @@ import { importFolders, indexAttachments } from './importFolders'
 import { importPages } from './importPages'
 import type { ImportProgress } from './ImportProgress'
 import type { ImportTools } from './ImportTools'
-import { moveRecords } from './moveRecords'
+import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 
 export interface ImportOptions {
@@ -24,8 +24,8 @@ export interface ImportOptions {
 
 /** What others did in a vault folder. */
 export interface WatchedChanges {
-  /** From their old paths. */
-  moves: Map<string, FolderEntry>
+  /** In their order. */
+  moves: Move[]
   /** New or changed, whatever their times say. */
   entries: FolderEntry[]
   removed: string[]
@@ -75,9 +75,10 @@ export class VaultImporter {
 
       let stored = await readStoredFiles(this.context, id)
       this.announceToConverters(stored)
-      const moves = findMoves(entries, stored, this.context.$config.sep)
+      const { sep } = this.context.$config
+      const moves = findMoves(entries, stored, sep)
       if (moves.size) {
-        await moveRecords(this.context, id, moves, entries)
+        await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
         stored = await readStoredFiles(this.context, id)
       }
       const owed = await this.context.$deviceService.Documents.listOwedFiles(id)
@@ -92,21 +93,25 @@ export class VaultImporter {
       const { context, vault } = this
       const entries = this.recognise(changed)
       const moved = await this.findRealMoves(moves)
-      await moveRecords(context, vault.id, moved, entries)
+      const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
+      if (moved.length) await moveRecords(context, vault.id, newPath, entries)
 
-      const found = [...moves.values(), ...entries]
+      const moveTargets = this.recognise(moves.map(([, entry]) => entry).filter(isStillThere))
+      const found = [...new Map([...moveTargets, ...entries].map(entry => [entry.filepath, entry])).values()]
       const stored = await findStoredFiles(context, vault.id, pathsOf(found))
-      const onlyMoved = new Set(moved.values())
-      await this.importEntries(found, stored, (_page, entry) => onlyMoved.has(entry))
-      if (removed.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, removed))
+      const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
+      for (const { filepath } of entries) onlyMoved.delete(filepath)
+      await this.importEntries(found, stored, (_page, entry) => onlyMoved.has(entry.filepath))
+      // What was deleted in a folder before this one moved has moved with it.
+      const gone = [...removed, ...removed.map(newPath)]
+      if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
     })
   }
 
   /** A page that was saved again at its old path in the meantime has not moved: the other file is a new one. */
-  private async findRealMoves(moves: WatchedChanges['moves']): Promise<WatchedChanges['moves']> {
-    const entries = [...moves]
-    const isThere = await Promise.all(entries.map(([from]) => this.tools.loader.exists(from)))
-    return new Map(entries.filter((_move, index) => !isThere[index]))
+  private async findRealMoves(moves: Move[]): Promise<Move[]> {
+    const isThere = await Promise.all(moves.map(([from]) => this.tools.loader.exists(from)))
+    return moves.filter((_move, index) => !isThere[index])
   }
 
   /** A page can be edited before the indexes are filled, and its links must find the files of the others then. */
@@ -162,6 +167,11 @@ export class VaultImporter {
     this.lastRun = run.catch(() => undefined)
     return run
   }
+}
+
+/** One that has moved on, or is gone again, has no times. */
+function isStillThere({ updatedAt }: FolderEntry): boolean {
+  return updatedAt !== undefined
 }
 
 function pathsOf(entries: FolderEntry[]): string[] {

@@ -52,7 +52,7 @@ export class WatchEventProcessor {
   ): Promise<void> {
     const files = changes.filter(({ entity }) => entity !== 'config')
     await importer.importWatched({
-      moves: new Map(moves.map(({ data }) => [data.from.filepath, data.to])),
+      moves: moves.map(({ data }) => [data.from.filepath, data.to]),
       entries: files.filter(({ event }) => event !== 'delete').map(({ data }) => data),
       removed: files.filter(({ event }) => event === 'delete').map(({ path }) => path),
     })

@@ -4,6 +4,9 @@ import type { WorkerContext } from '../context'
 import { fromDevice } from './saveOptions'
 import { readStoredFiles, type StoredFiles } from './StoredFiles'
 
+/** From the old path to the new entry. */
+export type Move = [from: string, to: FolderEntry]
+
 /**
  * Lets the records follow their files. They keep their ids, so links to them hold; what lay in a folder goes with it.
  * Some may have moved to folders that are as new, and come in after them under the ids of their `entries`.
@@ -11,14 +14,12 @@ import { readStoredFiles, type StoredFiles } from './StoredFiles'
 export async function moveRecords(
   context: WorkerContext,
   vaultId: string,
-  moves: Map<string, FolderEntry>,
+  newPath: (path: string) => string,
   entries: FolderEntry[],
 ): Promise<void> {
-  if (!moves.size) return
   const { Documents, Projects, Images } = context.$deviceService
   const { sep } = context.$config
   const stored = await readStoredFiles(context, vaultId)
-  const newPath = (path: string) => findNewPath(path, moves, sep)
   const folderIds = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry.id]))
   for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
@@ -31,8 +32,17 @@ export async function moveRecords(
   if (pages.length) await Documents.saveBulk(vaultId, pages, fromDevice)
 }
 
-/** By its own move, else by that of the nearest folder around it. */
-function findNewPath(path: string, moves: Map<string, FolderEntry>, sep: Separator): string {
+/** After moves that happened one after the other. */
+export function followMoves(path: string, moves: Move[], sep: Separator): string {
+  let place = path
+  for (const [from, { filepath: to }] of moves) {
+    if (place === from || place.startsWith(from + sep)) place = to + place.slice(from.length)
+  }
+  return place
+}
+
+/** Of moves that were found all at once: by its own, else by that of the nearest folder around it. */
+export function findNewPath(path: string, moves: Map<string, FolderEntry>, sep: Separator): string {
   for (let folder = path; folder; folder = folderOf(folder, sep)) {
     const move = moves.get(folder)
     if (move) return move.filepath + path.slice(folder.length)
