@@ -67,24 +67,7 @@ export class VaultImporter {
 
   /** What was changed in the vault's folder while nobody watched. An absent folder changes nothing. */
   importChanges(): Promise<void> {
-    return this.run(async () => {
-      const { filepath, id } = this.vault
-      const listed = filepath ? await this.tools.loader.listDir(filepath) : null
-      if (!listed) return
-      const entries = this.recognise(listed)
-
-      let stored = await readStoredFiles(this.context, id)
-      this.announceToConverters(stored)
-      const { sep } = this.context.$config
-      const moves = findMoves(entries, stored, sep)
-      if (moves.size) {
-        await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
-        stored = await readStoredFiles(this.context, id)
-      }
-      const owed = await this.context.$deviceService.Documents.listOwedFiles(id)
-      await this.importEntries(entries, stored, (page, entry) => isAsStored(page, entry, owed.has(page.id)))
-      await deleteMissing(this.tools, stored, entries)
-    })
+    return this.run(() => this.compareAll())
   }
 
   /** Moves first, so that the rest finds its folders; deletions last, since a file may only have moved. */
@@ -93,6 +76,9 @@ export class VaultImporter {
       const { context, vault } = this
       const entries = this.recognise(changed)
       const moved = await this.findRealMoves(moves)
+      // A page was saved into a folder that had just moved, and made it anew: part of it is here, part of it there.
+      if (moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
+
       const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
       if (moved.length) await moveRecords(context, vault.id, newPath, entries)
 
@@ -106,6 +92,29 @@ export class VaultImporter {
       const gone = [...removed, ...removed.map(newPath)]
       if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
     })
+  }
+
+  /** By their times, except for files that are known to have changed. */
+  private async compareAll(changed: FolderEntry[] = []): Promise<void> {
+    const { filepath, id } = this.vault
+    const listed = filepath ? await this.tools.loader.listDir(filepath) : null
+    if (!listed) return
+    const entries = this.recognise(listed)
+
+    let stored = await readStoredFiles(this.context, id)
+    this.announceToConverters(stored)
+    const { sep } = this.context.$config
+    const moves = findMoves(entries, stored, sep)
+    if (moves.size) {
+      await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
+      stored = await readStoredFiles(this.context, id)
+    }
+    const owed = await this.context.$deviceService.Documents.listOwedFiles(id)
+    const changedPaths = new Set(changed.map(entry => entry.filepath))
+    const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
+      !changedPaths.has(entry.filepath) && isAsStored(page, entry, owed.has(page.id))
+    await this.importEntries(entries, stored, isUnchanged)
+    await deleteMissing(this.tools, stored, entries)
   }
 
   /** A page that was saved again at its old path in the meantime has not moved: the other file is a new one. */
