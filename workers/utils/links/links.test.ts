@@ -12,7 +12,7 @@ test.each([
   ['#Top', { link: '/Top.md', oc: '#Top' }],
   [' ', undefined],
 ])('the link "%s" names a page', (text, address) => {
-  expect(resolveWikilink(text)).toEqual(address)
+  expect(resolveWikilink(text).at(-1)).toEqual(address)
 })
 
 test('links are found with those inside them', () => {

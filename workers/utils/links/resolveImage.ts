@@ -38,9 +38,11 @@ function resolveDeviceImage(path: string, context: ConversionContext): ImageTarg
 }
 
 function resolvePageEmbed(target: string, { storage, vaultId }: ConversionContext): ImageTarget {
-  const address = resolveWikilink(target)
-  const [page] = address ? storage.getByIndex(vaultId, EntityType.DOCUMENT, address.link) : []
-  return page ? { page, oc: address?.oc } : null
+  for (const { link, oc } of resolveWikilink(target)) {
+    const [page] = storage.getByIndex(vaultId, EntityType.DOCUMENT, link)
+    if (page) return { page, oc }
+  }
+  return null
 }
 
 /** The first page that shows a media file makes its image record, which is stored with that page. */

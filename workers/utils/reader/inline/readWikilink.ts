@@ -15,11 +15,10 @@ export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context 
     return issue && place !== 'line' ? [createNode('jira-issue', { id: issue.id, key: issue.key ?? '' })] : null
   }
 
-  const address = resolveWikilink(text)
-  if (!address) return null
-  const linked = findLinkedRecord(address.link, context)
-  if (linked?.kind === EntityType.EVENT) return [createNode('inlineEvent', { id: linked.record.id })]
-  if (linked?.kind === EntityType.DOCUMENT) {
+  for (const address of resolveWikilink(text)) {
+    const linked = findLinkedRecord(address.link, context)
+    if (linked?.kind === EntityType.EVENT) return [createNode('inlineEvent', { id: linked.record.id })]
+    if (linked?.kind !== EntityType.DOCUMENT) continue
     const title = linked.record.title ?? ''
     // The alias that the writer would give anyway is not kept: it follows the page's title.
     const oc = address.oc === `|${title}` ? null : address.oc
