@@ -1,5 +1,4 @@
 import type { AnyExtension } from '@tiptap/core'
-import { CodeBlock } from '@tiptap/extension-code-block'
 import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
@@ -74,8 +73,8 @@ basic(() => TrailingNode)
 full(({ config }) => [page.Table.configure(config.table), TableRow, TableHeader, TableCell])
 full(() => page.Code)
 full(({ config, bubbleMenuExceptions }) => {
-  bubbleMenuExceptions.add(CodeBlock.name)
-  return CodeBlock.configure(config.codeblock)
+  bubbleMenuExceptions.add(page.CodeBlock.name)
+  return page.CodeBlock.configure(config.codeblock)
 })
 basic(({ config }) => UniqueId.configure(config.uniqueId))
 basic(({ config }) => page.Highlight.configure(config.highlight))

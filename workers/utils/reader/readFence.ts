@@ -12,7 +12,7 @@ export function readFence(lines: readonly string[], start: number): ReadBlocks {
 
   const ownIndent = new RegExp(`^[ \\t]{0,${indent.length}}`)
   const code = lines.slice(start + 1, end).map(line => (indent ? line.replace(ownIndent, '') : line))
-  const block = info.trim() === 'mermaid' ? createDiagram(code) : createCode(code.join('\n'), languageOf(info))
+  const block = info.trim() === 'mermaid' ? createDiagram(code) : createCode(code.join('\n'), info)
   return { blocks: [block], end: Math.min(end + 1, lines.length) }
 }
 
@@ -21,10 +21,7 @@ function createDiagram(code: string[]): Node {
   return createNode('mermaid-component', { expression: code.map(line => line.replaceAll('\\n', '<br/>')).join('\\n') })
 }
 
-function createCode(code: string, language: string | null): Node {
-  return createNode('codeBlock', { language }, code ? [createText(code)] : [])
-}
-
-function languageOf(info: string): string | null {
-  return info.trim().split(/\s/, 1)[0] || null
+function createCode(code: string, description: string): Node {
+  const [, language, info] = /^(\S+)\s*(.*)$/.exec(description.trim()) ?? []
+  return createNode('codeBlock', { language: language ?? null, info: info || null }, code ? [createText(code)] : [])
 }

@@ -5,7 +5,9 @@ export function writeCodeBlock(block: Node): string[] {
   // A fence within the code must not end it.
   const longestFence = Math.max(2, ...[...code.matchAll(/^[ \t]*(`{3,})/gm)].map(match => match[1]!.length))
   const fence = '`'.repeat(longestFence + 1)
-  return [`${fence}${block.attrs.language ?? ''}`, ...code.split('\n'), fence]
+  const { language, info } = block.attrs as Record<string, string | null>
+  const description = [language, language && info].filter(Boolean).join(' ').replaceAll('`', '')
+  return [fence + description, ...code.split('\n'), fence]
 }
 
 export function writeDiagram(block: Node): string[] {
