@@ -41,6 +41,17 @@ test.each([
     written: '1. a\n\n```sh\nb\n  c\n```\n2. d\n',
   },
   { name: 'code by indent', text: 'a\n\n    b\n', written: 'a\n\n```\nb\n```\n' },
+  { name: 'text behind a formula', text: '$$x$$ __b__', written: '$$\nx\n$$\n**b**' },
+  {
+    name: 'references in addresses',
+    text: '[a](https://b.c/?d=1&amp;e=2 "f &amp; g")',
+    written: '[a](https://b.c/?d=1&e=2 "f & g")',
+  },
+  {
+    name: 'signs beside what leads nowhere',
+    text: '- \\*a\\* __b__ [[Missing]] ![c](d.png)',
+    written: '- \\*a\\* **b** [[Missing]] ![c](d.png)\n',
+  },
   { name: 'line ends', text: 'a\r\nb\r\n', written: 'a\nb\n' },
 ])('$name have one form', ({ text, written }) => {
   expect(rewrite(text)).toBe(written)

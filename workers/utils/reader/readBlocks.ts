@@ -89,7 +89,7 @@ function readBlockAt(
     readHeading(line, at, reading) ??
     (rulePattern.test(line) ? { blocks: [createNode('horizontalRule')], end: at + 1 } : null) ??
     (fencePattern.test(line) ? readFence(lines, at) : null) ??
-    (mathPattern.test(line) ? readMath(lines, at) : null) ??
+    (mathPattern.test(line) ? readMath(lines, at, reading) : null) ??
     (quotePattern.test(line) ? readQuote(lines, at, reading) : null) ??
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
     readHtmlTable(line, at) ??
@@ -101,7 +101,7 @@ function readBlockAt(
 function readHeading(line: string, at: number, reading: InlineReading): ReadBlocks | null {
   const match = headingPattern.exec(line)
   if (!match) return null
-  const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').trim()
+  const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').replace(/[ \t]+$/, '')
   const attributes = { level: match[1]!.length, id: createId() }
   return {
     blocks: [createNode('heading', attributes, readInline(text, { ...reading, place: 'line' }))],
@@ -116,7 +116,7 @@ function readQuote(lines: readonly string[], start: number, reading: InlineReadi
     const line = lines[end]!
     const isQuoted = quotePattern.test(line)
     // The text of a quote goes on without its sign until a line is empty or begins something else.
-    const goesOn = !isQuoted && !isBlank(line) && !startsBlock(line) && isText(quoted.at(-1))
+    const goesOn = !isQuoted && !isBlank(line) && isContinued(line, []) && isText(quoted.at(-1))
     if (!isQuoted && !goesOn) break
     quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
   }

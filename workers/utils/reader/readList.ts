@@ -65,7 +65,7 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
     }
     const goesOn = /^\s/.test(line) && !startsBlock(line.trimStart()) && !delimiterRowPattern.test(lines[at + 1] ?? '')
     if (!goesOn) break
-    path.at(-1)!.text = `${path.at(-1)!.text.trimEnd()} ${line.trim()}`
+    path.at(-1)!.text = `${path.at(-1)!.text.trimEnd()} ${line.trim()}`.trimStart()
   }
   return { blocks: [toNode(root, reading)], end: at }
 }

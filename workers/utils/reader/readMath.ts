@@ -1,8 +1,10 @@
-import { createNode, createText, createParagraph } from '../pageNodes'
+import { createNode } from '../pageNodes'
+import { readInline, type InlineReading } from './inline/readInline'
 import type { ReadBlocks } from './readBlocks'
+import { toParagraphs } from './toParagraphs'
 
 /** A formula between "$$" and "$$", over one line or several. */
-export function readMath(lines: readonly string[], start: number): ReadBlocks | null {
+export function readMath(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks | null {
   const opening = lines[start]!.trimStart().slice(2)
   const formula = [opening]
   let end = start
@@ -18,5 +20,5 @@ export function readMath(lines: readonly string[], start: number): ReadBlocks | 
 
   const rest = last.slice(closing + 2).trim()
   const block = createNode('blockKatex', { expression })
-  return { blocks: rest ? [block, createParagraph([createText(rest)])] : [block], end: end + 1 }
+  return { blocks: rest ? [block, ...toParagraphs(readInline(rest, reading))] : [block], end: end + 1 }
 }

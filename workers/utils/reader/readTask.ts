@@ -3,7 +3,7 @@ import { createId } from '../createId'
 import { createNode } from '../pageNodes'
 import { readInline, type InlineReading } from './inline/readInline'
 
-const taskPattern = /^\[([ xX]?)\](?: (.*))?$/
+const taskPattern = /^\[([ xX]?)\](?: +(.*))?$/
 const datePattern = /(?:^| )(start|end):((?:date|datetime|dateTime):(-?\d{1,16}))(?= |$)/g
 /** The task's id, then the rule. */
 const rulePattern = /(?:^| )rrule:([\w-]+)(?::(\S*))?(?= |$)/

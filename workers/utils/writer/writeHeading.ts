@@ -9,13 +9,19 @@ export function writeHeading(heading: Node, context: ConversionContext): string 
   const { firstChild, textContent } = heading
   const isText = heading.childCount === 1 && firstChild!.isText && !firstChild!.marks.length
   const isPlain = isText && !mayBeChanged(textContent)
-  if (isPlain || !heading.childCount) return `${signs} ${textContent}`
-  return `${signs} ${writeLine(heading.content, context, line => {
-    const [block] = readBack([`${signs} ${line}`], context)
+  if (isPlain || !heading.childCount) return `${signs} ${trimBlanks(textContent)}`
+  const line = writeLine(heading.content, context, candidate => {
+    const [block] = readBack([`${signs} ${candidate}`], context)
     return block?.type === heading.type ? block.content.content : null
-  })}`
+  })
+  return `${signs} ${trimBlanks(line)}`
 }
 
 function mayBeChanged(text: string): boolean {
   return mayHoldMarkup(text) || text.includes('#')
+}
+
+/** A no-break space is text. */
+function trimBlanks(line: string): string {
+  return line.replace(/^[ \t]+|[ \t]+$/g, '')
 }

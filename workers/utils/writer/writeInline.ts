@@ -1,7 +1,7 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { escapeAngles, escapeNames } from './htmlInText'
 import type { Caution, Writing } from './Writing'
-import { writeLink } from './writeLink'
+import { writeLink, writeOwnAddress } from './writeLink'
 import { writeMention } from './writeMention'
 
 const signs: Record<string, string> = { bold: '**', italic: '*', strike: '~~', highlight: '==' }
@@ -25,7 +25,7 @@ export function writeInline(nodes: readonly Node[], writing: Writing, written: r
     if (mark) {
       text += writeMarked(nodes.slice(at, end), mark, writing, written)
     } else {
-      text += writeLeaf(nodes[at]!, nodes[at - 1], writing)
+      text += writeLeaf(nodes, at, writing)
     }
     at = end
   }
@@ -36,7 +36,10 @@ function writeMarked(nodes: readonly Node[], mark: Mark, writing: Writing, writt
   const { name } = mark.type
   if (name === 'code') return writeCode(textOf(nodes))
   if (name === 'kbd') return writeKey(textOf(nodes))
-  return wrap(mark, writeInline(nodes, writing, [...written, mark]), writing)
+  const inner = writeInline(nodes, writing, [...written, mark])
+  if (name !== 'link') return wrap(mark, inner, writing)
+  const isText = nodes.length === 1 && nodes[0]!.marks.length === written.length + 1
+  return (isText && writeOwnAddress(mark.attrs, textOf(nodes), writing)) || writeLink(mark.attrs, inner, writing)
 }
 
 function textOf(nodes: readonly Node[]): string {
@@ -77,7 +80,6 @@ function hasSameMarks(one: Node, other: Node): boolean {
 
 function wrap(mark: Mark, inner: string, writing: Writing): string {
   const { name } = mark.type
-  if (name === 'link') return writeLink(mark.attrs, inner, writing)
   if (name === 'diff') return `<span class="diff--${mark.attrs.diffType}">${inner}</span>`
   const sign = writing.caution.tags ? undefined : signs[name]
   if (sign) return hug(inner, sign)
@@ -103,35 +105,43 @@ function writeKey(key: string): string {
   return `<kbd>${key.replace(/[&<>`*_~=$|![\]\\]/g, sign => `&#${sign.charCodeAt(0)};`)}</kbd>`
 }
 
-function writeLeaf(node: Node, previous: Node | undefined, writing: Writing): string {
+function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string {
+  const node = nodes[at]!
   if (!node.isText) return writeMention(node, writing.context)
   const { caution, htmlNames } = writing
   const text = escapeSigns(node.text!, caution, htmlNames)
   if (!caution.signs) return text
+  // Before a link an exclamation mark would embed it.
+  const ended = nodes[at + 1] ? text.replace(/!$/, '\\!') : text
   // A digit behind a formula would make its sign that of a price.
-  return previous?.type.name === 'inlineKatex' ? text.replace(/^\d/, digit => `&#${digit.charCodeAt(0)};`) : text
+  return nodes[at - 1]?.type.name === 'inlineKatex' ? ended.replace(/^\d/, digit => `&#${digit.charCodeAt(0)};`) : ended
 }
 
-const address = /(?:https?:\/\/|www\.)[^\s<]*/
+/** Addresses, and what a page keeps as text: links that lead nowhere yet, images that have no place, HTML. */
+const asWritten =
+  /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\]\([^()\n]*\)(?:\]\([^()\n]*\))?|<\/?[A-Za-z][^<>\n]*>/
 
 function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: ReadonlySet<string>): string {
   if (angles) return breakAddresses(escapeAngles(escapePunctuation(text), htmlNames))
-  return escapeNames(signs ? escapeOutsideAddresses(text) : text, htmlNames)
+  return escapeNames(signs ? escapeAround(text) : text, htmlNames)
 }
 
 /** Text that follows an address without a blank would become a part of it. */
 function breakAddresses(text: string): string {
-  return text.replaceAll('://', '&#58;//').replaceAll('www.', 'www&#46;')
+  return text
+    .replaceAll('://', '&#58;//')
+    .replaceAll('www.', 'www&#46;')
+    .replace(/(\w)@(?=\w)/g, '$1&#64;')
 }
 
-/** An address becomes a link as it stands, and a backslash would belong to it. */
-function escapeOutsideAddresses(text: string): string {
-  const found = address.exec(text)
+/** A backslash would belong to an address, and what means nothing to a page may mean something to others. */
+function escapeAround(text: string): string {
+  const found = asWritten.exec(text)
   if (!found) return escapePunctuation(text)
   const end = found.index + found[0].length
-  return escapePunctuation(text.slice(0, found.index)) + found[0] + escapeOutsideAddresses(text.slice(end))
+  return escapePunctuation(text.slice(0, found.index)) + found[0] + escapeAround(text.slice(end))
 }
 
 function escapePunctuation(text: string): string {
-  return text.replace(/[\\`*_~[\]$#|]|=(?==)|&(?=[#\w]+;)|!(?=\[|$)/g, '\\$&').replace(/\b(start|end|rrule):/g, '$1\\:')
+  return text.replace(/[\\`*_~[\]$#|]|=(?==)|&(?=[#\w]+;)|!(?=\[)/g, '\\$&').replace(/\b(start|end|rrule):/g, '$1\\:')
 }

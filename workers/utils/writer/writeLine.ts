@@ -1,7 +1,7 @@
 import type { Fragment, Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
 import { findHtmlNames } from './htmlInText'
-import { isSameText } from './isSameText'
+import { isSameLine } from './isSameText'
 import { cautions } from './Writing'
 import { writeInline } from './writeInline'
 
@@ -18,11 +18,13 @@ export function writeLine(
   const htmlNames = findHtmlNames(nodes.map(node => node.text ?? '').join(''))
   let line = ''
   for (const caution of cautions) {
-    line = writeInline(nodes, { context, caution, htmlNames }).replaceAll('\n', ' ')
+    line = writeInline(nodes, { context, caution, htmlNames })
+      .replaceAll('\n', ' ')
+      .replace(/^[ \t]+/, '')
     // Behind a list's sign two dashes would make a rule.
     if (caution.signs && /^[ \t]*[-_][-_ \t]*$/.test(line)) line = `\\${line}`
     const found = readBack(line)
-    if (found && isSameText(found, nodes)) return line
+    if (found && isSameLine(found, nodes)) return line
   }
   return line
 }

@@ -3,7 +3,7 @@ import type { ConversionContext } from '../ConversionContext'
 import { readInline } from '../reader/inline/readInline'
 import { toParagraphs } from '../reader/toParagraphs'
 import { findHtmlNames } from './htmlInText'
-import { isSameText } from './isSameText'
+import { isSameLine } from './isSameText'
 import { cautions } from './Writing'
 import { writeImage } from './writeImage'
 import { writeInline } from './writeInline'
@@ -48,15 +48,13 @@ function writeCell(cell: Node, context: ConversionContext): string {
   htmlNames.delete('br')
   let text = ''
   for (const caution of cautions) {
-    text = blocks
-      .map((block, at) => {
-        const isText = block.type.name === 'paragraph'
-        const lineBreak = isText && blocks[at - 1]?.type.name === 'paragraph' ? '<br>' : ''
-        return (
-          lineBreak + (isText ? writeInline(meant[at]!, { context, caution, htmlNames }) : writeImage(block, context))
-        )
-      })
-      .join('')
+    text = ''
+    blocks.forEach((block, at) => {
+      const isText = block.type.name === 'paragraph'
+      const written = isText ? writeInline(meant[at]!, { context, caution, htmlNames }) : writeImage(block, context)
+      const isLineBelow = isText && blocks[at - 1]?.type.name === 'paragraph'
+      text = isLineBelow ? `${text}<br>${written}` : `${text.trimEnd()} ${written.trimStart()}`
+    })
     if (readsBack(text, meant, context)) break
   }
   return text.trim().replaceAll('\n', ' ').replaceAll('|', '\\|')
@@ -64,7 +62,7 @@ function writeCell(cell: Node, context: ConversionContext): string {
 
 function readsBack(text: string, meant: readonly (readonly Node[])[], context: ConversionContext): boolean {
   const found = toParagraphs(readInline(text, { place: 'cell', context, taskIds: new Set() }))
-  return found.length === meant.length && found.every((block, at) => isSameText(block.content.content, meant[at]!))
+  return found.length === meant.length && found.every((block, at) => isSameLine(block.content.content, meant[at]!))
 }
 
 function separatorOf({ attrs }: Node): string {

@@ -50,7 +50,9 @@ export function readHtmlTag(
   const inner = tokens.slice(start + 1, end)
   if (storedElements.has(name)) {
     const node = readStoredElement(tag, name)
-    return node && (node.isInline || reading.place !== 'line') ? { nodes: [node], end } : null
+    return node && (node.isInline || reading.place !== 'line')
+      ? { nodes: [node.isInline ? node.mark(marks) : node], end }
+      : null
   }
 
   const mark = markOf(tag, name)

@@ -1,5 +1,6 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { decodeHTMLStrict } from 'entities/decode'
+import type { Tokens } from 'marked'
 import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../../ConversionContext'
 import { describeFailure } from '../../describeFailure'
@@ -67,7 +68,7 @@ function guardToken(token: InlineToken, marks: Marks, reading: InlineReading): N
 function readToken(token: InlineToken, marks: Marks, reading: InlineReading): Node[] | null {
   switch (token.type) {
     case 'text':
-      return literal(token.raw.includes('&') ? decodeHTMLStrict(token.raw) : token.raw, marks)
+      return literal(decode(token.raw), marks)
     case 'escape':
       return literal(token.text, marks)
     case 'strong':
@@ -85,9 +86,9 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
     case 'wikilink':
       return readWikilink(token, reading)?.map(node => (node.isInline ? node.mark(marks) : node)) ?? null
     case 'image':
-      return reading.place !== 'line' ? readImage(token, reading.context) : null
+      return reading.place !== 'line' ? readImage(withPlainTexts(token), reading.context) : null
     case 'link':
-      return readMention(token) ?? readLink(token, marks, reading)
+      return readMention(token)?.map(node => node.mark(marks)) ?? readLink(token, marks, reading)
     default:
       return null
   }
@@ -98,12 +99,22 @@ function readInside(tokens: unknown[] | undefined, mark: Mark, marks: Marks, rea
 }
 
 function readLink(token: InlineToken & { type: 'link' }, marks: Marks, reading: InlineReading): Node[] | null {
-  if (!isSafeAddress(token.href)) return null
-  const link = createMark('link', { href: token.href, title: token.title ?? null })
+  const { href, title } = withPlainTexts(token)
+  if (!isSafeAddress(href)) return null
+  const link = createMark('link', { href, title })
   // A linked image would leave its link behind.
   const nodes = readInside(token.tokens, link, marks, { ...reading, place: 'line' })
   const isWhole = nodes.length > 0 && !token.tokens.some(child => child.type === 'image')
   return isWhole ? nodes : null
+}
+
+/** "&amp;" and its like stand for their characters in addresses and titles too. */
+function withPlainTexts({ href, title, text }: Tokens.Image | Tokens.Link) {
+  return { href: decode(href), title: title ? decode(title) : null, text: decode(text) }
+}
+
+function decode(text: string): string {
+  return text.includes('&') ? decodeHTMLStrict(text) : text
 }
 
 export function literal(text: string, marks: Marks): Node[] {
