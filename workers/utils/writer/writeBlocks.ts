@@ -4,9 +4,8 @@ import type { ConversionContext } from '../ConversionContext'
 import { isEmptyParagraph } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'
 import { writeCodeBlock, writeDiagram, writeFormula } from './writeCodeBlock'
+import { writeEmbed } from './writeEmbed'
 import { writeHeading } from './writeHeading'
-import { writeImage, writeVideo } from './writeImage'
-import { writeIssueBlock } from './writeIssueBlock'
 import { writeList } from './writeList'
 import { writeParagraphs } from './writeParagraphs'
 import { writeTable } from './writeTable'
@@ -36,7 +35,7 @@ function findLastFilled(parent: Node): number {
   return last
 }
 
-/** One block, or as many paragraphs as are read together. */
+/** One block, or as many paragraphs as are read together, with the images between them. */
 function writeFrom(
   parent: Node,
   at: number,
@@ -49,16 +48,18 @@ function writeFrom(
 
   const literal = collectLiteralLines(parent, at)
   if (literal.length) return { written: literal, count: literal.length }
-  const run = collectParagraphs(parent, at)
-  return { written: writeParagraphs(run, context, columnsAbove), count: run.length }
+  const run = collectParagraphs(parent, at, context)
+  const next = parent.maybeChild(at + run.length)
+  const hasBlockBelow = next !== null && next.type.name !== 'paragraph'
+  return { written: writeParagraphs(run, context, columnsAbove, hasBlockBelow), count: run.length }
 }
 
-function collectParagraphs(parent: Node, start: number): Node[] {
+function collectParagraphs(parent: Node, start: number, context: ConversionContext): Node[] {
   const run: Node[] = []
   for (let at = start; at < parent.childCount; at++) {
     const block = parent.child(at)
-    if (block.type.name !== 'paragraph' || isEmptyParagraph(block)) break
-    if (run.length && collectLiteralLines(parent, at).length) break
+    if (block.type.name === 'paragraph' ? isEmptyParagraph(block) : !writeEmbed(block, context)) break
+    if (run.length && block.isTextblock && collectLiteralLines(parent, at).length) break
     run.push(block)
   }
   return run
@@ -107,14 +108,9 @@ function writeBlock(block: Node, context: ConversionContext): string[] {
       return ['---']
     case 'table':
       return writeTable(block, context)
-    case 'image':
-    case 'imageComponent':
-      return [writeImage(block, context)]
-    case 'youtube':
-      return [writeVideo(block)]
-    case 'jira-issue':
-      return [writeIssueBlock(block, context)]
-    default:
-      return []
+    default: {
+      const embed = writeEmbed(block, context)
+      return embed === null ? [] : [embed]
+    }
   }
 }

@@ -5,7 +5,7 @@ import { videoWatchAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
-import { escapeQuotes } from './writeLink'
+import { escapeAddress, escapeQuotes, escapeReferences } from './writeLink'
 import { writeStoredElement } from './writeStoredElement'
 
 export function writeImage(image: Node, context: ConversionContext): string {
@@ -15,17 +15,29 @@ export function writeImage(image: Node, context: ConversionContext): string {
   const address = target || normalizeFileAddress(String(src ?? ''), context.vaultFolder)
   // An image that is not known here may be on its way; its element keeps it.
   if (!address) return id ? writeStoredElement(image) : ''
-  const text = String(alt || (target && record?.name) || '').replace(/[[\]\n]/g, ' ')
-  return `![${text}${width ? `|${width}` : ''}](${address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
+  const text = escapeReferences(String(alt || (target && record?.name) || ''))
+    .replaceAll('\n', ' ')
+    .replace(/[[\]]/g, '\\$&')
+  return `![${text}${width ? `|${width}` : ''}](${/[()<>&]/.test(address) ? escapeAddress(address) : address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
 }
 
 /** The shortest end of the file's path that finds it, or its address on the web. */
-function targetOf(image: IndexedRecord, { storage, vaultId, vaultFolder }: ConversionContext): string {
+function targetOf(image: IndexedRecord, { storage, vaultId, vaultFolder, entity }: ConversionContext): string {
   if (!image.filepath || !/[\\/]/.test(image.filepath)) return image.remoteUri ?? ''
   const filepath = image.filepath.replace(/^file:\/\//, '')
-  const shortest = storage.getLeastCommonPath(vaultId, EntityType.IMAGE, filepath)
-  const path = withSlashes(shortest, storage.sep)
-  return escapePath(path.startsWith(vaultFolder) ? path.slice(vaultFolder.length) : path)
+  const shortest = withSlashes(storage.getLeastCommonPath(vaultId, EntityType.IMAGE, filepath), storage.sep)
+  const path = withSlashes(filepath, storage.sep)
+  const inVault = path.startsWith(vaultFolder) ? path.slice(vaultFolder.length) : path
+  if (shortest.length <= inVault.length) return escapePath(shortest)
+  // Another file's path ends in the same way as this whole one: only the way from the page tells them apart.
+  return escapePath(entity.filepath ? pathBetween(withSlashes(entity.filepath, storage.sep), path) : inVault)
+}
+
+function pathBetween(page: string, file: string): string {
+  const [from, to] = [page.split('/').slice(0, -1), file.split('/')]
+  const away = from.findIndex((folder, at) => folder !== to[at])
+  const shared = away < 0 ? from.length : away
+  return [...from.slice(shared).map(() => '..'), ...to.slice(shared)].join('/')
 }
 
 /** The reader and other programs decode it; a blank or a bracket would end the target. */

@@ -1,39 +1,48 @@
 import type { Node } from '@tiptap/pm/model'
-import { indentedPattern, isBlank, startsBlock } from '../blockStarts'
+import { indentedPattern, isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { mayHoldMarkup } from '../reader/inline/readInline'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { readBack } from './readBack'
 import { cautions, type Caution, type Writing } from './Writing'
+import { writeEmbed } from './writeEmbed'
 import { writeInline } from './writeInline'
 
 /**
- * Paragraphs that follow each other, a line each. They are read together, so together they are tried: first as they
- * are, then ever more carefully, until they read back as the same.
+ * Paragraphs that follow each other, and the images between them, a line each. They are read together, so together
+ * they are tried: first as they are, then ever more carefully, until they read back as the same. HTML must not take a
+ * block along that stands directly below.
  */
 export function writeParagraphs(
-  paragraphs: readonly Node[],
+  blocks: readonly Node[],
   context: ConversionContext,
   columnsAbove: readonly number[],
+  hasBlockBelow: boolean,
 ): string[] {
-  if (paragraphs.every(isPlain)) return paragraphs.map(paragraph => paragraph.textContent)
+  if (blocks.every(block => isPlain(block) || !block.isTextblock))
+    return blocks.map(block => writeEmbed(block, context) ?? block.textContent)
 
-  const meant = paragraphs.map(paragraph => paragraph.content.content)
-  const htmlNames = findHtmlNames(paragraphs.map(paragraph => paragraph.textContent).join('\n'))
-  const write = (nodes: readonly Node[], caution: Caution) => writeParagraph(nodes, { context, caution, htmlNames })
-  const isRead = (lines: readonly string[], texts: readonly (readonly Node[])[]) =>
-    isSameRun(readBack(lines.join('\n').split('\n'), context, columnsAbove), texts)
+  const htmlNames = findHtmlNames(blocks.map(block => block.textContent).join('\n'))
+  const write = (block: Node, caution: Caution) =>
+    writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames })
+  const isRead = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
+    const below = isLast && hasBlockBelow ? ['#'] : []
+    const found = readBack([...lines.join('\n').split('\n'), ...below], context, columnsAbove)
+    if (below.length && found.pop()?.type.name !== 'heading') return false
+    return isSameRun(found, meant)
+  }
 
-  const plain = meant.map(nodes => write(nodes, cautions[0]!))
-  if (isRead(plain, meant)) return plain
+  const plain = blocks.map(block => write(block, cautions[0]!))
+  if (isRead(plain, blocks)) return plain
 
-  const careful = meant.map((nodes, at) => {
-    if (isRead([plain[at]!], [nodes])) return plain[at]!
-    const candidates = cautions.slice(1).map(caution => write(nodes, caution))
-    return candidates.find(line => isRead([line], [nodes])) ?? candidates.at(-1)!
+  const careful = blocks.map((block, at) => {
+    const isLast = at === blocks.length - 1
+    if (!block.isTextblock || isRead([plain[at]!], [block], isLast)) return plain[at]!
+    const candidates = cautions.slice(1).map(caution => write(block, caution))
+    return candidates.find(line => isRead([line], [block], isLast)) ?? candidates.at(-1)!
   })
-  return isRead(careful, meant) ? careful : meant.map(nodes => write(nodes, cautions.at(-1)!))
+  return isRead(careful, blocks) ? careful : blocks.map(block => write(block, cautions.at(-1)!))
 }
 
 function isPlain(paragraph: Node): boolean {
@@ -51,13 +60,15 @@ function writeParagraph(nodes: readonly Node[], writing: Writing): string {
 /** Keeps a line from being a heading, a list item or code. */
 function escapeStart(line: string): string {
   if (isBlank(line) || indentedPattern.test(line)) return `&#${line.charCodeAt(0)};${line.slice(1)}`
-  if (!startsBlock(line)) return line
+  if (!startsBlock(line) && !startsWithLoneTag(line)) return line
   return line.replace(/^([ \t]*\d*)(?=[^\\\w\s])/, '$1\\')
 }
 
-function isSameRun(found: readonly Node[], meant: readonly (readonly Node[])[]): boolean {
-  return (
-    found.length === meant.length &&
-    found.every((block, at) => block.type.name === 'paragraph' && isSameText(block.content.content, meant[at]!))
-  )
+function isSameRun(found: readonly Node[], meant: readonly Node[]): boolean {
+  return found.length === meant.length && found.every((block, at) => isSameBlock(block, meant[at]!))
+}
+
+function isSameBlock(found: Node, meant: Node): boolean {
+  if (!meant.isTextblock) return !found.isTextblock
+  return found.type === meant.type && isSameText(found.content.content, meant.content.content)
 }

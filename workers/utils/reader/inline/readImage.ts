@@ -33,7 +33,7 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
 
 /** The width in pixels may follow the text: "The harbour|300". */
 function readAlt(text: string): { alt: string; width: number | null } {
-  const match = /^([^|]*)\|(\d{1,5})$/.exec(text)
+  const match = /^(.*)\|(\d{1,5})$/.exec(text)
   return match ? { alt: match[1]!, width: Number(match[2]) } : { alt: text, width: null }
 }
 
