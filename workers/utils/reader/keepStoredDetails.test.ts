@@ -38,3 +38,11 @@ test.each([
   const found = [...html.matchAll(/ id="([^"]*)" completed="\w+">([^<]*)/g)].map(([, id, text]) => `${id} ${text}`)
   expect(found).toEqual(tasks)
 })
+
+test('a task that takes over the words of one that repeats does not take its id', () => {
+  const water = task('a', 'water').replace('">water', '" rrule="FREQ=DAILY">water')
+  const html = changeFile(`<ul>${water}${task('b', 'call')}</ul><p></p>`, text =>
+    text.replace('water', 'water roses').replace('call', 'water'),
+  )
+  expect([...html.matchAll(/ id="([^"]*)"/g)].map(([, id]) => id)).toEqual(['a', 'b'])
+})

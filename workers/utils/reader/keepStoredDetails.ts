@@ -1,5 +1,6 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
+import { createId } from '../createId'
 import { createNode } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
 
@@ -11,17 +12,22 @@ const taskName = 'taskItemContent'
  */
 export function keepStoredDetails(read: Node, stored: Node, context: ConversionContext): Node {
   const known = groupByText(stored, context)
-  const changedLists: Node[] = []
+  const unchanged = new Set<Node>()
   const blocks = read.content.content.map(block => {
     const match = known.get(textOf(block, context))?.shift()
-    if (match && mentionsOf(match) === mentionsOf(block)) return match
-    if (block.type.name.endsWith('List')) changedLists.push(block)
-    return block
+    if (!match || mentionsOf(match) !== mentionsOf(block)) return block
+    unchanged.add(match)
+    return match
   })
 
-  const lost = [...known.values()].flat().filter(block => block.type.name.endsWith('List'))
-  const tasks = pairTasks(lost.flatMap(tasksOf), changedLists.flatMap(tasksOf))
-  return read.copy(Fragment.fromArray(tasks.size ? blocks.map(block => replaceTasks(block, tasks)) : blocks))
+  const changed = blocks.filter(block => !unchanged.has(block)).flatMap(tasksOf)
+  if (!changed.length) return read.copy(Fragment.fromArray(blocks))
+  const lost = stored.content.content.filter(block => !unchanged.has(block)).flatMap(tasksOf)
+  const tasks = pairTasks(lost, changed)
+  const keptIds = new Set([...unchanged].flatMap(tasksOf).map(task => task.attrs.id as unknown))
+  return read.copy(
+    Fragment.fromArray(blocks.map(block => (unchanged.has(block) ? block : replaceTasks(block, tasks, keptIds)))),
+  )
 }
 
 function groupByText(page: Node, context: ConversionContext): Map<string, Node[]> {
@@ -54,13 +60,20 @@ function tasksOf(list: Node): Node[] {
   return tasks
 }
 
-/** Tasks with the same text belong together; one whose text was changed is found by its place between the others. */
+/**
+ * Tasks with the same id or text belong together; one whose text was changed is found by its place between the others.
+ */
 function pairTasks(stored: Node[], read: Node[]): Map<Node, Node> {
-  const places = new Map<string, number[]>()
-  stored.forEach((task, place) => places.set(task.textContent, [...(places.get(task.textContent) ?? []), place]))
-  const matches = read.map(task => places.get(task.textContent)?.shift())
-
+  const placesById = new Map(stored.map((task, place) => [task.attrs.id as unknown, place]))
+  const matches = read.map(task => placesById.get(task.attrs.id))
   const taken = new Set(matches)
+
+  const places = new Map<string, number[]>()
+  stored.forEach((task, place) => {
+    if (!taken.has(place)) places.set(task.textContent, [...(places.get(task.textContent) ?? []), place])
+  })
+  read.forEach((task, at) => taken.add((matches[at] ??= places.get(task.textContent)?.shift())))
+
   const pairs = new Map<Node, Node>()
   let next = 0
   read.forEach((task, at) => {
@@ -73,14 +86,19 @@ function pairTasks(stored: Node[], read: Node[]): Map<Node, Node> {
   return pairs
 }
 
-function replaceTasks(node: Node, pairs: ReadonlyMap<Node, Node>): Node {
-  const stored = pairs.get(node)
-  if (stored) {
-    const isSame = stored.textContent === node.textContent && mentionsOf(stored) === mentionsOf(node)
-    // A task that repeats has its id in the file.
-    const id: unknown = node.attrs.rrule ? node.attrs.id : stored.attrs.id
-    return node.type.create({ ...node.attrs, id }, isSame ? stored.content : node.content)
-  }
+/** No two tasks of a page have the same id: a line that was copied is another task. */
+function replaceTasks(node: Node, pairs: ReadonlyMap<Node, Node>, keptIds: ReadonlySet<unknown>): Node {
+  if (node.type.name === taskName) return replaceTask(node, pairs.get(node), keptIds)
   if (node.isLeaf || node.isTextblock) return node
-  return node.copy(Fragment.fromArray(node.content.content.map(child => replaceTasks(child, pairs))))
+  return node.copy(Fragment.fromArray(node.content.content.map(child => replaceTasks(child, pairs, keptIds))))
+}
+
+function replaceTask(task: Node, stored: Node | undefined, keptIds: ReadonlySet<unknown>): Node {
+  // A task that repeats has its id in the file.
+  const id: unknown = stored && !task.attrs.rrule ? stored.attrs.id : task.attrs.id
+  const isSame = stored?.textContent === task.textContent && mentionsOf(stored) === mentionsOf(task)
+  return task.type.create(
+    { ...task.attrs, id: keptIds.has(id) ? createId() : id },
+    isSame ? stored.content : task.content,
+  )
 }
