@@ -119,7 +119,7 @@ function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string
 
 /** Addresses, and what a page keeps as text: links that lead nowhere yet, images that have no place, HTML. */
 const asWritten =
-  /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\]\([^()\n]*\)(?:\]\([^()\n]*\))?|<\/?[A-Za-z][^<>\n]*>/
+  /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\]\([^()\n]*\)(?:\]\([^()\n]*\))?|<\/?[A-Za-z][^<>\n]*>/g
 
 function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: ReadonlySet<string>): string {
   if (angles) return breakAddresses(escapeAngles(escapePunctuation(text), htmlNames))
@@ -136,10 +136,13 @@ function breakAddresses(text: string): string {
 
 /** A backslash would belong to an address, and what means nothing to a page may mean something to others. */
 function escapeAround(text: string): string {
-  const found = asWritten.exec(text)
-  if (!found) return escapePunctuation(text)
-  const end = found.index + found[0].length
-  return escapePunctuation(text.slice(0, found.index)) + found[0] + escapeAround(text.slice(end))
+  let escaped = ''
+  let end = 0
+  for (const { 0: kept, index } of text.matchAll(asWritten)) {
+    escaped += escapePunctuation(text.slice(end, index)) + kept
+    end = index + kept.length
+  }
+  return escaped + escapePunctuation(text.slice(end))
 }
 
 function escapePunctuation(text: string): string {
