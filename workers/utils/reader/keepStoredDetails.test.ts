@@ -31,11 +31,18 @@ test.each([
     tasks: ['a one', 'b two', 'c three'],
   },
   { name: 'reworded', change: (text: string) => text.replace('two', '2'), tasks: ['a one', 'b 2', 'c three'] },
+  {
+    name: 'made bold',
+    change: (text: string) => text.replace('two', '**two**'),
+    tasks: ['a one', 'b <strong>two', 'c three'],
+  },
   { name: 'removed', change: (text: string) => text.replace('- [ ] two \n', ''), tasks: ['a one', 'c three'] },
   { name: 'moved', change: () => '- [ ] three\n- [ ] one\n- [ ] two', tasks: ['c three', 'a one', 'b two'] },
 ])('a task that was $name keeps its id, and so do the others', ({ change, tasks }) => {
   const html = changeFile(`<ul>${task('a', 'one')}${task('b', 'two')}${task('c', 'three')}</ul><p></p>`, change)
-  const found = [...html.matchAll(/ id="([^"]*)" completed="\w+">([^<]*)/g)].map(([, id, text]) => `${id} ${text}`)
+  const found = [...html.matchAll(/ id="([^"]*)" completed="\w+">((?:<strong>)?[^<]*)/g)].map(
+    ([, id, text]) => `${id} ${text}`,
+  )
   expect(found).toEqual(tasks)
 })
 

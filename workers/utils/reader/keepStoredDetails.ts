@@ -1,7 +1,7 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
 import { createId } from '../createId'
-import { createNode } from '../pageNodes'
+import { createNode, createParagraph } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
 
 const taskName = 'taskItemContent'
@@ -26,7 +26,9 @@ export function keepStoredDetails(read: Node, stored: Node, context: ConversionC
   const tasks = pairTasks(lost, changed)
   const keptIds = new Set([...unchanged].flatMap(tasksOf).map(task => task.attrs.id as unknown))
   return read.copy(
-    Fragment.fromArray(blocks.map(block => (unchanged.has(block) ? block : replaceTasks(block, tasks, keptIds)))),
+    Fragment.fromArray(
+      blocks.map(block => (unchanged.has(block) ? block : replaceTasks(block, tasks, keptIds, context))),
+    ),
   )
 }
 
@@ -87,16 +89,27 @@ function pairTasks(stored: Node[], read: Node[]): Map<Node, Node> {
 }
 
 /** No two tasks of a page have the same id: a line that was copied is another task. */
-function replaceTasks(node: Node, pairs: ReadonlyMap<Node, Node>, keptIds: ReadonlySet<unknown>): Node {
-  if (node.type.name === taskName) return replaceTask(node, pairs.get(node), keptIds)
+function replaceTasks(
+  node: Node,
+  pairs: ReadonlyMap<Node, Node>,
+  keptIds: ReadonlySet<unknown>,
+  context: ConversionContext,
+): Node {
+  if (node.type.name === taskName) return replaceTask(node, pairs.get(node), keptIds, context)
   if (node.isLeaf || node.isTextblock) return node
-  return node.copy(Fragment.fromArray(node.content.content.map(child => replaceTasks(child, pairs, keptIds))))
+  return node.copy(Fragment.fromArray(node.content.content.map(child => replaceTasks(child, pairs, keptIds, context))))
 }
 
-function replaceTask(task: Node, stored: Node | undefined, keptIds: ReadonlySet<unknown>): Node {
+function replaceTask(
+  task: Node,
+  stored: Node | undefined,
+  keptIds: ReadonlySet<unknown>,
+  context: ConversionContext,
+): Node {
   // A task that repeats has its id in the file.
   const id: unknown = stored && !task.attrs.rrule ? stored.attrs.id : task.attrs.id
-  const isSame = stored?.textContent === task.textContent && mentionsOf(stored) === mentionsOf(task)
+  const lineOf = ({ content }: Node) => textOf(createParagraph(content.content), context)
+  const isSame = stored && mentionsOf(stored) === mentionsOf(task) && lineOf(stored) === lineOf(task)
   return task.type.create(
     { ...task.attrs, id: keptIds.has(id) ? createId() : id },
     isSame ? stored.content : task.content,

@@ -21,8 +21,9 @@ export function readTable(lines: readonly string[], start: number, reading: Inli
   while (alignments.length < width) alignments.push(null)
 
   const rows = body.map(cells => readRow(cells, 'tableCell', alignments, reading))
-  if (!noHeaderPattern.test(header)) rows.unshift(readRow(splitCells(header), 'tableHeader', alignments, reading))
-  return rows.length ? { blocks: [createNode('table', null, rows)], end } : { blocks: [], end }
+  if (!rows.length || !noHeaderPattern.test(header))
+    rows.unshift(readRow(splitCells(header), 'tableHeader', alignments, reading))
+  return { blocks: [createNode('table', null, rows)], end }
 }
 
 function withoutPipe(line: string): string {
