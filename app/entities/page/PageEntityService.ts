@@ -229,6 +229,7 @@ export class PageEntityService extends PageContentService {
   }
 
   private async createDailyPage(day: string): Promise<Document> {
+    await this.store.whenLoaded()
     this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
     return this.byDailyDoc(day) ?? this.create({ dailyDoc: day, title: toDailyDocTitle(day) })
   }

@@ -16,6 +16,7 @@ export function appendToToday(text: string): Promise<void> {
 
 async function append(text: string): Promise<void> {
   const documents = useDocumentStore()
+  await documents.whenLoaded()
   const now = new Date()
   const dailyDoc = toDayKey(now)
   documents.dailyDoc({ dailyDoc, title: dailyDocTitleFromDate(now) })
@@ -28,8 +29,10 @@ async function append(text: string): Promise<void> {
   await documents.update({ ...page, content, updateId: crypto.randomUUID() })
 }
 
-export function createCapturedPage({ title, content }: CapturedPage): void {
+/** The window may be opening just now, without a vault yet to hold the page. */
+export async function createCapturedPage({ title, content }: CapturedPage): Promise<void> {
   const documents = useDocumentStore()
+  await documents.whenLoaded()
   const now = new Date().toISOString()
   const page: Document = {
     id: crypto.randomUUID(),
@@ -42,6 +45,6 @@ export function createCapturedPage({ title, content }: CapturedPage): void {
     updatedAt: now,
     createdAt: now,
   }
-  void documents.new(page)
-  void documents.update(page)
+  await documents.new(page)
+  await documents.update(page)
 }

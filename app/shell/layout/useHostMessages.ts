@@ -29,8 +29,8 @@ export function useHostMessages(): void {
     tracking.trackEvent('quick-capture', { action: 'submit' })
   }
 
-  function capturePage(page: CapturedPage): void {
-    createCapturedPage(page)
+  async function capturePage(page: CapturedPage): Promise<void> {
+    await createCapturedPage(page)
     tracking.trackEvent('quick-capture-add-page')
   }
 

@@ -32,6 +32,7 @@ export const useDocumentStore = defineStore('document', () => {
   const services = useServices()
   const tables = new PageTables()
   const isLoaded = ref(false)
+  const awaitingLoad: (() => void)[] = []
   const saving = createPageSaving(services, tables)
   const rewriting = createPageRewriting(services, tables, saving)
   const deletion = createPageDeletion(services, tables, saving)
@@ -47,7 +48,17 @@ export const useDocumentStore = defineStore('document', () => {
   async function refresh(): Promise<void> {
     clear()
     const vaultId = useVaultStore().activeVaultId
-    if (vaultId) await receiving.load(vaultId, () => (isLoaded.value = true))
+    if (vaultId) await receiving.load(vaultId, markLoaded)
+  }
+
+  function markLoaded(): void {
+    isLoaded.value = true
+    for (const proceed of awaitingLoad.splice(0)) proceed()
+  }
+
+  /** Until all pages of the vault are there, one that is missing may be on its way. */
+  function whenLoaded(): Promise<void> {
+    return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
   }
 
   /** A page that is only in the window until its first `update`. */
@@ -96,6 +107,7 @@ export const useDocumentStore = defineStore('document', () => {
     ...createPageGetters(tables),
     /** All pages of the vault have arrived. */
     isLoaded: computed((): boolean => isLoaded.value),
+    whenLoaded,
 
     new: addPage,
     update: saving.update,

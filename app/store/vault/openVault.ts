@@ -171,7 +171,7 @@ export function createVaultOpening(
     await services.tabs.recalculateAllTabs()
     if (isOvertaken()) return
     useDailyDocStore().emitCalendarDateChange()
-    ensureDailyPage()
+    void ensureDailyPage(isOvertaken)
   }
 
   /** Everything can be read and written before these are there. */
@@ -191,7 +191,10 @@ export function createVaultOpening(
     return encryption.isEncryptionEnabled() && !(await encryption.isEncryptionUnlocked())
   }
 
-  function ensureDailyPage(): void {
+  /** Today's may be among the last pages of a large vault: a second one would hide it. */
+  async function ensureDailyPage(isOvertaken: () => boolean): Promise<void> {
+    await useDocumentStore().whenLoaded()
+    if (isOvertaken()) return
     const day = useDailyDocStore()
     useDocumentStore().dailyDoc({ dailyDoc: day.get, title: day.title })
   }
