@@ -1,6 +1,6 @@
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { useEventStore, useVaultStore } from '@/store'
+import { reachVault, useEventStore } from '@/store'
 import type { CapturedPage, ReminderTarget } from '../../../bridge/HostEvents'
 import { appendToToday, createCapturedPage } from './quickCapture'
 import { openEventModal } from '../openEventModal'
@@ -10,7 +10,6 @@ import { useHostEvent } from './useHostEvent'
 export function useHostMessages(): void {
   const services = useServices()
   const { tabs, utils, modalStack, tracking } = services
-  const vaults = useVaultStore()
   const events = useEventStore()
 
   function openNewPage(): void {
@@ -18,7 +17,7 @@ export function useHostMessages(): void {
   }
 
   async function openEvent({ id, vaultId }: ReminderTarget): Promise<void> {
-    if (vaults.activeVaultId !== vaultId) await vaults.activate(vaultId)
+    await reachVault(vaultId)
     await modalStack.hideAll()
     const event = events.byId(id)
     if (event) openEventModal(event, modalStack)

@@ -6,7 +6,7 @@ import { useAutoUpdaterStore } from '../autoUpdater/useAutoUpdaterStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
 import { useMiscStore } from '../misc/useMiscStore'
 import { useTasksStore } from '../tasks/useTasksStore'
-import { useVaultStore } from '../vault/useVaultStore'
+import { reachVault } from '../vault/reachVault'
 import { connectIntegration } from './connectIntegration'
 
 /** What the host tells the window and no screen waits for. */
@@ -71,10 +71,8 @@ function percentOf(progress: unknown): number {
   return typeof percent === 'number' ? percent : 0
 }
 
-/** From a reminder, which may be of a vault that is not open. */
 async function openTask(services: AppServices, id: string, vaultId: string): Promise<void> {
-  const vaults = useVaultStore()
-  if (vaults.activeVaultId !== vaultId) await vaults.activate(vaultId)
+  await reachVault(vaultId)
   const task = useTasksStore().byId(id)
   if (task) await services.entities.task.showInContext(task)
 }
