@@ -62,7 +62,7 @@ export class FolderEntityService extends EntityController<Folder> {
       const folderId = entities.page.byId(tab.entityId)?.projectId
       return folderId ? this.byId(folderId) : null
     }
-    if (tab.type === TabType.VIEW && entities.view.byId(tab.entityId)) return this.filteredFolder(tab)
+    if (tab.type === TabType.VIEW && entities.view.getViewById(tab.entityId)) return this.filteredFolder(tab)
     return null
   }
 
