@@ -75,9 +75,12 @@ export class PageSaver {
   /** For pages that are gone: storing them would bring them back. */
   discard(isGone: (edit: PageEdit) => boolean): void {
     for (const [id, page] of this.pages) {
-      if (!page.waiting || !isGone(page.waiting)) continue
+      const edit = page.waiting ?? page.sent
+      if (!edit || !isGone(edit)) continue
       page.waiting = null
-      this.steps.remember(id, null)
+      page.sent = null
+      if (!page.isSending) void this.run(id)
+      else this.steps.remember(id, null)
     }
   }
 
@@ -123,7 +126,8 @@ export class PageSaver {
         page.sent = null
         page.failures = 0
       } catch (error) {
-        this.keepForLater(edit, id, page, error)
+        // Discarded meanwhile, it needs no second attempt.
+        if (page.sent) this.keepForLater(edit, id, page, error)
       }
     }
     page.isSending = false

@@ -77,6 +77,21 @@ test('a page whose first save fails keeps everything that was written since', as
   expect(documents.byId('new')?.status).toBe('created')
 })
 
+test('a save on its way when its vault is deleted is not tried again', async () => {
+  const { database, documents } = await openHome(storedPage('plan'))
+  let attempts = 0
+  database.interfere = (_operation, { table, payload }) => {
+    if (table !== 'documents' || !payload?.entity) return
+    attempts++
+    throw new Error('The vault is gone')
+  }
+  void documents.update({ id: 'plan', content: '<p>typed</p>' })
+  await vi.advanceTimersByTimeAsync(500)
+  await useVaultStore().delete('home')
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect([attempts, documents.isSaved()]).toEqual([1, true])
+})
+
 test('what was typed just before the window was killed is there at the next start', async () => {
   const { database, documents } = await openHome(storedPage('plan', { content: '<p>a</p><p>b</p>' }))
   void documents.update({ id: 'plan', content: '<p>a typed</p><p>b</p>' })
