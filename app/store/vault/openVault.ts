@@ -123,8 +123,11 @@ export function createVaultOpening(
   /** What was typed is on its way to the former vault's database when its pages leave the window. */
   function leaveVault(): void {
     latestReload++
-    useTasksStore().flushStatus()
-    void useDocumentStore().flush()
+    const isStillThere = Boolean(vaults.get(activeId.value ?? ''))
+    if (isStillThere) {
+      useTasksStore().flushStatus()
+      void useDocumentStore().flush()
+    }
     clearStoreVaultData()
   }
 

@@ -101,8 +101,8 @@ export const useVaultStore = defineStore('vault', () => {
 
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
     const remaining = await opening.storedActiveVault()
+    forget(asList(ids))
     if (remaining?.id !== activeId.value) await opening.open(remaining && { id: remaining.id, redirect: true })
-    vaults.delete(asList(ids))
   }
 
   async function deleteVault(id: string): Promise<void> {
@@ -125,9 +125,14 @@ export const useVaultStore = defineStore('vault', () => {
   }
 
   async function removeVault(id: string): Promise<void> {
-    useDocumentStore().discardEdits(id)
     await services.workers.database.Vaults.delete('', { id })
-    vaults.delete([id])
+    forget([id])
+  }
+
+  /** What was written there last has no place to be stored any more. */
+  function forget(ids: readonly string[]): void {
+    vaults.delete(ids)
+    for (const id of ids) useDocumentStore().discardEdits(id)
   }
 
   /** After a sign-out only the vaults of this device stay. */
