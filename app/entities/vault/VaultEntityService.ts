@@ -117,6 +117,13 @@ export class VaultEntityService extends EntityController<WindowVault> {
   async createNewVault(source: string): Promise<Vault> {
     const onboarding = useOnboardingStore()
     const choices = { ...onboarding.config }
+    const known = choices.openExisting && this.vaultIn(choices.filepath)
+    if (known) {
+      onboarding.clear()
+      await this.store.activate({ id: known.id, redirect: false })
+      return known
+    }
+
     const vault = await this.newVault(choices)
     await this.store.update({ ...vault, status: 'new' })
     await this.connectCalendars(vault.id, choices)
@@ -128,6 +135,11 @@ export class VaultEntityService extends EntityController<WindowVault> {
     const sourceMeta = vault.type === 'remote' ? 'Remote' : 'Local'
     this.context.tracking.trackEventV2('Vault', { action: 'Create', source, sourceMeta })
     return vault
+  }
+
+  /** Two vaults in one folder would take each other's files for changes from outside. */
+  private vaultIn(folder: string | null): Vault | undefined {
+    return this.store.list.find(({ filepath }) => filepath && filepath === folder)
   }
 
   private async newVault({ name, color, type, filepath, openExisting }: NewVaultConfig): Promise<Vault> {
@@ -144,7 +156,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
       const created = await window.hostBridge?.createFolder(parent, name)
       if (created) return created
       const existing = parent + this.context.config.sep + name
-      if (await this.isEmptyFolder(existing)) return existing
+      if (!this.vaultIn(existing) && (await this.isEmptyFolder(existing))) return existing
     }
     throw new Error('The folder of the new vault could not be made')
   }

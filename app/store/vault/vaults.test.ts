@@ -82,6 +82,9 @@ test('a new vault never takes over a folder that is in use', async () => {
   expect(database.rows('', 'vaults').get(vault.id)).toMatchObject({ name: 'Work', filepath: '/documents/Work 2' })
   expect(useVaultStore().activeVaultId).toBe(vault.id)
   expect(useOnboardingStore().config.name).toBe('')
+
+  useOnboardingStore().update({ filepath: vault.filepath, openExisting: true })
+  expect((await services.entities.vault.createNewVault('Settings')).id).toBe(vault.id)
 })
 
 test('the indicator of the connection does not flicker during short syncs', () => {
