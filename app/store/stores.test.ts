@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { TabType } from '@/shared/constants'
 import { PERSISTED_STATE_KEY } from './persistence'
 import { storePaths } from './storePaths'
 import { openTestWindow } from './testing/openTestWindow'
@@ -10,6 +11,7 @@ import {
   useFolderStore,
   useMiscStore,
   useSidebarStore,
+  useTabsStore,
   useVaultSettingsStore,
   useVaultStore,
 } from '.'
@@ -82,7 +84,7 @@ test('a level of the sidebar holds its pages and folders in their order, without
 })
 
 test('deleting a folder takes everything inside out of the window', async () => {
-  const { database } = await openHome()
+  const { services, database } = await openHome()
   const folder = (id: string, parentId: string | null) => ({ id, parentId, vaultId: 'home', name: id, type: 'folder' })
   database.put('home', 'projects', folder('a', null), folder('b', 'a'), folder('other', null))
   database.put('home', 'documents', { id: 'inside', vaultId: 'home', projectId: 'b', title: '', content: '<p>#x</p>' })
@@ -90,7 +92,9 @@ test('deleting a folder takes everything inside out of the window', async () => 
   await vi.waitUntil(() => useDocumentStore().isLoaded)
   expect(useFolderStore().breadcrumbsById('b')).toBe('a')
 
+  await services.tabs.openTab(services.tabs.createNewTabObject('b', TabType.PROJECT))
   await useFolderStore().delete('a')
+  expect(useTabsStore().list.map(({ type }) => type)).not.toContain(TabType.PROJECT)
   expect(useFolderStore().list.map(({ id }) => id)).toEqual(['other'])
   expect(useDocumentStore().byId('inside')).toBeNull()
   expect(storePaths.get('label/list')).toEqual([])

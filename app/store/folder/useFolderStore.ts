@@ -4,7 +4,7 @@ import { useServices } from '@/services'
 import { DatabaseOperation, FolderType } from '@/shared/constants'
 import type { Folder } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
-import type { Change } from '../records/changes'
+import { asList, type Change } from '../records/changes'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
@@ -92,7 +92,7 @@ export const useFolderStore = defineStore('folder', () => {
     await workers.database.delete(folder.vaultId, id, 'projects')
     for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
     documents.mutations.batchDelete(pageIds)
-    table.rows.delete(folderIds)
+    await forget(folderIds)
   }
 
   /** The database archives the pages inside and reports them. */
@@ -101,7 +101,13 @@ export const useFolderStore = defineStore('folder', () => {
     if (!folder) return
     await useDocumentStore().flush()
     await workers.database.request(DatabaseOperation.ARCHIVE, 'projects', folder.vaultId, { entity: folder })
-    table.rows.delete(withFoldersInside(id))
+    await forget(withFoldersInside(id))
+  }
+
+  /** A new page in the list of a folder that is gone would lie nowhere. */
+  async function forget(folderIds: string | readonly string[]): Promise<void> {
+    for (const id of asList(folderIds)) await tabs.closeTabsByEntityId(id)
+    table.indexedDBDelete(folderIds)
   }
 
   function withFoldersInside(id: string): string[] {
@@ -129,6 +135,6 @@ export const useFolderStore = defineStore('folder', () => {
     refresh: table.refresh,
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,
-    indexedDBDelete: table.indexedDBDelete,
+    indexedDBDelete: forget,
   }
 })
