@@ -19,6 +19,8 @@ export function useLocalConflicts(): void {
     const answer = (operation: 'ACCEPT_REMOTE_CHANGES' | 'ACCEPT_LOCAL_CHANGES') => (close: () => unknown) => {
       const payload = { changes: conflicts, vaultId: vault.id }
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation[operation], { payload })
+      // Settled. Asked a second time, the answer would undo what was written since.
+      store.indexedDBDelete(conflicts.map(({ id }) => id))
       close()
     }
     localConflictsModalVisible.value = true
