@@ -66,9 +66,9 @@ export const useVaultStore = defineStore('vault', () => {
     return syncCodes.get(id) ?? null
   }
 
-  async function update(change: Change<WindowVault>): Promise<void> {
-    if (change.status === 'creating') return
-    if (change.status === 'new') return create(change)
+  /** A copy of the record may have been made while the vault was first saved: its status is out of date by now. */
+  async function update({ status, ...change }: Change<WindowVault>): Promise<void> {
+    if (status === 'new') return create(change)
     vaults.merge(change)
     await save(change)
   }
@@ -85,7 +85,7 @@ export const useVaultStore = defineStore('vault', () => {
     services.tracking.trackEvent('vault', { action: 'create', entity_id: vault.id, type: vault.type })
   }
 
-  async function save({ toBeDeleted: _mark, status: _status, ...vault }: Change<WindowVault>): Promise<void> {
+  async function save({ toBeDeleted: _mark, ...vault }: Change<WindowVault>): Promise<void> {
     await services.workers.database.Vaults.save('', vault)
   }
 
