@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { useServices } from '@/services'
-import type { Image } from '@/shared/records'
+import type { Image, Vault } from '@/shared/records'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
@@ -14,6 +14,7 @@ export type { NewImage } from './saveImage'
 export const useImageStore = defineStore('image', () => {
   const services = useServices()
   const table = useVaultTable<Image>('images')
+  let lastSave: Promise<void> = Promise.resolve()
   const addressIndex = new RecordIndex(table.rows, image => [image.filepath, image.remoteUri].filter(Boolean))
 
   function byId(id: string): Image | null {
@@ -24,9 +25,16 @@ export const useImageStore = defineStore('image', () => {
   }
 
   /** The record is found under its id once the bytes are stored. */
-  async function update({ data, name = 'unknown', ext = 'png', ...image }: NewImage): Promise<void> {
+  async function update(image: NewImage): Promise<void> {
     const vault = useVaultStore().active
     if (!vault) return
+    // One after another: two images of one name would get the same free path.
+    const save = lastSave.then(() => saveIn(vault, image))
+    lastSave = save.catch(() => undefined)
+    await save
+  }
+
+  async function saveIn(vault: Vault, { data, name = 'unknown', ext = 'png', ...image }: NewImage): Promise<void> {
     const record = { ...image, vaultId: vault.id, name, ext }
     const isFile = vault.type === 'local' && vault.filepath && window.devicedriver
     const saved = await (isFile ? saveImageFile(services, record, data) : saveImageData(services, record, data))
