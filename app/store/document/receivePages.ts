@@ -108,25 +108,24 @@ export function createPageReceiving(
     return page
   }
 
-  /** A page that is being typed in outlives its deletion elsewhere. */
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
-    for (const id of asList(ids)) {
-      services.events.emit(FLUSH_EDITORS, id)
-      const page = pages.get(id)
-      const unsaved = saving.saver.waiting(id)?.fields
-      if (page && unsaved?.content !== undefined) {
-        saving.saver.save({
-          vaultId: page.vaultId,
-          fields: { ...page, ...unsaved },
-          uncommitted: [],
-          stampsUpdate: true,
-        })
-        continue
-      }
-      await deletion.leavePageScreen()
-      await services.tabs.closeTabsByEntityId(id)
-      deletion.forget([id])
-    }
+    const deleted = asList(ids).filter(id => !savesWhatIsTyped(id))
+    if (deleted.length === 0) return
+    await deletion.leavePageScreen()
+    for (const id of deleted) await services.tabs.closeTabsByEntityId(id)
+    // All at once: with each change the lists are drawn anew.
+    deletion.forget(deleted)
+  }
+
+  /** A page that is being typed in outlives its deletion elsewhere. */
+  function savesWhatIsTyped(id: string): boolean {
+    services.events.emit(FLUSH_EDITORS, id)
+    const page = pages.get(id)
+    const unsaved = saving.saver.waiting(id)?.fields
+    if (!page || unsaved?.content === undefined) return false
+    const fields = { ...page, ...unsaved }
+    saving.saver.save({ vaultId: page.vaultId, fields, uncommitted: [], stampsUpdate: true })
+    return true
   }
 
   return { load, cancelLoad, indexedDBUpdate, indexedDBDelete }
