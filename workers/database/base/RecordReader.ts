@@ -99,8 +99,14 @@ export abstract class RecordReader<Row extends { id: string }> {
     return this.list(vaultId, undefined, record => paths.has((record as { filepath?: string }).filepath ?? ''))
   }
 
-  listByQuery(vaultId: string, query: DatabaseQuery): Promise<Row[]> {
-    return this.list(vaultId, undefined, this.processQuery(query))
+  /** One indexed field that is to equal a text spares the look at every record. */
+  async listByQuery(vaultId: string, query: DatabaseQuery): Promise<Row[]> {
+    const matches = this.processQuery(query)
+    const index = Object.keys(query).find(field => this.database(vaultId).hasIndex(this.tableName, field))
+    const values = index ? [query[index]!.eq].flat() : [undefined]
+    if (!index || !values.every(value => typeof value === 'string')) return this.list(vaultId, undefined, matches)
+    const found = await this.table(vaultId).listByIndex(index, [...new Set(values)])
+    return this.open(vaultId, found.filter(matches))
   }
 
   /** Page after page in the order of the ids; an empty one marks the end. */

@@ -4,7 +4,7 @@ import { toEngineVersion, type DatabaseSchema, type TableSchema } from '../layer
 import { migrationRegistry, type MigrationEntry } from '../migrations/migrationRegistry'
 import { MigrationState, type MigrationRecord } from '../migrations/MigrationRecord'
 
-export const VAULT_DATABASE_VERSION = 6.4
+export const VAULT_DATABASE_VERSION = 6.5
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
@@ -12,7 +12,7 @@ const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 export const FILE_STATES = 'filepath,updatedAt'
 
 const vaultTables: Record<string, TableSchema> = {
-  documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {} } },
+  documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} } },
   tasks: byPath,
   projects: byPath,
   events: byPath,
