@@ -1,6 +1,6 @@
 import { startOfDay } from 'date-fns'
 import { computed, watch, type ComputedRef } from 'vue'
-import { parseDayKey, toDailyDocTitle, toDayKey } from '@/shared/dates'
+import { parseDayKey, toDayKey } from '@/shared/dates'
 import type { Document } from '@/shared/records'
 import { useDocumentStore, useIntegrationStore } from '@/store'
 
@@ -10,10 +10,9 @@ export function useDayPage(day: ComputedRef<Date>): ComputedRef<Document | null>
   const dayKey = computed(() => toDayKey(day.value))
   const page = computed(() => documents.byDailyDoc(dayKey.value))
 
-  // Until all pages are there, a missing one may be on its way.
   watch(
-    () => (documents.isLoaded && !page.value ? dayKey.value : null),
-    missing => missing && documents.dailyDoc({ dailyDoc: missing, title: toDailyDocTitle(missing) }),
+    [() => (page.value ? null : dayKey.value), () => documents.isLoaded],
+    ([missing]) => missing && void documents.openDay(missing),
     { immediate: true },
   )
 

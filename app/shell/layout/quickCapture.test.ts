@@ -35,7 +35,7 @@ test('today keeps its one page when a line comes while a large vault is still be
   openTestWindow(database)
   const captured = appendToToday('<p>captured</p>')
   await useVaultStore().initialize()
-  expect(useDocumentStore().byDailyDoc(today)).toBeNull()
+  expect(useDocumentStore().byDailyDoc(today)?.content).toBe('<p>mine</p>')
 
   release()
   await captured

@@ -1,4 +1,5 @@
 import type { AppServices } from '@/services'
+import { DatabaseOperation } from '@/shared/constants'
 import type { Document, StoredDocument } from '@/shared/records'
 import { asList } from '../records/changes'
 import { useVaultStore } from '../vault/useVaultStore'
@@ -59,6 +60,22 @@ export function createPageReceiving(
     await reading
     if (isFilled) takeRest().catch(reportFailedLoad)
     else if (!isOutdated()) onLoaded()
+  }
+
+  /** The page of one day before all others, and what a new one begins with. False when another load overtook it. */
+  async function receiveDay(vaultId: string, day: string): Promise<boolean> {
+    const thisLoad = latestLoad
+    const isOutdated = () => thisLoad !== latestLoad
+    const { database } = services.workers
+    const { myDayTemplateId } = useVaultStore().preferences
+    const [found, template] = await Promise.all([
+      database.request(DatabaseOperation.LIST_BY_QUERY, 'documents', vaultId, { query: { dailyDoc: { eq: day } } }),
+      myDayTemplateId ? database.Documents.retrieve(vaultId, myDayTemplateId) : null,
+    ])
+    if (isOutdated()) return false
+    const stored = Array.isArray(found) ? (found as StoredDocument[]) : []
+    await readContents(addToLists(template ? [...stored, template] : stored), isOutdated)
+    return !isOutdated()
   }
 
   function reportFailedLoad(error: unknown): void {
@@ -128,7 +145,7 @@ export function createPageReceiving(
     return true
   }
 
-  return { load, cancelLoad, indexedDBUpdate, indexedDBDelete }
+  return { load, cancelLoad, receiveDay, indexedDBUpdate, indexedDBDelete }
 }
 
 /** Of several states of one page in a batch, a later one counts only when it is really newer. */

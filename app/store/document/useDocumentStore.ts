@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, ref } from 'vue'
 import { useServices } from '@/services'
+import { toDailyDocTitle } from '@/shared/dates/days'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
@@ -59,6 +60,15 @@ export const useDocumentStore = defineStore('document', () => {
   /** Until all pages of the vault are there, one that is missing may be on its way. */
   function whenLoaded(): Promise<void> {
     return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
+  }
+
+  /** The page of a day, new where there is none. In a large vault it may not have arrived yet. */
+  async function openDay(day: string): Promise<Document | null> {
+    const vaultId = useVaultStore().activeVaultId
+    const isKnown = isLoaded.value || tables.dailyPages.has(day)
+    if (!vaultId || (!isKnown && !(await receiving.receiveDay(vaultId, day)))) return null
+    dailyPages.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
+    return tables.pages.get(tables.dailyPages.get(day) ?? '')
   }
 
   /** A page that is only in the window until its first `update`. */
@@ -123,6 +133,7 @@ export const useDocumentStore = defineStore('document', () => {
     indexedDBUpdate: receiving.indexedDBUpdate,
     indexedDBDelete: receiving.indexedDBDelete,
     dailyDoc: dailyPages.dailyDoc,
+    openDay,
     updateMyDayTemplates: dailyPages.updateMyDayTemplates,
     addTaskToStart: rewriting.addTaskToStart,
     removeTaskFromDocument: rewriting.removeTaskFromDocument,

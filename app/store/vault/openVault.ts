@@ -174,7 +174,7 @@ export function createVaultOpening(
     await services.tabs.recalculateAllTabs()
     if (isOvertaken()) return
     useDailyDocStore().emitCalendarDateChange()
-    void ensureDailyPage(isOvertaken)
+    await useDocumentStore().openDay(useDailyDocStore().get)
   }
 
   /** Everything can be read and written before these are there. */
@@ -192,14 +192,6 @@ export function createVaultOpening(
     const { encryption } = services
     if (!encryption || vaults.get(id)?.type !== 'remote') return false
     return encryption.isEncryptionEnabled() && !(await encryption.isEncryptionUnlocked())
-  }
-
-  /** Today's may be among the last pages of a large vault: a second one would hide it. */
-  async function ensureDailyPage(isOvertaken: () => boolean): Promise<void> {
-    await useDocumentStore().whenLoaded()
-    if (isOvertaken()) return
-    const day = useDailyDocStore()
-    useDocumentStore().dailyDoc({ dailyDoc: day.get, title: day.title })
   }
 
   return {

@@ -33,7 +33,6 @@ test('a window opens the vault that was open last, with a page for today', async
   await useRootStore().clientInit()
   expect(useVaultStore().activeVaultId).toBe('work')
   expect(titles()).toEqual(['work'])
-  await useDocumentStore().whenLoaded()
   expect(useDocumentStore().list.filter(page => page.dailyDoc && page.status === 'new')).toHaveLength(1)
   expect(initialized).toHaveBeenCalledOnce()
 })
