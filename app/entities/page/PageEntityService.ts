@@ -208,30 +208,25 @@ export class PageEntityService extends PageContentService {
   async updateRecurringException(occurrence: Task): Promise<void> {
     const [parentId, day] = occurrence.id.split('__')
     if (!parentId || !day) return
-    const page = this.byDailyDoc(day) ?? (await this.createDailyPage(day))
-    const exceptions = exceptionsWith(page.properties?.recurringExceptions ?? {}, occurrence, parentId)
-    await this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions: exceptions } })
+    this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
+    const page = this.byDailyDoc(day)
+    if (!page) return
+    const recurringExceptions = exceptionsWith(page, occurrence, parentId)
+    await this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions } })
   }
 
   removeFromExceptions(occurrences: readonly Task[]): void {
     for (const { id } of occurrences) {
       const [parentId, day] = id.split('__')
       const page = parentId && day ? this.byDailyDoc(day) : null
-      const exceptions = page?.properties?.recurringExceptions
-      if (!parentId || !page || !exceptions) continue
-      const recurringExceptions = exceptionsWithout(exceptions, parentId)
+      if (!parentId || !page?.properties?.recurringExceptions) continue
+      const recurringExceptions = exceptionsWithout(page, parentId)
       void this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions } })
     }
   }
 
   createRecurringExceptions(page: Partial<Document>): Task[] {
     return occurrencesFromExceptions(this.context, page)
-  }
-
-  private async createDailyPage(day: string): Promise<Document> {
-    await this.store.whenLoaded()
-    this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
-    return this.byDailyDoc(day) ?? this.create({ dailyDoc: day, title: toDailyDocTitle(day) })
   }
 
   private showStatus(status: PageStatus | null): void {

@@ -5,6 +5,7 @@ import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
+import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
 import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
 import { readTasks, taskElement } from './taskElements'
@@ -78,10 +79,13 @@ export class TaskEntityService extends EntityController<Task> {
   postprocessTasksBatch(changes: readonly { change: PageContentChange; page: Pick<Document, 'id'> }[]): void {
     const documents = useDocumentStore()
     const records: ParsedTask[] = []
+    const repeating: string[] = []
     const removals: { tasks: string[]; page: Pick<Document, 'id'> }[] = []
     for (const { change, page } of changes) {
       const { added, removed, changed } = this.compareTasks(change)
-      for (const id of [...changed, ...added]) records.push(change.data.fullTasks![id]!)
+      const found = change.data.fullTasks!
+      for (const id of [...changed, ...added]) records.push(found[id]!)
+      repeating.push(...added.filter(id => found[id]!.rrule))
       if (added.length) {
         documents.mutations.addToTaskMap({ tasks: added, doc: page })
         this.store.mutations.addToPageMap({ tasks: added, page })
@@ -90,6 +94,7 @@ export class TaskEntityService extends EntityController<Task> {
     }
 
     if (records.length) this.store.mutations.batchUpdate(records)
+    if (repeating.length) this.recallExceptions(repeating)
     for (const { tasks, page } of removals) {
       documents.mutations.removeFromTaskMap({ tasks, doc: page })
       this.forgetTasks(tasks, page)
@@ -237,6 +242,16 @@ export class TaskEntityService extends EntityController<Task> {
   async openRecurrentParent(occurrence: Task): Promise<void> {
     const parent = occurrence.recurrentId && this.store.recurringParentByRecurringId(occurrence.recurrentId)
     if (parent) await this.showInContext(parent)
+  }
+
+  /** What happened on single days stands on their pages, which may have been read before the task's own. */
+  private recallExceptions(taskIds: readonly string[]): void {
+    const exceptions = taskIds.flatMap(id =>
+      useDocumentStore()
+        .pagesWithExceptionsOf(id)
+        .flatMap(page => occurrencesFromExceptions(this.context, page, id)),
+    )
+    if (exceptions.length) this.store.mutations.batchUpdate(exceptions)
   }
 
   private compareTasks({ oldData, data }: PageContentChange) {

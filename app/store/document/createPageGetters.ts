@@ -56,6 +56,9 @@ export function createPageGetters(tables: PageTables) {
   function dailyDocsByTaskId(taskId: string): Document[] {
     return pagesOf(useTasksStore().pageMap.get(taskId) ?? []).filter(page => page.dailyDoc)
   }
+  function pagesWithExceptionsOf(taskId: string): Document[] {
+    return tables.byException.rows(taskId)
+  }
   function pagesOf(ids: Iterable<string>): Document[] {
     return pages.inOrderOfArrival([...ids].map(byId).filter(page => page !== null))
   }
@@ -96,6 +99,8 @@ export function createPageGetters(tables: PageTables) {
       tables.byTrait.rows('written day').map(page => page.dailyDoc!),
     ),
     dailyDocsByTaskId: lookup(dailyDocsByTaskId),
+    /** Of the days on which a repeating task was completed or cancelled. */
+    pagesWithExceptionsOf: lookup(pagesWithExceptionsOf),
     /** By task id: the id of the page that holds it. */
     taskMap: computed((): ReadonlyMap<string, string> => tables.tasks.pageOf),
     taskIdsByPage: lookup((pageId: string): string[] => tables.tasks.onPage(pageId)),

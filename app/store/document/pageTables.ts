@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { Document, PostprocessingMap } from '@/shared/records'
+import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { DueDayIndex } from '../records/datedRecords'
 import { RecordIndex } from '../records/RecordIndex'
 import { RecordTable } from '../records/RecordTable'
@@ -23,6 +24,11 @@ export class PageTables {
     (previous, next) => treeFields.every(field => previous[field] === next[field]),
   )
   readonly byDay = new RecordIndex(this.pages, page => (page.dailyDoc ? [page.dailyDoc] : []))
+  /** The pages of days by the repeating tasks that were completed or cancelled on them. */
+  readonly byException = new RecordIndex(this.pages, page => {
+    const { completed, deleted } = readRecurringExceptions(page)
+    return [...completed, ...deleted]
+  })
   readonly byClip = new RecordIndex(this.pages, page => (page.clip ? [page.clip] : []))
   readonly byTrait = new RecordIndex(this.pages, traitsOf)
   readonly due = new DueDayIndex(this.pages, page => !page.archived && !page.template)

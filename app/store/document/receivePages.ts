@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import type { Document, StoredDocument } from '@/shared/records'
 import { asList } from '../records/changes'
+import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultStore } from '../vault/useVaultStore'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
@@ -117,12 +118,19 @@ export function createPageReceiving(
         : mergeFromClosest(saving.versions.of(received.id), ours, received.content)
 
     saving.versions.received(received.id, received.content)
+    forgetExceptions(received.id)
     const page = pages.merge({ ...received, ...unsaved, content, updateId: crypto.randomUUID() })
     if (content !== received.content || unsaved?.content !== undefined) {
       const edit = { id: page.id, content, updateId: page.updateId }
       saving.saver.save({ vaultId: page.vaultId, fields: edit, uncommitted: [], stampsUpdate: true })
     }
     return page
+  }
+
+  /** A tick that was taken back elsewhere is not on the day's page any more; those that are there are read again. */
+  function forgetExceptions(pageId: string): void {
+    const former = services.entities.page.createRecurringExceptions(pages.get(pageId) ?? {})
+    if (former.length) useTasksStore().mutations.delete(former.map(({ id }) => id))
   }
 
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {

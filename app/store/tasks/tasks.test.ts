@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import type { Task } from '@/shared/records'
+import type { StoredDocument, Task } from '@/shared/records'
 import { useDocumentStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
@@ -16,6 +16,16 @@ async function openVault(...tasks: (Partial<Task> & { id: string })[]) {
   store.mutations.batchUpdate(tasks.map(task => ({ text: task.id, completed: false, ...task })))
   return { ...testWindow, tasks: store }
 }
+const storedPage = (id: string, content: string) => ({
+  id,
+  vaultId: 'home',
+  title: id,
+  content,
+  updatedAt: '',
+  createdAt: '',
+})
+const dailyTask = (id: string) =>
+  `<ul><li><div data-type="taskItemContent" id="${id}" completed="false" start="date:${march(4).getTime()}" rrule="RRULE:FREQ=DAILY">${id}</div></li></ul>`
 const ids = (tasks: readonly { id: string }[]) => tasks.map(task => task.id)
 
 test('a day shows what is due on it, and what is over waits in the review', async () => {
@@ -59,28 +69,43 @@ test('of a repeating task only the last missed day is overdue, unless it was don
 })
 
 test('a ticked and a cancelled day of a repeating task are still so after a restart', async () => {
-  const content = `<ul><li><div data-type="taskItemContent" id="daily" completed="false" start="date:${march(4).getTime()}" rrule="RRULE:FREQ=DAILY">water</div></li></ul>`
   const { database, tasks, services } = await openVault()
-  database.put('home', 'documents', {
-    id: 'plan',
-    vaultId: 'home',
-    title: 'Plan',
-    content,
-    updatedAt: '',
-    createdAt: '',
-  })
+  database.put('home', 'documents', storedPage('plan', dailyTask('water') + dailyTask('read')))
   await useVaultStore().reloadData('home')
 
-  await services.entities.task.onCompletedToggle(tasks.byId('daily__2024-03-05')!, false)
-  await tasks.delete('daily__2024-03-06')
+  await services.entities.task.onCompletedToggle(tasks.byId('water__2024-03-05')!, false)
+  await tasks.delete(['water__2024-03-06', 'read__2024-03-06'])
   await useDocumentStore().flush()
 
+  // The pages of the days are read before the one that holds the tasks.
+  database.pageSize = 1
   openTestWindow(database)
   await useVaultStore().initialize()
   await vi.waitUntil(() => useDocumentStore().isLoaded)
-  expect(useTasksStore().byId('daily__2024-03-05')?.completed).toBe(true)
+  expect(useTasksStore().byId('water__2024-03-05')?.completed).toBe(true)
   expect(ids(useTasksStore().agenda(march(6)))).toEqual([])
-  expect(ids(useTasksStore().agenda(march(7)))).toEqual(['daily__2024-03-07'])
+  expect(ids(useTasksStore().agenda(march(7)))).toEqual(['water__2024-03-07', 'read__2024-03-07'])
+})
+
+test('a repeating task that is cut here and put there later keeps its ticked days', async () => {
+  const { database, tasks, services } = await openVault()
+  database.put('home', 'documents', storedPage('here', dailyTask('water')), storedPage('there', '<p></p>'))
+  await useVaultStore().reloadData('home')
+  const documents = useDocumentStore()
+  await services.entities.task.onCompletedToggle(tasks.byId('water__2024-03-05')!, false)
+
+  for (const change of [
+    { id: 'here', content: '<p></p>' },
+    { id: 'there', content: dailyTask('water') },
+  ]) {
+    void documents.update(change)
+    await documents.flush()
+  }
+  expect(tasks.byId('water__2024-03-05')?.completed).toBe(true)
+
+  const dayPage = documents.byDailyDoc('2024-03-05')!
+  documents.indexedDBUpdate({ ...dayPage, properties: null } as StoredDocument)
+  expect(tasks.byId('water__2024-03-05')?.completed).toBe(false)
 })
 
 test('ticks from lists are applied together, the last one of a task counting', async () => {
