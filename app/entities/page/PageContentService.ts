@@ -13,7 +13,6 @@ type ReadPage = PageFields & { content: string }
 
 const nothing: Partial<PostprocessingMap> = {
   tasks: [],
-  fullTasks: {},
   jiraIssues: [],
   linearIssues: [],
   githubLinks: [],

@@ -3,7 +3,7 @@ import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { capitalizeWords } from '@/shared/titles'
-import { useDocumentStore, useIntegrationDataStore, useVaultStore } from '@/store'
+import { useIntegrationDataStore, useVaultStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
 import { isWebAddress } from './pageAddresses'
@@ -195,11 +195,10 @@ export class PageEntityService extends PageContentService {
     tracking.trackEventV2('Version History', { action: 'Restore', entityId: pageId })
   }
 
-  deletePage(pageId: string): void {
-    const tasks = this.getPostprocessingMap(pageId).tasks ?? []
-    void useDocumentStore().delete(pageId)
+  /** With its tasks, unless another page holds them too. Answers whether it is gone. */
+  deletePage(pageId: string): Promise<boolean> {
     this.context.tracking.trackEvent('document', { action: 'delete', entity_id: pageId })
-    this.context.entities.task.forgetTasks(tasks, { id: pageId })
+    return this.store.delete(pageId)
   }
 
   // Single occurrences of repeating tasks

@@ -95,16 +95,19 @@ export class TaskEntityService extends EntityController<Task> {
 
     if (records.length) this.store.mutations.batchUpdate(records)
     if (repeating.length) this.recallExceptions(repeating)
-    for (const { tasks, page } of removals) {
-      documents.mutations.removeFromTaskMap({ tasks, doc: page })
-      this.forgetTasks(tasks, page)
-    }
+    for (const { tasks, page } of removals) this.forgetTasks(tasks, page)
   }
 
   /** Takes the tasks from the page, and deletes those that no other page holds. */
-  forgetTasks(ids: string[], page: Pick<Document, 'id'>): void {
+  forgetTasks(ids: readonly string[], page: Pick<Document, 'id'>): void {
+    const { addToTaskMap, removeFromTaskMap } = useDocumentStore().mutations
+    removeFromTaskMap({ tasks: ids, doc: page })
     this.store.mutations.removeFromPageMap({ tasks: ids, page })
-    const orphans = ids.filter(id => !this.store.pageMap.get(id)?.length)
+    const orphans = ids.filter(id => {
+      const otherPage = this.store.pageMap.get(id)?.at(-1)
+      if (otherPage) addToTaskMap({ tasks: [id], doc: { id: otherPage } })
+      return !otherPage
+    })
     if (orphans.length) this.store.mutations.delete(orphans)
   }
 

@@ -92,15 +92,15 @@ export class PageOperations {
       await modalStack.show({ component: namedModals.DeleteDocumentModal, bind: { document: page, backlinks } })
       return
     }
-    entities.page.deletePage(page.id)
+    const deletion = entities.page.deletePage(page.id)
     if (utils.isMobile) return
     await tabs.closeTabsByEntityId(page.id)
-    utils.showMiscNotification('Page Deleted')
+    if (await deletion) utils.showMiscNotification('Page Deleted')
   }
 
   async deleteTemplate(template: PageWithId): Promise<void> {
     await this.services.tabs.closeTabsByEntityId(template.id)
-    this.services.entities.page.deletePage(template.id)
+    await this.services.entities.page.deletePage(template.id)
   }
 
   async pinPage(page: PageWithId): Promise<void> {

@@ -1,28 +1,31 @@
 import type { AppServices } from '@/services'
-import { DatabaseOperation } from '@/shared/constants'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { useLabelStore } from '../label/useLabelStore'
-import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultStore } from '../vault/useVaultStore'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 
 /** Pages leave the database first and then the window, with everything that was read from them. */
 export function createPageDeletion(services: AppServices, tables: PageTables, saving: PageSaving) {
-  /** What the person wrote last is saved before: it belongs to the file that goes to the trash. */
-  async function deletePage(id: string): Promise<void> {
+  /** Answers whether the page is gone; where it is not, the person has been told. */
+  async function deletePage(id: string): Promise<boolean> {
     await leavePageScreen()
-    await deleteWithoutRedirect(id)
+    return deleteWithoutRedirect(id)
   }
 
-  async function deleteWithoutRedirect(id: string): Promise<void> {
+  /** What the person wrote last is saved before: it belongs to the file that goes to the trash. */
+  async function deleteWithoutRedirect(id: string): Promise<boolean> {
     const vaultId = tables.pages.get(id)?.vaultId
-    if (!vaultId) return
+    if (!vaultId) return true
     try {
       await saving.flush(id)
       await services.workers.database.Documents.delete(vaultId, { id })
       forget([id])
+      return true
     } catch (error) {
       console.error(`Page ${id} could not be deleted`, error)
+      services.serviceRegistry.emit(ServiceKey.TOAST, 'message', { message: 'The page could not be deleted.' })
+      return false
     }
   }
 
@@ -46,20 +49,12 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
   /** The window's copies alone. Unsaved changes go too: storing them would bring the pages back. */
   function forget(ids: readonly string[]): void {
     saving.saver.discard(edit => ids.includes(edit.fields.id))
-    forgetTasks(ids)
-    const labels = ids.map(id => ({ id, labels: tables.maps.get(id)?.labels ?? [] }))
-    useLabelStore().removeLabelsMapBatch({ toProcess: labels, type: 'pages' })
-    tables.delete(ids)
-  }
-
-  /** A task that another page holds as well stays. */
-  function forgetTasks(pageIds: readonly string[]): void {
-    const store = useTasksStore()
-    for (const pageId of pageIds) {
-      const taskIds = [...new Set([...(tables.maps.get(pageId)?.tasks ?? []), ...tables.tasks.onPage(pageId)])]
-      store.mutations.removeFromPageMap({ tasks: taskIds, page: { id: pageId } })
-      store.mutations.delete(taskIds.filter(id => !store.pageMap.get(id)?.length))
+    for (const id of ids) {
+      const taskIds = new Set([...(tables.maps.get(id)?.tasks ?? []), ...tables.tasks.onPage(id)])
+      services.entities.task.forgetTasks([...taskIds], { id })
     }
+    useLabelStore().removePages(ids)
+    tables.delete(ids)
   }
 
   return { deletePage, deleteWithoutRedirect, leavePageScreen, deleteArchived, forget }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { FLUSH_EDITORS, useDocumentStore, useTasksStore, useVaultStore } from '@/store'
+import { FLUSH_EDITORS, useDocumentStore, useLabelStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
 const storedPage = (id: string, fields: object = {}) => ({
@@ -132,6 +132,28 @@ test('a tick is written into the page with what was typed there, and comes to re
   expect(contentOf('list')).toBe(`<ul>${taskItem('t1', 'milk and eggs', true)}</ul>`)
   expect(tasks.byId('t1')).toMatchObject({ text: 'milk and eggs', completed: true })
   expect(database.savesOf('documents').length).toBeLessThanOrEqual(2)
+})
+
+test('a page comes back from the archive with all that it holds, and takes it along when it is deleted', async () => {
+  const content = `<p>#label</p><ul>${taskItem('t1')}${taskItem('t2')}</ul>`
+  const archived = storedPage('plan', { content, archived: true })
+  const { services, documents } = await openHome(
+    archived,
+    storedPage('other', { content: `<ul>${taskItem('t2')}</ul>` }),
+  )
+  await documents.update({ id: 'plan', archived: false })
+  const held = () => [
+    useLabelStore().list,
+    useTasksStore()
+      .list.map(task => task.id)
+      .sort(),
+  ]
+  expect(held()).toEqual([['#label'], ['t1', 't2']])
+
+  documents.indexedDBUpdate(archived)
+  await services.entities.page.deletePage('plan')
+  expect(held()).toEqual([[], ['t2']])
+  expect(documents.taskMap.get('t2')).toBe('other')
 })
 
 test('another vault gets neither late pages nor late changes of the former one', async () => {

@@ -63,8 +63,9 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
   /** Whoever reads the page next finds its tasks, labels and links as they are now. */
   function commit(change: Change<Document>): void {
     if (!pages.get(change.id)) return
-    pages.merge(change)
-    if (change.content !== undefined) postprocess(change)
+    const page = pages.merge(change)
+    // What a page holds is not read while it lies in the archive.
+    if (change.content !== undefined || change.archived === false) postprocess(page)
   }
 
   function commitTyped({ fields, uncommitted, stampsUpdate }: PageEdit): void {

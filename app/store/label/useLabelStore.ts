@@ -39,6 +39,15 @@ export const useLabelStore = defineStore('label', () => {
     removeLabelsMapBatch({ toProcess: [{ id, labels }], type })
   }
 
+  /** An archived page still carries its labels here, although none are read from it. */
+  function removePages(ids: readonly string[]): void {
+    const gone = new Set(ids)
+    for (const [label, { pages }] of [...labelsMap]) {
+      const toProcess = pages.filter(id => gone.has(id)).map(id => ({ id, labels: [label] }))
+      if (toProcess.length) removeLabelsMapBatch({ toProcess, type: 'pages' })
+    }
+  }
+
   function exists(label: string): boolean {
     return labelsMap.has(label)
   }
@@ -55,6 +64,7 @@ export const useLabelStore = defineStore('label', () => {
     updateLabelsMapBatch,
     removeLabelsMap,
     removeLabelsMapBatch,
+    removePages,
     clear,
   }
 })
