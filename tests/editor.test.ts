@@ -241,6 +241,15 @@ test('a click on a link opens it once, and nothing for a file beside the page', 
   expect(openAddress.mock.calls.flat()).toEqual(['https://a.example/', 'mailto:b@example.org'])
 })
 
+test('a task that is cut out stays the same where it is put first; after that it is a copy', async () => {
+  const taskIds = async () => Array.from((await shown()).matchAll(/"taskItemContent" id="([^"]*)"/g), match => match[1])
+  await write(`<p>a|</p><ul>${item('[ ] b|')}</ul><p>c</p>`)
+  const [id] = await taskIds()
+  await press('Control+x', 'Control+End', 'Control+v', 'Control+v')
+  const pasted = await taskIds()
+  expect([pasted.length, pasted.indexOf(id), pasted.lastIndexOf(id)]).toEqual([2, 0, 0])
+})
+
 test('what was typed last is kept when the page is left at once', async () => {
   await open('Plan')
   await write('<p>one|</p>')

@@ -24,6 +24,7 @@ import { createLink } from './marks/EditorLink'
 import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
+import { findMovedTasks } from './tasks/findMovedTasks'
 import { createTaskItemContent } from './tasks/TaskItemContent'
 
 type Factory = EditorExtensionDescriptor['createInstance']
@@ -76,7 +77,7 @@ full(({ config, bubbleMenuExceptions }) => {
   bubbleMenuExceptions.add(page.CodeBlock.name)
   return page.CodeBlock.configure(config.codeblock)
 })
-basic(({ config }) => UniqueId.configure(config.uniqueId))
+basic(({ config }) => UniqueId.configure({ ...config.uniqueId, findMovedTasks }))
 basic(({ config }) => page.Highlight.configure(config.highlight))
 basic(() => LastFocusPosition)
 fullWithoutMenu(page.Youtube)

@@ -14,6 +14,8 @@ export interface UniqueIdOptions {
   /** The nodes that have ids. */
   types: string[]
   generateID(): string
+  /** Of tasks that were cut out, those that stand nowhere any more: they keep their ids where they are put. */
+  findMovedTasks(cutIds: readonly string[]): readonly string[]
   /** A change for which this says no gives nobody an id. */
   filterTransaction: ((transaction: Transaction) => boolean) | null
 }
@@ -27,6 +29,7 @@ export const UniqueId = Extension.create<UniqueIdOptions>({
     attributeName: 'id',
     types: [],
     generateID: () => crypto.randomUUID(),
+    findMovedTasks: () => [],
     filterTransaction: null,
   }),
 

@@ -1,11 +1,13 @@
 import { isMacOS } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import type { PluginSpec } from '@tiptap/pm/state'
+import { TASK_NODE } from '@/shared/pageHtml'
+import type { UniqueIdOptions } from './UniqueId'
 
-interface IdentifiedNodes {
-  attributeName: string
-  types: string[]
-}
+type IdentifiedNodes = Pick<UniqueIdOptions, 'attributeName' | 'types' | 'findMovedTasks'>
+
+/** What was cut out last, in whichever editor. */
+let cutTasks: readonly string[] = []
 
 /** Takes the ids from what is pasted or dropped as a copy, so that it gets new ones. What only moves keeps them. */
 export function createPastedIds(options: IdentifiedNodes): Pick<PluginSpec<unknown>, 'view' | 'props'> {
@@ -22,6 +24,7 @@ export function createPastedIds(options: IdentifiedNodes): Pick<PluginSpec<unkno
     },
     props: {
       handleDOMEvents: {
+        cut: ({ state }) => void (cutTasks = taskIdsIn(state.selection.content().content, options)),
         paste: () => void (isCopy = true),
         drop: (_view, event) => {
           const staysAtOrigin = isMacOS() ? event.altKey : event.ctrlKey
@@ -32,19 +35,28 @@ export function createPastedIds(options: IdentifiedNodes): Pick<PluginSpec<unkno
       transformPasted(slice) {
         if (!isCopy) return slice
         isCopy = false
-        return new Slice(withoutIds(slice.content, options), slice.openStart, slice.openEnd)
+        const moved = cutTasks.length ? options.findMovedTasks(cutTasks) : []
+        return new Slice(withoutIds(slice.content, options, moved), slice.openStart, slice.openEnd)
       },
     },
   }
 }
 
-function withoutIds(fragment: Fragment, options: IdentifiedNodes): Fragment {
+function taskIdsIn(fragment: Fragment, { attributeName }: IdentifiedNodes): string[] {
+  const ids: string[] = []
+  fragment.descendants(({ type, attrs }) => {
+    if (type.name === TASK_NODE) ids.push(String(attrs[attributeName]))
+  })
+  return ids
+}
+
+function withoutIds(fragment: Fragment, options: IdentifiedNodes, kept: readonly string[]): Fragment {
   const nodes = fragment.content.map(node => {
     if (node.isText) return node
-    const attributes = options.types.includes(node.type.name)
-      ? { ...node.attrs, [options.attributeName]: null }
-      : node.attrs
-    return node.type.create(attributes, withoutIds(node.content, options), node.marks)
+    const { attributeName, types } = options
+    const isCopied = types.includes(node.type.name) && !kept.includes(String(node.attrs[attributeName]))
+    const attributes = isCopied ? { ...node.attrs, [attributeName]: null } : node.attrs
+    return node.type.create(attributes, withoutIds(node.content, options, kept), node.marks)
   })
   return Fragment.fromArray(nodes)
 }
