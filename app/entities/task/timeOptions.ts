@@ -4,6 +4,7 @@ import {
   endOfDay,
   format,
   formatISO,
+  isSameDay,
   roundToNearestMinutes,
   startOfDay,
 } from 'date-fns'
@@ -45,8 +46,10 @@ export function endTimeOptions(start: Date, pattern: string): TimeOption[] {
   }))
 }
 
+/** In the last minutes of a day that is its end: the next quarter would be tomorrow's. */
 export function closestStartTime(now = new Date()): string {
-  return formatISO(roundToNearestMinutes(now, { nearestTo: 15 }))
+  const quarter = roundToNearestMinutes(now, { nearestTo: 15 })
+  return formatISO(isSameDay(quarter, now) ? quarter : endOfDay(now))
 }
 
 function timeLabel(date: Date, pattern: string): string {
