@@ -1,7 +1,9 @@
+import { isEqual } from 'lodash-es'
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
+import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { capitalizeWords } from '@/shared/titles'
 import { useIntegrationDataStore, useVaultStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
@@ -207,11 +209,13 @@ export class PageEntityService extends PageContentService {
   async updateRecurringException(occurrence: Task): Promise<void> {
     const [parentId, day] = occurrence.id.split('__')
     if (!parentId || !day) return
+    const written = readRecurringExceptions(this.byDailyDoc(day) ?? {})
+    const recurringExceptions = exceptionsWith(written, occurrence, parentId)
+    if (isEqual(recurringExceptions, written)) return
+
     this.store.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
     const page = this.byDailyDoc(day)
-    if (!page) return
-    const recurringExceptions = exceptionsWith(page, occurrence, parentId)
-    await this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions } })
+    if (page) await this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions } })
   }
 
   removeFromExceptions(occurrences: readonly Task[]): void {
@@ -219,7 +223,7 @@ export class PageEntityService extends PageContentService {
       const [parentId, day] = id.split('__')
       const page = parentId && day ? this.byDailyDoc(day) : null
       if (!parentId || !page?.properties?.recurringExceptions) continue
-      const recurringExceptions = exceptionsWithout(page, parentId)
+      const recurringExceptions = exceptionsWithout(readRecurringExceptions(page), parentId)
       void this.saveToStore({ id: page.id, properties: { ...page.properties, recurringExceptions } })
     }
   }

@@ -5,15 +5,18 @@ import type { Document, RecurringExceptions, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 
 /** What happened to single occurrences of repeating tasks is written on the page of their day. */
-export function exceptionsWith(page: Document, occurrence: Task, parentId: string): RecurringExceptions {
-  const without = exceptionsWithout(page, parentId)
+export function exceptionsWith(
+  exceptions: RecurringExceptions,
+  occurrence: Task,
+  parentId: string,
+): RecurringExceptions {
+  const without = exceptionsWithout(exceptions, parentId)
   if (occurrence.type === EXCEPTION_CANCELLED) without.deleted.push(parentId)
   else if (occurrence.completed) without.completed.push(parentId)
   return without
 }
 
-export function exceptionsWithout(page: Document, parentId: string): RecurringExceptions {
-  const { completed, deleted } = readRecurringExceptions(page)
+export function exceptionsWithout({ completed, deleted }: RecurringExceptions, parentId: string): RecurringExceptions {
   const others = (ids: string[]) => ids.filter(id => id !== parentId)
   return { completed: others(completed), deleted: others(deleted) }
 }
