@@ -1,10 +1,9 @@
-import { isEqual } from 'lodash-es'
+import { isEqual, upperFirst } from 'lodash-es'
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
-import { capitalizeWords } from '@/shared/titles'
 import { useIntegrationDataStore, useVaultStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
@@ -233,7 +232,7 @@ export class PageEntityService extends PageContentService {
   }
 
   private showStatus(status: PageStatus | null): void {
-    this.context.utils.showMiscNotification(`Status set to ${status ? capitalizeWords(status) : 'No Status'}`)
+    this.context.utils.showMiscNotification(`Status set to ${status ? upperFirst(status) : 'No Status'}`)
   }
 
   private trackStatus(pageId: string, pageStatus: PageStatus | null): void {
