@@ -151,7 +151,8 @@ export class TaskEntityService extends EntityController<Task> {
     const { notification, tracking, utils } = this.context
     await this.updateTask({ id: task.id, start: moved.start, end: moved.end })
     tracking.trackEvent('task', { action: 'schedule' })
-    if (!utils.isMobile) notification.showTask?.(moved, TaskActions.SCHEDULE)
+    // An editor knows its tasks without their texts.
+    if (!utils.isMobile) notification.showTask?.({ ...moved, ...this.byId(task.id) }, TaskActions.SCHEDULE)
   }
 
   setToday(task: Task, origin?: TaskChangeOrigin): Promise<void> {
