@@ -50,6 +50,12 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     return occurrence && (byRecurrentId(occurrence.id) ?? occurrence)
   }
 
+  /** Not on a day that was cancelled. A finished task does not come again; the days on which it was done stay. */
+  function isKept(occurrence: Task): boolean {
+    if (occurrence.type === EXCEPTION_CANCELLED) return false
+    return !occurrence.completed || byRecurrentId(occurrence.id) !== null
+  }
+
   function recurringAfterDate(parentId: string, day: Date | number): Task | null {
     const parent = tasks.get(parentId)
     return parent && asRecorded(nextRecurringTaskInstance(parent, new Date(day)))
@@ -139,10 +145,6 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     review: lookup(review),
     agenda: lookup(agenda),
   }
-}
-
-function isKept(occurrence: Task): boolean {
-  return occurrence.type !== EXCEPTION_CANCELLED
 }
 
 function startsOn(task: Task, day: Date | number): boolean {

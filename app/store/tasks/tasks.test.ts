@@ -48,7 +48,7 @@ test('a day shows what is due on it, and what is over waits in the review', asyn
   ])
 })
 
-test('of a repeating task only the last missed day is overdue, unless it was done or cancelled', async () => {
+test('of a repeating task only the last missed day is overdue, and none after it was finished', async () => {
   const weekly = { id: 'weekly', start: allDay(4), rrule: 'RRULE:FREQ=WEEKLY' }
   const { tasks } = await openVault(weekly)
   expect(ids(tasks.review(march(11)))).toEqual([])
@@ -64,7 +64,11 @@ test('of a repeating task only the last missed day is overdue, unless it was don
     'weekly__2024-03-18',
   ])
 
-  tasks.mutations.update({ id: 'weekly', rrule: null })
+  await tasks.update({ id: 'weekly__2024-03-18', completed: true })
+  tasks.mutations.update({ id: 'weekly', completed: true })
+  expect([march(18), march(25)].map(day => ids(tasks.agenda(day)))).toEqual([['weekly__2024-03-18'], []])
+
+  tasks.mutations.update({ id: 'weekly', completed: false, rrule: null })
   expect(ids(tasks.review(march(12)))).toEqual(['weekly'])
 })
 
