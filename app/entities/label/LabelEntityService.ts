@@ -1,5 +1,6 @@
 import { labelSlug, labelWithHash } from '@/shared/labels'
-import { useLabelStore, type LabelChange, type LabelKind } from '@/store'
+import { extractLabels } from '@/shared/pageHtml/patterns'
+import { useDocumentStore, useLabelStore, type LabelChange, type LabelKind } from '@/store'
 import type { AppServices } from '@/services'
 
 export interface LabelDifference {
@@ -67,10 +68,16 @@ export class LabelEntityService {
     return labelSlug(name)
   }
 
-  /** Gives a label another name in every page that carries it; without a name the label is taken out. */
+  /**
+   * Gives a label another name in every page that carries it; without a name the label is taken out. None are read
+   * from archived pages, which would bring the old name back.
+   */
   merge(label: string, newLabel?: string | null): void {
     const { entities, tracking } = this.context
-    const pageIds = [...(useLabelStore().labelsMap.get(label)?.pages ?? [])]
+    const archived = useDocumentStore().archivedDocuments.filter(({ content }) =>
+      extractLabels(content).includes(label),
+    )
+    const pageIds = new Set([...(useLabelStore().labelsMap.get(label)?.pages ?? []), ...archived.map(({ id }) => id)])
     tracking.trackEventV2('Settings', { action: newLabel ? 'Rename Label' : 'Delete Label' })
     for (const pageId of pageIds) {
       if (entities.page.byId(pageId)) void entities.page.updateLabel(pageId, label, newLabel)

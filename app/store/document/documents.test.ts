@@ -141,6 +141,7 @@ test('a page comes back from the archive with all that it holds, and takes it al
     archived,
     storedPage('other', { content: `<ul>${taskItem('t2')}</ul>` }),
   )
+  services.entities.label.merge('#label', '#name')
   await documents.update({ id: 'plan', archived: false })
   const held = () => [
     useLabelStore().list,
@@ -148,7 +149,7 @@ test('a page comes back from the archive with all that it holds, and takes it al
       .list.map(task => task.id)
       .sort(),
   ]
-  expect(held()).toEqual([['#label'], ['t1', 't2']])
+  expect(held()).toEqual([['#name'], ['t1', 't2']])
 
   documents.indexedDBUpdate(archived)
   await services.entities.page.deletePage('plan')
