@@ -208,6 +208,8 @@ export class PageEntityService extends PageContentService {
   async updateRecurringException(occurrence: Task): Promise<void> {
     const [parentId, day] = occurrence.id.split('__')
     if (!parentId || !day) return
+    // In a large vault the day's page may be on its way.
+    if (!this.store.isLoaded) await this.store.whenLoaded()
     const written = readRecurringExceptions(this.byDailyDoc(day) ?? {})
     const recurringExceptions = exceptionsWith(written, occurrence, parentId)
     if (isEqual(recurringExceptions, written)) return
