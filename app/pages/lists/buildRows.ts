@@ -17,16 +17,30 @@ export interface ListContent {
   sections: readonly Section[] | null
   sectionOf: (page: Document) => SectionId
   sort: (pages: readonly Document[]) => OrderedPage[]
-  /** The ids of the tasks that are listed under a page. */
-  tasksOf: (page: Document) => readonly string[]
+  /** The ids of the tasks that are listed under a page; null for a list of pages only. */
+  tasksOf: ((page: Document) => readonly string[]) | null
   isEditing: boolean
   /** A person narrows the list: sections without pages are left out. */
   isFiltered: boolean
   canAddPages: boolean
 }
 
+/** Of each long list as it was last built, by its sorted pages, which are a new list after every change. */
+const plainLists = new WeakMap<readonly OrderedPage[], { state: string; rows: PageListRow[] }>()
+
 /** The rows of a list, one below the other: its header, its sections with their pages, and places for new pages. */
 export function buildRows(content: ListContent): PageListRow[] {
+  const { sections, tasksOf, isEditing, isFiltered, canAddPages } = content
+  if (sections || tasksOf) return newRows(content)
+
+  const sorted = content.sort(content.pages)
+  const state = [isEditing, isFiltered, canAddPages].join()
+  let list = plainLists.get(sorted)
+  if (list?.state !== state) plainLists.set(sorted, (list = { state, rows: newRows(content) }))
+  return list.rows
+}
+
+function newRows(content: ListContent): PageListRow[] {
   const { pages, sections, canAddPages } = content
   const rows = sections ? sectionRows(content, sections) : pageRows(content, pages, null)
   if (!sections && canAddPages) rows.push(adderRow('global-adder', null, rows))
@@ -61,7 +75,7 @@ function pageRows({ sort, tasksOf }: ListContent, pages: readonly Document[], gr
   const rows: PageListRow[] = []
   for (const { page, order } of sort(pages)) {
     rows.push(pageRow(page, order, groupId))
-    for (const taskId of tasksOf(page)) rows.push(taskRow(page.id, taskId))
+    for (const taskId of tasksOf?.(page) ?? []) rows.push(taskRow(page.id, taskId))
   }
   return rows
 }

@@ -10,7 +10,17 @@ export interface OrderedPage {
 
 type Comparator = (a: Document, b: Document) => number
 
+/** Of each list as it was last sorted. A change of a page makes a new list. */
+const known = new WeakMap<readonly Document[], { order: string; sorted: OrderedPage[] }>()
+
 export function sortPages(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
+  const order = `${options.sortBy} ${options.sortDirection} ${listId}`
+  let list = known.get(pages)
+  if (list?.order !== order) known.set(pages, (list = { order, sorted: sort(pages, listId, options) }))
+  return list.sorted
+}
+
+function sort(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
   const { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' } = options
   if (sortBy === SortingOptions.MANUAL) return sortByHand(pages, listId)
   const ascending = sortBy === SortingOptions.TITLE ? byTitle : byTime(sortBy)

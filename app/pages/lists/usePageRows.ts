@@ -58,7 +58,7 @@ export function usePageRows(input: PageRowsInput) {
       sections: sections.value,
       sectionOf,
       sort: pages => utils.pageList.sortPagesByOrder(pages, listId, listType),
-      tasksOf: options.value.showTasks ? tasksOf : () => [],
+      tasksOf: options.value.showTasks ? tasksOf : null,
       isEditing: isEditing.value,
       isFiltered: hasInteractiveFilters.value,
       canAddPages: !input.emptyFilterState && !(view.value && withoutAdder.includes(view.value.type)),

@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, onMounted, shallowRef, type ComputedRef } from 'vue'
 
-/** They make a row what it is, and take little time to draw. */
-const essential = ['status', 'icon', 'updated', 'created']
+/** They stand before the title, which would jump if they came later. */
+const essential = ['status', 'icon']
 
 /**
  * What the rows tell of their pages. A list that is opened shows the names at once, and the smaller facts from the

@@ -1,4 +1,5 @@
 import { isSameDay } from 'date-fns'
+import { computed, type ComputedRef } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType } from '@/shared/constants'
 import { createTaskDateObject, extractDate } from '@/shared/dates'
@@ -26,6 +27,7 @@ const NO_STATUS_COLOR = '#949DAD'
 export class PageOperations {
   parseRule = parseRule
   definitionToFilter = definitionToFilter
+  private readonly viewPages = new Map<string, { rules: string; pages: ComputedRef<readonly Document[]> }>()
 
   constructor(private readonly services: AppServices) {}
 
@@ -181,6 +183,21 @@ export class PageOperations {
   getPagesByDefinition(definition: ViewDefinition | null | undefined): (Document & FilteredPage)[] {
     const { page } = this.services.entities
     return this.filterPages(definition).map(record => ({ ...record, ...page.getPostprocessingMap(record.id) }))
+  }
+
+  /**
+   * The latest come first, as most lists have it: what is nearly in order is quickly sorted. They stay until something
+   * changes, so a view that is opened again has its pages at once.
+   */
+  pagesOfView(viewId: string, definition: ViewDefinition): readonly Document[] {
+    const rules = JSON.stringify(definition)
+    let known = this.viewPages.get(viewId)
+    if (known?.rules !== rules) {
+      const { page } = this.services.entities
+      known = { rules, pages: computed(() => this.filterPages(definition, page.getSortedPages())) }
+      this.viewPages.set(viewId, known)
+    }
+    return known.pages.value
   }
 
   /** The records as they are, for lists and counts of thousands of pages. */
