@@ -26,6 +26,8 @@ export class Database {
   private opened: Promise<Connection> | null = null
   private closing: Promise<void> = Promise.resolve()
   private hasOpened = false
+  /** The last change that this instance has committed, while nobody has committed a later one. */
+  private latest: ChangeRecord | null = null
   private readonly listeners: { [Name in keyof DatabaseEvents]: Set<DatabaseEvents[Name]> } = {
     changes: new Set(),
     cleanup: new Set(),
@@ -39,7 +41,10 @@ export class Database {
     platform: Platform,
   ) {
     this.changeLog = new ChangeLog(name, platform, {
-      changes: (...changes) => this.raise('changes', ...changes),
+      changes: (changes, partial) => {
+        if (changes.some(({ rev = 0 }) => rev > (this.latest?.rev ?? 0))) this.latest = null
+        this.raise('changes', changes, partial)
+      },
       cleanup: tookOver => this.raise('cleanup', tookOver),
       message: message => this.raise('message', message),
       outOfSync: reason => this.closeUnasked(reason),
@@ -66,6 +71,7 @@ export class Database {
     const { opened } = this
     this.opened = null
     this.hasOpened = false
+    this.latest = null
     if (opened) this.closing = this.closing.then(() => this.disconnect(opened))
     return this.closing
   }
@@ -94,8 +100,20 @@ export class Database {
       return parent.nested(work)
     }
     const { result, changes } = await (await this.connection()).write(tables, options, work)
-    if (changes.length > 0) this.changeLog.announce(changes)
+    if (changes.length > 0) {
+      this.latest = changes.at(-1)!
+      this.changeLog.announce(changes)
+    }
     return result
+  }
+
+  /**
+   * The row, when it is the one that was written last: a page is saved again and again while somebody types. Null does
+   * not say that there is none.
+   */
+  lastWritten<Row>(table: string, key: string): Row | null {
+    const { latest } = this
+    return latest?.table === table && latest.key === key && latest.obj ? ({ ...latest.obj } as Row) : null
   }
 
   /** Reads, each in a transaction of its own. */

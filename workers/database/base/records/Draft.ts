@@ -58,7 +58,9 @@ export async function readStored<Row extends { id: string }>(
   ids: string[],
 ): Promise<{ read: Map<string, StoredFields>; stored: Map<string, StoredFields> }> {
   if (ids.length === 0) return { read: new Map(), stored: new Map() }
-  const rows = await repository.table(vaultId).getExisting(ids)
+  const lastWritten =
+    ids.length === 1 ? repository.database(vaultId).lastWritten<Row>(repository.tableName, ids[0]!) : null
+  const rows = lastWritten ? [lastWritten] : await repository.table(vaultId).getExisting(ids)
   const opened = await repository.open(vaultId, rows)
   if (opened.length !== rows.length) throw new Error(`Records of ${repository.tableName} could not be opened`)
   return { read: byId(rows), stored: byId(opened) }
