@@ -27,7 +27,7 @@ describe("the window's store", () => {
   test('is not told what the window itself has saved', async () => {
     await saveMany(pages(3))
     await window.save(vault.id, 'documents', { id: '0', title: 'New' })
-    await vi.waitFor(() => expect(window.sentTo('searchService search index')).toHaveLength(4))
+    await vi.waitFor(() => expect(window.sentTo('searchService search index')).toHaveLength(2))
     await window.quiet()
     expect(window.sentTo(UPDATES)).toEqual([])
   })

@@ -1,6 +1,7 @@
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
 import { KeyedQueue } from '../KeyedQueue'
 import { ChangeFeed } from './feed/ChangeFeed'
+import { SearchBatch } from './feed/SearchBatch'
 import { indexEntity, indexEntityConversion, indexEntityInVector, initialIndex } from './feed/indexes'
 import { syncAllToDevice, type SyncedCount } from './files/syncAllToDevice'
 import { processDeletionQuery } from './query'
@@ -27,6 +28,7 @@ export interface ProgressReporter {
 export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFiles<Row> {
   private readonly recordQueue = new KeyedQueue()
   private readonly feed = new ChangeFeed<Row>(this)
+  readonly searchBatch = new SearchBatch(this.context)
 
   /** When a vault is opened: follows its changes and fills the indexes. */
   async initialize(vaultId: string): Promise<void> {

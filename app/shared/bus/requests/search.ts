@@ -2,10 +2,15 @@ import type { SearchIndex } from '../../constants'
 import type { Document } from '../../records'
 import type { Request } from '../requests'
 
+interface IndexedRecord {
+  id: string
+  vaultId?: string
+}
+
 interface Indexed {
   vaultId: string
   index: SearchIndex
-  entity: { id: string; vaultId?: string }
+  entity: IndexedRecord | IndexedRecord[]
 }
 
 /** The search service starts with the bus alone; its other operations join this table with what they do. */

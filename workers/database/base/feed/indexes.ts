@@ -33,13 +33,13 @@ export function indexEntity<Row extends { id: string }>(
   vaultId: string,
   change: Change,
 ): void {
-  const { searchIndex: index, contentKey, context } = repository
+  const { searchIndex: index, contentKey, searchBatch } = repository
   if (!index) return
   if (change.type === ChangeType.DELETE) {
-    return context.emit('searchService', 'search remove', { vaultId, index, entity: { id: change.key, vaultId } })
+    return searchBatch.remove({ vaultId, index, entity: { id: change.key, vaultId } })
   }
   if (!change.obj || !hasNews(change) || !repository.indexChange(change as unknown as ChangeRecord<Row>)) return
-  context.emit('searchService', 'search index', { vaultId, index, entity: withMarkdownBody(change.obj, contentKey) })
+  searchBatch.index({ vaultId, index, entity: withMarkdownBody(change.obj, contentKey) })
 }
 
 /** Only vaults in the cloud, and only where the user lets the assistant read them. */
