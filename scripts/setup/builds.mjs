@@ -12,7 +12,9 @@ const currentFile = `${root}/dist/current.json`
  */
 export function areSourcesBuilt() {
   const { stamps } = readCurrent()
-  return stamps !== undefined && Object.entries(stamps).every(([path, stamp]) => stampOf(path) === stamp)
+  if (!stamps) return false
+  for (const path in stamps) if (lastChange(path) !== stamps[path]) return false
+  return true
 }
 
 /** The name of the last build's folder; nothing before the first. */
@@ -27,7 +29,7 @@ export function importHost() {
 
 export function rememberSources() {
   const paths = folders.filter(folder => existsSync(`${root}/${folder}`)).flatMap(pathsIn)
-  const stamps = Object.fromEntries([...paths, ...files].map(path => [path, stampOf(path)]))
+  const stamps = Object.fromEntries([...paths, ...files].map(path => [path, lastChange(path)]))
   return { save: name => writeFileSync(currentFile, JSON.stringify({ name, stamps })) }
 }
 
@@ -45,7 +47,6 @@ function pathsIn(folder) {
   return [folder, ...inside]
 }
 
-function stampOf(path) {
-  const stats = statSync(`${root}/${path}`, { throwIfNoEntry: false })
-  return stats ? `${stats.mtimeMs} ${stats.isFile() ? stats.size : ''}` : ''
+function lastChange(path) {
+  return statSync(`${root}/${path}`, { throwIfNoEntry: false })?.mtimeMs ?? null
 }
