@@ -124,6 +124,10 @@ test('an entity has one tab in a group, wherever it comes from', async () => {
   useTabsStore().move({ tab: right.tabs![0]!, source: right, destination: left, index: 0 })
   expect(layout()).toBe('>50: a* b')
   expect(useTabsStore().list).toHaveLength(2)
+
+  services.tabs.addMoveTabToHistory(right.tabs![0]!, right, left, 0)
+  await services.tabs.historyBackward()
+  expect(layout()).toBe('50: a* b | >50: a*')
 })
 
 test('a new tab stands at the end, and can be dragged between any two', async () => {

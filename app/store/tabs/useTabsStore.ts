@@ -172,16 +172,18 @@ export const useTabsStore = defineStore('tabs', () => {
     if (source.id === destination.id && isOnlyTab) return
 
     const wasActive = getters.groupById(source.id)?.activeTab === tab.id
+    // It may have given way to the same page in the other group, and comes back when that is undone.
+    if (!getters.byId(tab.id)) tabMutations.registerTab(tab)
     tabMutations.removeTabFromGroup({ tab, groupId: source.id })
     const shown = getters.tabOfEntity(destination.id, tab.entityId)
     if (shown) {
       tabMutations.forgetTab(tab.id)
       tabMutations.activateTab(shown)
     } else {
-      const next = getters.sortedTabs(destination.id)[index]
+      const others = getters.sortedTabs(destination.id)
       tabMutations.updateTabOrder({ tab, groupId: destination.id, index })
-      tabMutations.addTabToGroup({ tab, groupId: destination.id, before: next?.id })
-      if (wasActive) tabMutations.activateTab(tab)
+      tabMutations.addTabToGroup({ tab, groupId: destination.id, before: others[index]?.id })
+      if (wasActive || others.length === 0) tabMutations.activateTab(tab)
     }
     storeLayout()
   }
