@@ -243,7 +243,11 @@ export class TabsService extends TabOperations {
       shouldCallForward: false,
       tab,
       forward: () => moveInto(source, destination, index),
-      backward: () => moveInto(destination, source, sourceIndex),
+      backward: () => {
+        moveInto(destination, source, sourceIndex)
+        this.store.updateGroup({ id: destination.id, activeTab: destination.activeTab })
+        this.store.activateGroup()
+      },
     })
   }
 

@@ -127,7 +127,7 @@ test('an entity has one tab in a group, wherever it comes from', async () => {
 
   services.tabs.addMoveTabToHistory(right.tabs![0]!, right, left, 0)
   await services.tabs.historyBackward()
-  expect(layout()).toBe('50: a* b | >50: a*')
+  expect(layout()).toBe('50: a b* | >50: a*')
 })
 
 test('a new tab stands at the end, and can be dragged between any two', async () => {
