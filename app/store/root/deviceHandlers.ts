@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
+import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { connectIntegration } from './connectIntegration'
 
@@ -30,6 +31,7 @@ export function registerLeaving(): void {
   const saveEverything = () => {
     useTasksStore().flushStatus()
     void useDocumentStore().flush()
+    useTabsStore().flushLayout()
   }
   window.addEventListener('pagehide', saveEverything)
   // The window then stays until it no longer objects.

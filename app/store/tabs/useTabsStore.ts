@@ -252,6 +252,8 @@ export const useTabsStore = defineStore('tabs', () => {
     clear,
     closeAll: clear,
     storeLayout,
+    /** Stores what changed in the last moment. */
+    flushLayout: (): void => void saveSoon.flush(),
     openTab,
     createTab,
     createNewTab: (tab: UnplacedTab): void => tabMutations.registerTab(tab),
