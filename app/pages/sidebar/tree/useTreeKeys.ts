@@ -28,9 +28,11 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
 
   function press(event: KeyboardEvent): void {
     const row = activeRow.value
-    if (!row || event.isComposing) return
-    // Without a modifier a key means the tree, and never the list of pages beside it.
-    if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
+    const isTyped = event.target instanceof HTMLInputElement
+    if (!row || isTyped || event.isComposing) return
+    // Letters, arrows and the like mean the tree, and never the list of pages beside it.
+    const isShortcut = event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key)
+    if (!isShortcut) event.stopPropagation()
     if (actOn(row, event) || moveFrom(row, event) || findByLetter(row, event)) event.preventDefault()
   }
 
