@@ -268,6 +268,17 @@ test('what was typed last is kept when the page is left at once', async () => {
   await ready()
 })
 
+test('a page made from a template opens with the text of the template', async () => {
+  await page.evaluate(async () => {
+    const { entities, utils } = window.services
+    const template = await entities.page.create({ title: 'Minutes', content: '<p>agenda</p>', template: true })
+    await utils.page.createPageFromTemplate(template)
+  })
+  await vi.waitFor(async () =>
+    expect([await page.title(), await shown()]).toEqual(['Minutes | velnor', '<p>agenda</p>']),
+  )
+})
+
 test('a title is kept when its page is closed before the field is left', async () => {
   await open('Other')
   await page.locator('[aria-label="Title"]').click()

@@ -117,10 +117,9 @@ export class PageOperations {
 
   async createPageFromTemplate(template: Document): Promise<void> {
     const { entities } = this.services
-    const id = crypto.randomUUID()
-    const content = entities.page.prepareTemplate(template.content)
-    await this.store({ ...entities.page.newPage(id), ...this.freshPage(content), title: template.title })
-    this.openPage(id)
+    const page = this.freshPage(entities.page.prepareTemplate(template.content))
+    await this.store({ ...entities.page.newPage(page.id), ...page, title: template.title })
+    this.openPage(page.id)
   }
 
   async duplicatePage(page: PageWithId): Promise<string | undefined> {
