@@ -134,6 +134,18 @@ test('a tick is written into the page with what was typed there, and comes to re
   expect(database.savesOf('documents').length).toBeLessThanOrEqual(2)
 })
 
+test('a tick that is undone in the page at once is undone in the task', async () => {
+  const content = `<ul>${taskItem('t1')}</ul>`
+  const { services, documents } = await openHome(storedPage('list', { content }))
+  services.events.on('editor:list:update-task', () => {
+    void documents.update({ id: 'list', content: `<ul>${taskItem('t1', 't1', true)}</ul>` })
+    void documents.update({ id: 'list', content })
+  })
+  void useTasksStore().update({ id: 't1', completed: true })
+  await vi.advanceTimersByTimeAsync(500)
+  expect(useTasksStore().byId('t1')).toMatchObject({ completed: false })
+})
+
 test('a page comes back from the archive with all that it holds, and takes it along when it is deleted', async () => {
   const content = `<p>#label</p><ul>${taskItem('t1')}${taskItem('t2')}</ul>`
   const archived = storedPage('plan', { content, archived: true })

@@ -37,7 +37,8 @@ export const useTasksStore = defineStore('tasks', () => {
     for (const pageId of tables.pages.get(change.id) ?? []) void documents.flush(pageId)
     const previous = byId(change.id)
     const isOccurrence = previous?.id === change.id && previous.recurrentId
-    mutations.update(isOccurrence ? { ...previous, ...change } : change)
+    // Without its hash: what the page says next counts, also when it takes the change back.
+    mutations.update({ ...(isOccurrence && previous), ...change, hash: undefined })
 
     services.utils.refreshCalendarData()
     if (previous && change.completed !== undefined && change.completed !== previous.completed) {
