@@ -149,6 +149,17 @@ test.each([
     on: `<ul>${item('[ start="date:0"] a|')}</ul><p>b</p>`,
     gives: `<ul>${item('[  start="date:0"] a')}</ul><p>xb</p>`,
   },
+  { keys: ['Enter'], on: `<ul>${item('[x] |a')}</ul><p></p>`, gives: `<ul>${item('[ ] ', '[x] a')}</ul><p></p>` },
+  {
+    keys: ['Enter'],
+    on: `<ul>${item('[ ] |a')}</ul><p>b|c</p><p></p>`,
+    gives: `<ul>${item('[ ] ', '[ ] c')}</ul><p></p>`,
+  },
+  {
+    keys: ['Control+Shift+8'],
+    on: `<ul>${item('[ ] a|')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a')}</ul><p></p>`,
+  },
   {
     keys: ['Alt+t'],
     on: '<p>|a</p><p></p><h2>b|</h2>',
@@ -168,6 +179,21 @@ test.each([
     gives: `<ul>${item(`<p>a</p><ul>${item('<p>bc</p>', '<p>d</p>')}</ul>`)}</ul><p></p>`,
   },
   { keys: ['Backspace'], on: `<ul>${item('<p>a</p>')}</ul><p>|b</p>`, gives: `<ul>${item('<p>ab</p>')}</ul><p></p>` },
+  {
+    keys: ['Delete'],
+    on: `<p>a|</p><ul>${item('[ ] b', '[ ] c')}</ul><p></p>`,
+    gives: `<p>ab</p><ul>${item('[ ] c')}</ul><p></p>`,
+  },
+  {
+    keys: ['Enter'],
+    on: `<ul>${item('<p>a|b</p>', '<p>c|d</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', '<p>d</p>')}</ul><p></p>`,
+  },
+  {
+    keys: ['Shift+Tab'],
+    on: `<blockquote><ul>${item('[ ] a', '[ ] |b')}</ul></blockquote><p></p>`,
+    gives: `<blockquote><ul>${item('[ ] a')}</ul><p>b</p></blockquote><p></p>`,
+  },
   { keys: ['Backspace'], on: '<h1>|a</h1><p></p>', gives: '<p>a</p><p></p>' },
   { keys: ['Enter', '"b"'], on: '<p><strong>a|</strong></p>', gives: '<p><strong>a</strong></p><p>b</p>' },
   {
@@ -250,6 +276,17 @@ test('a task that is cut out stays the same where it is put first; after that it
   expect([pasted.length, pasted.indexOf(id), pasted.lastIndexOf(id)]).toEqual([2, 0, 0])
 })
 
+test('a page made from a template opens with the text of the template', async () => {
+  await page.evaluate(async () => {
+    const { entities, utils } = window.services
+    const template = await entities.page.create({ title: 'Minutes', content: '<p>agenda</p>', template: true })
+    await utils.page.createPageFromTemplate(template)
+  })
+  await vi.waitFor(async () =>
+    expect([await page.title(), await shown()]).toEqual(['Minutes | velnor', '<p>agenda</p>']),
+  )
+})
+
 test('what was typed last is kept when the page is left at once', async () => {
   await open('Plan')
   await write('<p>one|</p>')
@@ -266,17 +303,6 @@ test('what was typed last is kept when the page is left at once', async () => {
   expect(await file('Plan')).toBe('one abc')
   await application.start()
   await ready()
-})
-
-test('a page made from a template opens with the text of the template', async () => {
-  await page.evaluate(async () => {
-    const { entities, utils } = window.services
-    const template = await entities.page.create({ title: 'Minutes', content: '<p>agenda</p>', template: true })
-    await utils.page.createPageFromTemplate(template)
-  })
-  await vi.waitFor(async () =>
-    expect([await page.title(), await shown()]).toEqual(['Minutes | velnor', '<p>agenda</p>']),
-  )
 })
 
 test('a title is kept when its page is closed before the field is left', async () => {

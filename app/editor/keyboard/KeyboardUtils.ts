@@ -3,7 +3,7 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { useRootStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
-import { joinLineBefore } from '../lists/joinLines'
+import { joinLineAfter, joinLineBefore } from '../lists/joinLines'
 import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
 import { moveBlock } from './moveBlock'
 import { moveSelectionToNewPage } from './moveSelectionToNewPage'
@@ -31,6 +31,9 @@ export function createKeyboardUtils(context: EditorContext) {
   function makeTasks(editor: Editor): boolean {
     if (!editor.schema.nodes[TASK_NODE]) return false
     if (!editor.state.selection.empty) return convertSelectionToTasks(editor)
+    const { $from } = editor.state.selection
+    const isEmptyItem = $from.parent.content.size === 0 && $from.node(-1)?.type.name === 'listItem'
+    if (isEmptyItem) return editor.commands.setNode(TASK_NODE)
     return editor.commands.insertContent(entities.task.createTaskHtml(crypto.randomUUID()))
   }
 
@@ -41,6 +44,7 @@ export function createKeyboardUtils(context: EditorContext) {
       const { editor } = this
       return {
         Backspace: () => joinListAbove(editor),
+        Delete: () => joinListBelow(editor),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
         Escape: () => leaveEditor(editor),
@@ -68,4 +72,12 @@ function joinListAbove(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
   return isAtStart && joinLineBefore(editor, $from.before())
+}
+
+/** At the end of a line right above a list: the list's first line joins it. An empty line goes, as everywhere. */
+function joinListBelow(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  const { content, type } = $from.parent
+  const isAtEnd = empty && $from.depth === 1 && content.size > 0 && $from.parentOffset === content.size
+  return isAtEnd && !type.spec.code && joinLineAfter(editor)
 }

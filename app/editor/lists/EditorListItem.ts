@@ -1,4 +1,4 @@
-import { isNodeActive } from '@tiptap/core'
+import { isNodeActive, type Editor } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { ListItem } from '@/shared/pageHtml'
 import { createListItemView } from './createListItemView'
@@ -13,6 +13,7 @@ export const EditorListItem = ListItem.extend({
     const { editor, name } = this
     return {
       ...this.parent?.(),
+      Enter: () => breakSelectedLines(editor) || editor.commands.splitListItem(name),
       Tab: () => isNodeActive(editor.state, name) && editor.chain().command(joinListBefore).sinkListItem(name).run(),
       'Shift-Tab': () => isNodeActive(editor.state, name) && liftLines(editor),
       Backspace: () => {
@@ -23,6 +24,14 @@ export const EditorListItem = ListItem.extend({
     }
   },
 })
+
+/** The engine breaks a line only where the whole selection lies in it. */
+function breakSelectedLines({ state: { selection, tr }, view }: Editor): boolean {
+  const { $from, $to, from, to } = selection
+  if ($from.sameParent($to) || $from.node(-1)?.type.name !== 'listItem') return false
+  view.dispatch(tr.delete(from, to).split(from, 2).scrollIntoView())
+  return true
+}
 
 /** A line can only go under one of its own list: the first one takes its list into the list right above. */
 function joinListBefore({ tr }: { tr: Transaction }): boolean {

@@ -11,7 +11,8 @@ export function liftLines(editor: Editor): boolean {
   const { selection, tr } = editor.state
   const range = selection.$from.blockRange(selection.$to, node => node.firstChild?.type.name === 'listItem')
   if (!range) return false
-  if (range.depth > 1) return editor.commands.liftListItem('listItem')
+  const isNested = selection.$from.node(range.depth - 1).type.name === 'listItem'
+  if (isNested) return editor.commands.liftListItem('listItem')
 
   const ends: number[] = []
   range.parent.forEach((item, offset, index) => {

@@ -14,7 +14,9 @@ export function keepTasksInLists(): Plugin {
       if (!transactions.some(({ docChanged }) => docChanged)) return null
       const positions = new Set<number>()
       for (const { newRange } of getChangedRanges(combineTransactionSteps(before.doc, [...transactions]))) {
-        doc.nodesBetween(newRange.from, newRange.to, (node, pos, parent) => {
+        // A task whose list went from around it stands beside the change.
+        const [from, to] = [Math.max(0, newRange.from - 1), Math.min(doc.content.size, newRange.to + 1)]
+        doc.nodesBetween(from, to, (node, pos, parent) => {
           if (node.type.name === TASK_NODE && parent?.type.name !== 'listItem') positions.add(pos)
           return !node.isTextblock
         })

@@ -7,8 +7,8 @@ export function skipFirstBlank(): Plugin {
     key: new PluginKey('skipFirstBlank'),
     props: {
       handleTextInput({ state }, _from, _to, text) {
-        const { parent } = state.selection.$from
-        return text === ' ' && parent.type.name === TASK_NODE && parent.content.size === 0
+        const { parent, parentOffset } = state.selection.$from
+        return text === ' ' && parent.type.name === TASK_NODE && parentOffset === 0
       },
     },
   })

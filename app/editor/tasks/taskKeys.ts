@@ -55,13 +55,15 @@ export function createTaskKeys(
   }
 }
 
-/** The new task takes over when it is due, but is a task of its own. */
-const splitTask: Command = ({ tr, selection }, dispatch) => {
-  if (!selection.empty) tr.deleteSelection()
+/** The new task takes over when it is due, but is a task of its own. The one that has the text stays what it was. */
+const splitTask: Command = ({ tr, selection, schema }, dispatch) => {
+  if (!selection.empty) tr.delete(selection.from, selection.to)
   const { $from } = tr.selection
-  const { type, attrs } = $from.parent
+  const { type, attrs, content } = $from.parent
   const next: Attrs = { ...attrs, id: null, completed: false, suggestion: null }
-  tr.split($from.pos, 2, [null, { type, attrs: next }])
+  const isAboveText = $from.parentOffset === 0 && content.size > 0
+  if (isAboveText) tr.insert($from.before(-1), schema.nodes.listItem!.create(null, type.create(next)))
+  else tr.split($from.pos, 2, [null, { type, attrs: next }])
   dispatch?.(tr.scrollIntoView())
   return true
 }
