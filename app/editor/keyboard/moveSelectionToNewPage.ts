@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { TASK_NODE } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { selectionToPageContent } from '../selection/selectionToPageContent'
 
@@ -9,9 +10,12 @@ export function moveSelectionToNewPage(editor: Editor, { config, services }: Edi
 
   const id = crypto.randomUUID()
   const { $from } = editor.state.selection
+  // The task that holds the link stays the one it was; what was taken out of it is a new one.
+  const kept = $from.parent.type.name === TASK_NODE ? String($from.parent.attrs.id) : null
+  const content = kept ? page.content.replace(kept, () => crypto.randomUUID()) : page.content
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
   const { projectId } = services.entities.page.byId(config.keyboardUtils?.documentId ?? '') ?? {}
-  void services.entities.page.create({ ...page, id, projectId: projectId ?? null })
+  void services.entities.page.create({ ...page, content, id, projectId: projectId ?? null })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor
     .chain()
