@@ -92,13 +92,17 @@ async function press(...keys: string[]): Promise<void> {
   }
 }
 
-async function paste(text: string): Promise<void> {
-  await page.evaluate(plain => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', plain)
-    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
-    document.querySelector('.ProseMirror')!.dispatchEvent(event)
-  }, text)
+async function paste(text: string, type = 'text/plain'): Promise<void> {
+  await page.evaluate(
+    (data, format) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData(format, data)
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+      document.querySelector('.ProseMirror')!.dispatchEvent(event)
+    },
+    text,
+    type,
+  )
 }
 
 const shown = (index = 0) =>
@@ -231,6 +235,25 @@ test.each([
     gives: '<p>https://a.example b</p>',
   },
   {
+    name: 'addresses on lines of their own stay two',
+    text: 'https://a.example\nhttps://b.example',
+    on: '<p>|</p>',
+    gives: '<p>https://a.example</p><p>https://b.example</p>',
+  },
+  {
+    name: 'words around a line break stay two',
+    text: '<b>a</b><br>b',
+    type: 'text/html',
+    on: '<p>x|</p>',
+    gives: '<p>x<strong>a</strong></p><p>b</p>',
+  },
+  {
+    name: 'lines among tasks become tasks',
+    text: 'b\nc',
+    on: `<ul>${item('[ ] a|', '[ ] d')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] ab', '[ ] c', '[ ] d')}</ul><p></p>`,
+  },
+  {
     name: 'a written link becomes one',
     text: 'a [b](https://a.example) c',
     on: '<p>|</p>',
@@ -251,10 +274,10 @@ test.each([
     isPlain: true,
     gives: '<p>xa</p><p></p><p>by</p>',
   },
-])('pasted: $name', async ({ text, on, isPlain, gives }) => {
+])('pasted: $name', async ({ text, type, on, isPlain, gives }) => {
   await write(on)
   if (isPlain) await page.keyboard.down('Shift')
-  await paste(text)
+  await paste(text, type)
   if (isPlain) await page.keyboard.up('Shift')
   await expectShown(gives)
 })

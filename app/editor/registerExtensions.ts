@@ -18,11 +18,13 @@ import { createKeyUpHandler } from './keyboard/KeyUpHandler'
 import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
 import { LastFocusPosition } from './LastFocusPosition'
 import { EditorListItem } from './lists/EditorListItem'
+import { PastedLines } from './lists/PastedLines'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
 import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
+import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
 import { findMovedTasks } from './tasks/findMovedTasks'
 import { createTaskItemContent } from './tasks/TaskItemContent'
@@ -92,7 +94,7 @@ basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), KeyboardCatchall])
 full(() => page.TemplatePicker)
 fullWithoutMenu(page.JiraIssue)
-basic(() => [EmptyLinePasteHandler, CopiedText])
-full(() => MarkdownPaste)
+basic(() => [EmptyLinePasteHandler, CopiedText, ForeignPaste])
+full(() => [MarkdownPaste, PastedLines])
 full(() => EditorKbd)
 full(() => page.Diff)

@@ -78,7 +78,7 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         const { selection, schema, tr } = state
         if (selection.$from.parent.type.spec.code) return false
 
-        const text = content.textBetween(0, content.size)
+        const text = content.textBetween(0, content.size, '\n').trim()
         const [link] = find(text, 'url')
         if (link?.value !== text || isOwnedAddress(text, services)) return false
         let isLinked = false
