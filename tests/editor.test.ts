@@ -211,6 +211,13 @@ test.each([
     gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, '<p>c</p>')}</ul><p></p>`,
   },
 
+  {
+    keys: ['Control+Backspace'],
+    on: `<ul>${item('[ ] a', '[ ] |b')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] ab')}</ul><p></p>`,
+  },
+  { keys: ['Shift+Enter', '"x"'], on: '<p>a|b</p>', gives: '<p>a</p><p>xb</p>' },
+
   // Marks
   { keys: ['"[it](https://a.example) x"'], on: '<p>|</p>', gives: '<p><a https://a.example>it</a> x</p>' },
   { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },

@@ -15,6 +15,7 @@ import { UniqueId } from './ids/UniqueId'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
+import { PlainKeys } from './keyboard/PlainKeys'
 import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
 import { LastFocusPosition } from './LastFocusPosition'
 import { EditorListItem } from './lists/EditorListItem'
@@ -91,7 +92,7 @@ full(() => page.ImageComponent)
 basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
 basic(() => page.Autocomplete)
 basic(createClickUtils)
-basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), KeyboardCatchall])
+basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, KeyboardCatchall])
 full(() => page.TemplatePicker)
 fullWithoutMenu(page.JiraIssue)
 basic(() => [EmptyLinePasteHandler, CopiedText, ForeignPaste])
