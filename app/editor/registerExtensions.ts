@@ -3,7 +3,6 @@ import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
-import { StarterKit } from '@tiptap/starter-kit'
 import { EditorType } from '@/shared/constants'
 import * as page from '@/shared/pageHtml'
 import { EditorHeading } from './blocks/EditorHeading'
@@ -23,6 +22,7 @@ import { PastedLines } from './lists/PastedLines'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
+import { EditorStarterKit } from './marks/EditorStarterKit'
 import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
@@ -67,7 +67,7 @@ fullWithoutMenu(page.JiraSearch)
 fullWithoutMenu(page.LinearSearch)
 fullWithoutMenu(page.LinearLink)
 basic(createKeyUpHandler)
-basic(({ config }) => StarterKit.configure(config.starterKit))
+basic(({ config }) => EditorStarterKit.configure(config.starterKit))
 basic(() => page.Paragraph)
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
