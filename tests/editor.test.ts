@@ -166,6 +166,11 @@ test.each([
   },
   {
     keys: ['Alt+t'],
+    on: `<ul>${item('<p>a|b</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>ab</p>', '[ ] ')}</ul><p></p>`,
+  },
+  {
+    keys: ['Alt+t'],
     on: '<p>|a</p><p></p><h2>b|</h2>',
     gives: `<ul>${item('[ ] a')}</ul><p></p><ul>${item('[ ] b')}</ul><p></p>`,
   },

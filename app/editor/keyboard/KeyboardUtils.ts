@@ -1,5 +1,6 @@
 import { Extension, type Editor } from '@tiptap/core'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 import { useRootStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
@@ -32,8 +33,7 @@ export function createKeyboardUtils(context: EditorContext) {
     if (!editor.schema.nodes[TASK_NODE]) return false
     if (!editor.state.selection.empty) return convertSelectionToTasks(editor)
     const { $from } = editor.state.selection
-    const isEmptyItem = $from.parent.content.size === 0 && $from.node(-1)?.type.name === 'listItem'
-    if (isEmptyItem) return editor.commands.setNode(TASK_NODE)
+    if ($from.node(-1)?.type.name === 'listItem') return addTaskToList(editor, $from)
     return editor.commands.insertContent(entities.task.createTaskHtml(crypto.randomUUID()))
   }
 
@@ -65,6 +65,16 @@ export function createKeyboardUtils(context: EditorContext) {
       }),
     ],
   })
+}
+
+/** In a list the new task is the next line, or the one that is still empty. */
+function addTaskToList(editor: Editor, position: ResolvedPos): boolean {
+  if (position.parent.content.size === 0) return editor.commands.setNode(TASK_NODE)
+  const { schema, tr } = editor.state
+  const end = position.after(-1)
+  tr.insert(end, schema.nodes.listItem!.create(null, schema.nodes[TASK_NODE]!.create()))
+  editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + 2)).scrollIntoView())
+  return true
 }
 
 /** At the start of a paragraph right below a list: the text joins the list's last line. */
