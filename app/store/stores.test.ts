@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { TabType } from '@/shared/constants'
 import { PERSISTED_STATE_KEY } from './persistence'
@@ -60,6 +60,29 @@ test('settings are kept with the person and with the vault, and fields that were
     visible: false,
     velnorColorId: 'color turquoise',
   })
+})
+
+test('a change that could not be saved is told, and saved later with what came after it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { database, services } = await openHome()
+  const tell = vi.spyOn(services.notification, 'show')
+  services.readiness.markReady()
+  let isBroken = true
+  database.interfere = operation => {
+    if (isBroken && operation === 'database save') throw new Error('The disk is full')
+  }
+  const folders = useFolderStore()
+  void folders.update({ id: 'trips', name: 'Trips', type: 'folder', status: 'new' })
+  void folders.update({ id: 'trips', expanded: true })
+  void useVaultSettingsStore().updateSidebarOptions({ hideTypes: ['clip'] })
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(tell).toHaveBeenCalledTimes(2)
+
+  isBroken = false
+  await vi.advanceTimersByTimeAsync(61_000)
+  expect(database.rows('home', 'projects').get('trips')).toMatchObject({ name: 'Trips', expanded: true })
+  expect(database.rows('home', 'localConfig').get('sidebarOptions')).toMatchObject({ hideTypes: ['clip'] })
 })
 
 test('a level of the sidebar holds its pages and folders in their order, without the hidden kinds', async () => {

@@ -4,6 +4,7 @@ import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
 import { colorTable, ThemeMode, type ColorId, type IntegrationType, type ThemeColor } from '@/shared/constants'
 import { asList } from '../records/changes'
+import { createRecordSaver } from '../records/createRecordSaver'
 import {
   APP_SETTINGS_ID,
   defaultAppSettings,
@@ -20,6 +21,9 @@ type StoredSettings = Partial<AppSettings> & { id: string }
 export const useAppSettingsStore = defineStore('appSettings', () => {
   const services = useServices()
   const settings = shallowRef<AppSettings>({ ...defaultAppSettings(), theme: rememberedTheme() })
+  const saver = createRecordSaver<StoredSettings>(services, async (_vaultId, change) => {
+    await new RepositoryClient<StoredSettings>(services.workers.database, 'appSettings').save('', change)
+  })
   /** The device's own, and never stored. */
   const prefersColorScheme = ref(systemColorScheme())
 
@@ -36,8 +40,7 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
 
   async function save(change: Partial<AppSettings>): Promise<void> {
     settings.value = { ...settings.value, ...change }
-    const repository = new RepositoryClient<StoredSettings>(services.workers.database, 'appSettings')
-    await repository.save('', { ...change, id: APP_SETTINGS_ID })
+    await saver.save('', { ...change, id: APP_SETTINGS_ID })
   }
 
   /** Lays the given options over the group's own. */

@@ -1,31 +1,31 @@
 import type { Document } from '@/shared/records'
 import type { Change } from '../records/changes'
 
-/** The collected changes of one page. */
-export interface PageEdit {
+/** The collected changes of one page, or of another record that is saved like one. */
+export interface PageEdit<Row extends { id: string } = Document> {
   /** Where the page belongs, whatever vault is open when the edit is stored. */
   vaultId: string
-  fields: Change<Document>
+  fields: Change<Row>
   /** Fields that the window's copy gets only when they are saved: what was typed. */
-  uncommitted: readonly (keyof Document)[]
+  uncommitted: readonly (keyof Row)[]
   /** Gives the page a new `updatedAt`. */
   stampsUpdate: boolean
 }
 
-export interface PageSaverSteps {
+export interface PageSaverSteps<Row extends { id: string } = Document> {
   /** Puts the uncommitted fields into the window's copy, before `store`. */
-  commit(edit: PageEdit): void
-  store(edit: PageEdit): Promise<void>
+  commit(edit: PageEdit<Row>): void
+  store(edit: PageEdit<Row>): Promise<void>
   /** Told with every change what the database does not have yet, and with null when it has everything. */
-  remember(pageId: string, unstored: PageEdit | null): void
+  remember(pageId: string, unstored: PageEdit<Row> | null): void
   /** Called when a page could not be stored, but not again for further attempts. */
   onFailure(pageId: string, error: unknown): void
 }
 
-interface PageState {
-  waiting: PageEdit | null
+interface PageState<Row extends { id: string }> {
+  waiting: PageEdit<Row> | null
   /** On its way to the database. */
-  sent: PageEdit | null
+  sent: PageEdit<Row> | null
   /** When the oldest waiting change came. */
   since: number
   timer?: ReturnType<typeof setTimeout>
@@ -44,12 +44,12 @@ const LONGEST_RETRY = 60_000
  * Collects the quick changes of a page and stores them together, one save of a page after another. What could not
  * be stored stays here, under anything newer, and is tried again.
  */
-export class PageSaver {
-  private readonly pages = new Map<string, PageState>()
+export class PageSaver<Row extends { id: string } = Document> {
+  private readonly pages = new Map<string, PageState<Row>>()
 
-  constructor(private readonly steps: PageSaverSteps) {}
+  constructor(private readonly steps: PageSaverSteps<Row>) {}
 
-  save(edit: PageEdit): void {
+  save(edit: PageEdit<Row>): void {
     const page = this.page(edit.fields.id)
     if (!page.waiting) page.since = Date.now()
     page.waiting = page.waiting ? combine(page.waiting, edit) : edit
@@ -68,12 +68,12 @@ export class PageSaver {
     return this.pages.size === 0
   }
 
-  waiting(pageId: string): PageEdit | null {
+  waiting(pageId: string): PageEdit<Row> | null {
     return this.pages.get(pageId)?.waiting ?? null
   }
 
   /** For pages that are gone: storing them would bring them back. */
-  discard(isGone: (edit: PageEdit) => boolean): void {
+  discard(isGone: (edit: PageEdit<Row>) => boolean): void {
     for (const [id, page] of this.pages) {
       const edit = page.waiting ?? page.sent
       if (!edit || !isGone(edit)) continue
@@ -84,15 +84,15 @@ export class PageSaver {
     }
   }
 
-  private page(id: string): PageState {
+  private page(id: string): PageState<Row> {
     const known = this.pages.get(id)
     if (known) return known
-    const page: PageState = { waiting: null, sent: null, since: 0, isDue: false, isSending: false, failures: 0 }
+    const page: PageState<Row> = { waiting: null, sent: null, since: 0, isDue: false, isSending: false, failures: 0 }
     this.pages.set(id, page)
     return page
   }
 
-  private runAfter(delay: number, id: string, page: PageState): void {
+  private runAfter(delay: number, id: string, page: PageState<Row>): void {
     clearTimeout(page.timer)
     page.timer = setTimeout(() => void this.run(id), Math.max(0, delay))
   }
@@ -107,14 +107,14 @@ export class PageSaver {
     await page.sending
   }
 
-  private commitTyped(page: PageState): void {
+  private commitTyped(page: PageState<Row>): void {
     if (!page.waiting?.uncommitted.length) return
     const edit = page.waiting
     page.waiting = { ...edit, uncommitted: [] }
     this.steps.commit(edit)
   }
 
-  private async sendWhatIsDue(id: string, page: PageState): Promise<void> {
+  private async sendWhatIsDue(id: string, page: PageState<Row>): Promise<void> {
     page.isSending = true
     while (page.isDue && page.waiting) {
       const edit = page.waiting
@@ -136,7 +136,7 @@ export class PageSaver {
     this.steps.remember(id, null)
   }
 
-  private keepForLater(edit: PageEdit, id: string, page: PageState, error: unknown): void {
+  private keepForLater(edit: PageEdit<Row>, id: string, page: PageState<Row>, error: unknown): void {
     page.waiting = page.waiting ? combine(edit, page.waiting) : edit
     page.sent = null
     page.isDue = false
@@ -146,7 +146,7 @@ export class PageSaver {
   }
 }
 
-function combine(earlier: PageEdit, later: PageEdit): PageEdit {
+function combine<Row extends { id: string }>(earlier: PageEdit<Row>, later: PageEdit<Row>): PageEdit<Row> {
   return {
     vaultId: earlier.vaultId,
     fields: { ...earlier.fields, ...later.fields },

@@ -7,6 +7,7 @@ import { useDocumentStore } from '../document/useDocumentStore'
 import { asList, type Change } from '../records/changes'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
+import { tellFailure } from '../records/tellFailure'
 import { useVaultTable } from '../records/vaultTable'
 
 /** A folder in the order in which the tree shows it. */
@@ -21,7 +22,8 @@ export interface FolderTreeEntry {
 
 /** The folders and projects of the active vault. */
 export const useFolderStore = defineStore('folder', () => {
-  const { workers, tabs } = useServices()
+  const services = useServices()
+  const { workers, tabs } = services
   const table = useVaultTable<Folder>('projects')
   const byParent = new RecordIndex(table.rows, folder => [folder.parentId ?? null])
 
@@ -73,7 +75,7 @@ export const useFolderStore = defineStore('folder', () => {
 
   async function update(change: Change<Folder>): Promise<void> {
     const isNew = change.status === 'new'
-    await table.save(isNew ? { ...change, status: 'created' } : change)
+    await table.saveUntilStored(isNew ? { ...change, status: 'created' } : change)
   }
 
   async function updateBatch(changes: readonly Change<Folder>[]): Promise<void> {
@@ -89,7 +91,7 @@ export const useFolderStore = defineStore('folder', () => {
     const pageIds = folderIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
 
     await documents.flush()
-    await workers.database.delete(folder.vaultId, id, 'projects')
+    await orTell('deleted', workers.database.delete(folder.vaultId, id, 'projects'))
     for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
     documents.mutations.batchDelete(pageIds)
     await forget(folderIds)
@@ -100,8 +102,18 @@ export const useFolderStore = defineStore('folder', () => {
     const folder = byId(id)
     if (!folder) return
     await useDocumentStore().flush()
-    await workers.database.request(DatabaseOperation.ARCHIVE, 'projects', folder.vaultId, { entity: folder })
+    const { ARCHIVE } = DatabaseOperation
+    await orTell('archived', workers.database.request(ARCHIVE, 'projects', folder.vaultId, { entity: folder }))
     await forget(withFoldersInside(id))
+  }
+
+  async function orTell(action: 'deleted' | 'archived', work: Promise<unknown>): Promise<void> {
+    try {
+      await work
+    } catch (error) {
+      tellFailure(services, `The folder could not be ${action}.`)
+      throw error
+    }
   }
 
   /** A new page in the list of a folder that is gone would lie nowhere. */

@@ -3,6 +3,8 @@ import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
 import { useVaultStore } from '../vault/useVaultStore'
 import { asList, type Change } from './changes'
+import { createRecordSaver } from './createRecordSaver'
+import { tellFailure } from './tellFailure'
 import { RecordTable } from './RecordTable'
 
 interface VaultRecord {
@@ -20,8 +22,10 @@ interface Conversion<Row> {
 /** The records of one table of the active vault: how a module gets them, keeps them current and saves them. */
 export function useVaultTable<Row extends VaultRecord>(name: string, conversion: Conversion<Row> = {}) {
   const { read = row => row, write = change => change } = conversion
-  const { workers } = useServices()
+  const services = useServices()
+  const { workers } = services
   const rows = new RecordTable<Row>()
+  const saver = createRecordSaver(services, store)
   const isLoaded = ref(false)
   let latestLoad = 0
 
@@ -45,11 +49,25 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     isLoaded.value = true
   }
 
-  /** Changes the window's copy at once; resolves when the change is stored. */
+  /** Changes the window's copy at once; resolves when the change is stored, and fails when it could not be. */
   async function save(change: Change<Row>): Promise<void> {
+    const vaultId = show(change)
+    if (vaultId) await store(vaultId, change)
+  }
+
+  /** Like `save`, for changes that nobody waits for: a failure is told to the person, and tried again. */
+  async function saveUntilStored(change: Change<Row>): Promise<void> {
+    const vaultId = show(change)
+    if (vaultId) await saver.save(vaultId, change)
+  }
+
+  function show(change: Change<Row>): string | null {
     const vaultId = rows.get(change.id)?.vaultId ?? activeVaultId()
-    if (!vaultId) return
-    rows.merge({ ...change, vaultId })
+    if (vaultId) rows.merge({ ...change, vaultId })
+    return vaultId
+  }
+
+  async function store(vaultId: string, change: Change<Row>): Promise<void> {
     const repository = new RepositoryClient<Row>(workers.database, name)
     const { filepath } = await repository.save(vaultId, write({ ...change, vaultId }))
     keepFilepath(change.id, filepath)
@@ -61,10 +79,19 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     if (row && filepath && filepath !== row.filepath) rows.set({ ...row, filepath })
   }
 
+  /** What could not be deleted comes back. */
   async function remove(id: string): Promise<void> {
-    const vaultId = rows.get(id)?.vaultId ?? activeVaultId()
-    rows.delete([id])
-    if (vaultId) await workers.database.delete(vaultId, id, name)
+    const row = rows.get(id)
+    const vaultId = row?.vaultId ?? activeVaultId()
+    indexedDBDelete(id)
+    if (!vaultId) return
+    try {
+      await workers.database.delete(vaultId, id, name)
+    } catch (error) {
+      if (row && vaultId === activeVaultId()) rows.set(row)
+      tellFailure(services, 'What you deleted could not be removed from the vault, and is back.')
+      throw error
+    }
   }
 
   /** What others changed: files, other devices, integrations. */
@@ -76,6 +103,7 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
   }
 
   function indexedDBDelete(ids: string | readonly string[]): void {
+    saver.discard(asList(ids))
     rows.delete(asList(ids))
   }
 
@@ -85,6 +113,7 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     clear,
     refresh,
     save,
+    saveUntilStored,
     remove,
     indexedDBUpdate,
     indexedDBDelete,

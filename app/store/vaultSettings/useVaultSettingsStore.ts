@@ -1,7 +1,9 @@
+import { memoize } from 'lodash-es'
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { useServices } from '@/services'
 import type { LocalConfig } from '@/shared/records'
+import { createRecordSaver } from '../records/createRecordSaver'
 import { useVaultStore } from '../vault/useVaultStore'
 import { defaultVaultSettings, type OwnCalendar, type VaultSettings } from './vaultSettings'
 
@@ -18,6 +20,12 @@ export interface OwnCalendarChange {
 export const useVaultSettingsStore = defineStore('vaultSettings', () => {
   const services = useServices()
   const settings = shallowRef(defaultVaultSettings())
+  /** Settings have the same names in every vault. */
+  const saverOf = memoize((_vaultId: string) =>
+    createRecordSaver<LocalConfig>(services, async (vaultId, change) => {
+      await services.workers.database.LocalConfig.save(vaultId, change)
+    }),
+  )
 
   async function refresh(): Promise<void> {
     const vaults = useVaultStore()
@@ -33,13 +41,12 @@ export const useVaultSettingsStore = defineStore('vaultSettings', () => {
     vaultId = useVaultStore().activeVaultId,
   ): Promise<void> {
     if (!vaultId) return
-    const { LocalConfig: repository } = services.workers.database
     if (vaultId === useVaultStore().activeVaultId) {
       settings.value = { ...settings.value, [name]: { ...settings.value[name], ...change } }
-      await repository.save(vaultId, { ...settings.value[name], id: name })
+      await saverOf(vaultId).save(vaultId, { ...settings.value[name], id: name })
     } else {
-      const stored = readSettings(await repository.list(vaultId))
-      await repository.save(vaultId, { ...stored[name], ...change, id: name })
+      const stored = readSettings(await services.workers.database.LocalConfig.list(vaultId))
+      await saverOf(vaultId).save(vaultId, { ...stored[name], ...change, id: name })
     }
   }
 

@@ -16,7 +16,7 @@ export const useViewStore = defineStore('view', () => {
     byId: lookup(byId),
     list: computed((): readonly View[] => table.rows.list),
     isLoaded: table.isLoaded,
-    update: table.save,
+    update: table.saveUntilStored,
     delete: table.remove,
     refresh: table.refresh,
     clear: table.clear,
