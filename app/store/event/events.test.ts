@@ -40,6 +40,7 @@ test('a calendar shows the visible events of its range, with the changes of sing
     }),
     event('cancelled', { velnorRecurringId: 'stand-up', originalStartTime: at('2024-03-15'), status: 'cancelled' }),
     event('holiday', { start: { date: '2024-03-16' }, end: { date: '2024-03-17' } }),
+    event('listed days', { start: at('2024-03-12'), recurrence: ['RDATE:20240314T100000Z'] }),
     event('dentist', { start: at('2024-03-16'), calendarId: 'private' }),
     event('own', { start: at('2024-03-16'), calendarId: 'velnor' }),
   )
@@ -50,7 +51,12 @@ test('a calendar shows the visible events of its range, with the changes of sing
       .calendarEventList(week)
       .map(item => `${item.name} ${item.startTime.getDate()}`)
       .sort()
-  expect(shown()).toEqual(['holiday 16', 'moved within 13', ...[11, 13, 16, 17].map(day => `stand-up ${day}`)])
+  expect(shown()).toEqual([
+    'holiday 16',
+    'listed days 12',
+    'moved within 13',
+    ...[11, 13, 16, 17].map(day => `stand-up ${day}`),
+  ])
   expect(
     useEventStore()
       .calendarEventList(week)

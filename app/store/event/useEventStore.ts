@@ -3,7 +3,7 @@ import { computed, shallowRef } from 'vue'
 import { IntegrationType } from '@/shared/constants'
 import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
 import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
-import { getRecurringEventInstances } from '@/shared/dates/recurrence'
+import { getRecurringEventInstances, isRecurringEvent } from '@/shared/dates/recurrence'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
 import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
@@ -32,8 +32,8 @@ export const useEventStore = defineStore('event', () => {
   function eventList(range: CalendarRange): CalendarEvent[] {
     const appleEvents = appleCalendarEvents()
     const events = [...table.rows.list, ...appleEvents]
-    const single = events.filter(event => !recurs(event) && isInRange(event, range))
-    const occurrences = events.filter(recurs).flatMap(event => {
+    const single = events.filter(event => !isRecurringEvent(event) && isInRange(event, range))
+    const occurrences = events.filter(isRecurringEvent).flatMap(event => {
       // An occurrence that was moved far away is missing on its old day all the same.
       const exceptions = [...byParentId(event.id), ...appleEvents.filter(other => other.velnorRecurringId === event.id)]
       return getRecurringEventInstances(event, range, exceptions)
@@ -81,10 +81,6 @@ export const useEventStore = defineStore('event', () => {
     mutations,
   }
 })
-
-function recurs(event: CalendarEvent): boolean {
-  return Boolean(event.recurrence?.length)
-}
 
 function appleCalendarEvents(): CalendarEvent[] {
   return useIntegrationDataStore().byType(IntegrationType.APPLE_CALENDAR)

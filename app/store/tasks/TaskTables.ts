@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { taskRecurrenceRule } from '@/shared/dates/recurrence'
 import type { Task } from '@/shared/records'
 import { DueDayIndex } from '../records/datedRecords'
 import { RecordIndex } from '../records/RecordIndex'
@@ -41,7 +42,8 @@ export class TaskTables {
 
 function kindOf(task: Task): TaskKind {
   if (task.recurrentId) return 'exception'
-  return task.rrule ? 'repeating' : 'plain'
+  // A file can hold a rule that nobody can read. Its task is on its own day, not on none.
+  return taskRecurrenceRule(task) ? 'repeating' : 'plain'
 }
 
 /** An occurrence's id begins with the id of its repeating task. */

@@ -34,7 +34,9 @@ test('a day shows what is due on it, and what is over waits in the review', asyn
     { id: 'over-midnight', start: timed(5, 22), end: timed(6, 1) },
     { id: 'done', start: timed(5, 9), completed: true },
     { id: 'undated' },
+    { id: 'misspelt', start: allDay(8), rrule: 'every friday' },
   )
+  expect(ids(tasks.agenda(march(8)))).toEqual(['misspelt'])
   expect(ids(tasks.agenda(march(5)))).toEqual(['done', 'all-day'])
   expect(ids(tasks.agenda(march(6)))).toEqual(['over-midnight'])
   expect(ids(tasks.review(march(6, 12)))).toEqual(['all-day'])

@@ -38,6 +38,11 @@ function originalDay(exception: EventException): number | null {
   return date && localDayNumber(date)
 }
 
+/** Whether an event comes again by a rule. One whose lines hold no readable rule is on its own day alone. */
+export function isRecurringEvent(event: CalendarEvent): boolean {
+  return eventRecurringDays(event) !== null
+}
+
 function eventRecurringDays(event: CalendarEvent): RecurringDays | null {
   return event.recurrence?.length && event.start ? recurringDaysOf(event.recurrence.join('\n'), event.start) : null
 }
