@@ -2,10 +2,10 @@ import { inject, onBeforeUnmount, watch } from 'vue'
 import { useServices } from '@/services'
 import { PageListEntityType, TabType } from '@/shared/constants'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import { useTasksStore } from '@/store'
 import type { PageListRow, SectionId } from './PageListRow'
 import type { useListSelection } from './useListSelection'
 import { usePageListContext } from './usePageListContext'
+import { useTaskTick } from './useTaskTick'
 
 interface RowActions {
   handleCollapse: (section: SectionId) => void
@@ -17,6 +17,7 @@ interface RowActions {
 export function useListShortcuts(selection: ReturnType<typeof useListSelection>, actions: RowActions): void {
   const { entities, shortcutsManager, tabs, tracking, utils } = useServices()
   const { source } = usePageListContext()
+  const toggle = useTaskTick(source)
   const isActive = inject(TabInjectionKeys.IS_ACTIVE)!
   const aliases = shortcutsManager.availableShortcuts
   const { PAGE, TASK, SECTION_HEADER, PAGE_ADDER } = PageListEntityType
@@ -36,9 +37,7 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
 
   function completeTask({ id }: PageListRow): void {
     const task = entities.task.byId(id!)
-    if (!task) return
-    if (!useTasksStore().isTicked(task)) tracking.trackEventV2('Task', { action: 'Complete', source })
-    void entities.task.onCompletedToggle(task, true)
+    if (task) toggle(task)
   }
 
   function showTask({ id }: PageListRow): void {
