@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es'
 import { computed, inject, ref } from 'vue'
 import { useServices } from '@/services'
-import { ordinaryPages } from '@/shared/builtInViews'
+import { allOf, ordinaryPages } from '@/shared/builtInViews'
 import type { View, ViewRule } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 
@@ -31,9 +31,11 @@ export function useViewEditing() {
     updateTabData({ temporaryViewDefinition: [...changed] })
   }
 
+  /** Rules that were not touched stay as they are: those of other versions can be more than one list. */
   async function save(): Promise<void> {
-    const definition = [{ combine: 'and' as const, definition: rules.value }]
-    await entities.view.update({ id: viewId, ...look.value, name: name.value.trim(), definition, editing: false })
+    const isRuled = !isEqual(rules.value, storedRules.value)
+    const definition = isRuled && { definition: allOf(...rules.value) }
+    await entities.view.update({ id: viewId, ...look.value, name: name.value.trim(), ...definition, editing: false })
     updateTabData({ temporaryViewDefinition: null })
   }
 
