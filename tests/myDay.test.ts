@@ -96,7 +96,13 @@ test('what is overdue is moved to today and ticked off without leaving the page'
   await press('Space')
   await page.waitForSelector('[aria-label=Agenda] :checked')
   const movedTo = formatStoredDate({ date: today, dateTime: null, timeZone: null })
-  await expectInFile(join(application.folder, 'Flat.md'), `- [x] pay the rent  start:${movedTo}`)
+  const flat = join(application.folder, 'Flat.md')
+  await expectInFile(flat, `- [x] pay the rent  start:${movedTo}`)
+
+  await press('Backspace')
+  await expectInFile(flat, /^\s*$/)
+  await page.locator('::-p-text(Undo)').click()
+  await expectInFile(flat, `- [x] pay the rent  start:${movedTo}`)
 })
 
 test('a file that appears for an empty day is what the day shows', async () => {

@@ -3,6 +3,7 @@ import { useServices } from '@/services'
 import type { ReviewEntry, ReviewType } from './reviewEntries'
 import { usePageActions } from './usePageActions'
 import { useTaskActions } from './useTaskActions'
+import { useTaskRemoval } from './useTaskRemoval'
 
 interface ReviewList {
   type: ReviewType
@@ -17,6 +18,7 @@ export function useReviewShortcuts({ type, isActive, focused, move }: ReviewList
   const aliases = shortcutsManager.availableShortcuts
   const pages = usePageActions(type)
   const tasks = useTaskActions(type)
+  const remove = useTaskRemoval()
 
   function act(onPage: ((page: never) => void) | null, onTask: ((task: never) => void) | null): () => void {
     return () => {
@@ -41,6 +43,7 @@ export function useReviewShortcuts({ type, isActive, focused, move }: ReviewList
     [aliases.TASKS_TOMORROW, reschedule('setTomorrow')],
     [aliases.TASKS_START_OF_NEXT_WEEK, reschedule('setNextWeek')],
     [aliases.TASKS_COMPLETE, act(null, tasks.toggle)],
+    [aliases.TASKS_DELETE, act(null, remove)],
     [aliases.TASKS_ACTIONS_DETAIL, act(pages.show, tasks.show)],
     [aliases.TASKS_ACTIONS_NAVIGATE, act(pages.show, tasks.show)],
     [aliases.PAGE_CLEAR_DATE, act(pages.clearDate, null)],

@@ -1,0 +1,38 @@
+import { useServices } from '@/services'
+import type { Task } from '@/shared/records'
+import { useDocumentStore } from '@/store'
+
+/** Takes a task out of its page, or one day out of a repeating one. A key is quickly pressed: it can be taken back. */
+export function useTaskRemoval(): (task: Task) => Promise<void> {
+  const { entities, utils } = useServices()
+  const documents = useDocumentStore()
+
+  async function cancelDay(task: Task): Promise<() => Promise<void>> {
+    await entities.task.delete(task.id)
+    return () => entities.task.updateTask({ ...task, type: undefined })
+  }
+
+  async function removeFromPage(task: Task): Promise<(() => Promise<void>) | null> {
+    const page = entities.task.getTaskPage(task)
+    if (!page || !('id' in page)) return null
+    const { id } = page
+    void documents.flush(id)
+    const contentOfPage = () => documents.byId(id)?.content
+    const before = contentOfPage()
+    await documents.removeTaskFromDocument({ id, taskId: task.id })
+    const after = contentOfPage()
+
+    return () => {
+      void documents.flush(id)
+      // Where the page was changed since, its task comes first.
+      return contentOfPage() === after
+        ? documents.update({ id, content: before, updateId: crypto.randomUUID() })
+        : documents.addTaskToStart({ id, task })
+    }
+  }
+
+  return async task => {
+    const undo = await (task.recurrentId ? cancelDay(task) : removeFromPage(task))
+    if (undo) utils.showMiscNotification('Task Deleted', { action: 'redirect', actionText: 'Undo', callback: undo })
+  }
+}
