@@ -25,6 +25,10 @@ test.each([
       '<ol><li><p>d</p></li><li><p>e</p></li></ol>',
   },
   { text: '- a\n  goes on\n- [x] b\nc', html: `<ul><li><p>a goes on</p></li><li>${task('b', true)}</li></ul><p>c</p>` },
+  {
+    text: '1. a\nplain\n2. b\n# c\n3. d',
+    html: '<ol><li><p>a plain</p></li><li><p>b</p></li></ol><h1>c</h1><ol><li><p>d</p></li></ol>',
+  },
   { text: '[ ] a\n[X] b\n[c] d', html: `${task('a')}${task('b', true)}<p>[c] d</p>` },
   { text: '```js\n- a\n\n# b\n```\nc', html: '<pre><code class="language-js">- a\n\n# b</code></pre><p>c</p>' },
   { text: '> a\nb\n\n>c', html: '<blockquote><p>a</p><p>b</p></blockquote><p>&gt;c</p>' },

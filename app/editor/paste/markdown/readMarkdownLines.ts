@@ -20,6 +20,8 @@ const rulePattern = /^ {0,3}-{3,}$/
 const quotePattern = /^ {0,3}>\s/
 const fencePattern = /^```(\S*)\s*$/
 const taskPattern = /^\s?\[([ xX]?)\]\s/
+/** What ends a list without an empty line. */
+const otherBlocks = [headingPattern, rulePattern, quotePattern, fencePattern, taskPattern]
 export const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,9}[.)])\s/
 
 /**
@@ -95,11 +97,15 @@ const readQuote: Reader = (lines, at, { nodes }) => {
   return { blocks: [nodes.blockquote!.create(null, paragraphs)], count: quoted.length }
 }
 
-/** A list ends where something begins that is neither an item nor indented to belong to one. */
+/** A list goes on to its last line that is an item or is indented to belong to one. A plain line between stays in it. */
 const readList: Reader = (lines, at, schema) => {
   if (!listItemPattern.test(lines[at]!.text)) return null
   let count = 1
-  while (at + count < lines.length && isInList(lines[at + count]!.text)) count++
+  for (let next = at + 1; next < lines.length; next++) {
+    const { text } = lines[next]!
+    if (isInList(text)) count = next - at + 1
+    else if (!text.trim() || otherBlocks.some(pattern => pattern.test(text))) break
+  }
   return { blocks: [readListLines(lines.slice(at, at + count), schema)], count }
 }
 
