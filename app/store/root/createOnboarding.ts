@@ -37,11 +37,12 @@ export async function createOnboarding(services: AppServices, vaultId: string): 
   ].map(text => entities.task.createFromProperties({ id: newId(), completed: false, text }))
   const taskList = `<ul>${tasks.join('')}</ul>`
 
-  // A link is written into a file by the path of its page, so the linked pages come first.
-  await placePage(templates.onboardingIntegrationsPage(vaultId, integrationsId), vaultId, folderId)
-  await placePage(templates.onboardingWelcomePage(vaultId, welcomeId, taskList, integrationsId), vaultId, folderId)
+  const place = (template: StarterPage, order: number) => placePage({ ...template, order }, vaultId, folderId)
+  // A link is written into a file by the path of its page, so the linked pages are made first. Read they are in order.
+  await place(templates.onboardingIntegrationsPage(vaultId, integrationsId), 1000)
+  await place(templates.onboardingWelcomePage(vaultId, welcomeId, taskList, integrationsId), 500)
   await Promise.all([
-    placePage(templates.onboardingNextStepsPage(vaultId, nextStepsId), vaultId, folderId),
+    place(templates.onboardingNextStepsPage(vaultId, nextStepsId), 1500),
     placeDailyPage(services, vaultId, templates.onboardingDailyDoc(vaultId, welcomeId)),
   ])
 }
