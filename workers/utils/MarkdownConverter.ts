@@ -7,6 +7,7 @@ import type { ConvertedRecord } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
+import { findOutdatedLinks, renewLinks } from './links/renewLinks'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -32,6 +33,11 @@ export class MarkdownConverter {
     return records.map(record => this.readPage(record, this.contextOf(vaultId, record)))
   }
 
+  /** The markdown of pages after others to which they link have got new names or places. */
+  renewLinks(vaultId: string, records: readonly ConvertedRecord[], formerPaths: Record<string, string>): string[] {
+    return records.map(record => this.renewPage(record, formerPaths, this.contextOf(vaultId, record)))
+  }
+
   private contextOf(vaultId: string, record: ConvertedRecord): ConversionContext {
     return createConversionContext(this.storage, vaultId, record, this.report)
   }
@@ -48,6 +54,23 @@ export class MarkdownConverter {
     } catch (error) {
       this.report(describeFailure(error, 'page', html))
       return html
+    }
+  }
+
+  private renewPage(
+    { content, mdContent }: ConvertedRecord,
+    formerPaths: Record<string, string>,
+    context: ConversionContext,
+  ): string {
+    const markdown = mdContent ?? ''
+    const outdated = findOutdatedLinks(markdown, formerPaths, context)
+    if (!outdated.length) return markdown
+    try {
+      const renewed = renewLinks(markdown, outdated, this.parse(content ?? '', context), context)
+      return renewed ?? this.writePage(content ?? '', context)
+    } catch (error) {
+      this.report(describeFailure(error, 'page', content ?? ''))
+      return markdown
     }
   }
 

@@ -47,6 +47,10 @@ export class UtilsWorker extends WorkerService {
       const { converter } = await this.converters
       return (await converter()).parseMDtoHTML(vaultId, entity)
     },
+    'utils renew links': async ({ vaultId, entity, formerPaths }) => {
+      const { converter } = await this.converters
+      return (await converter()).renewLinks(vaultId, entity, formerPaths)
+    },
     'utils import md': ({ vaultId, entity }) => {
       const pages = this.lastImport.then(() => this.importPages(vaultId, entity))
       this.lastImport = pages.catch(() => null)

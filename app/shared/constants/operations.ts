@@ -153,6 +153,7 @@ export const UtilsOperation = {
   PARSE_HTML_TO_MD: 'utils parse html to md',
   PARSE_MD_TO_HTML: 'utils parse md to html',
   IMPORT_MD: 'utils import md',
+  RENEW_LINKS: 'utils renew links',
 } as const
 export type UtilsOperation = (typeof UtilsOperation)[keyof typeof UtilsOperation]
 

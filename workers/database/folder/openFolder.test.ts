@@ -49,7 +49,14 @@ class Application {
   private connect(): void {
     const { window, utils, disk } = this
     void utils.processMessage('utils initialize', { context: { config: window.controller.context.$config } })
-    for (const operation of ['index entity', 'remove entity', 'parse html to md', 'parse md to html', 'import md']) {
+    for (const operation of [
+      'index entity',
+      'remove entity',
+      'parse html to md',
+      'parse md to html',
+      'import md',
+      'renew links',
+    ]) {
       window.answers[`utils utils ${operation}`] = payload => utils.processMessage(`utils ${operation}`, payload)
     }
     const postMessage = window.postMessage.bind(window)
@@ -231,6 +238,48 @@ describe('what others do while the vault is open', () => {
       expect(disk.files()).toContain('Written meanwhile.md')
     })
   })
+})
+
+test('links in the files of other pages follow a page that is renamed or moved, and nothing else there changes', async () => {
+  disk.put('Work/Plan.md', 'Text')
+  disk.put('Work/Trip.md', 'Text')
+  disk.put('hand.md', '* [[Plan]] and ![[Work/Plan#Top|the plan]]\n* [[Work/Trip]]')
+  disk.put('code.md', '`[[Plan]]` is [[Plan]]')
+  disk.put('theirs.md', 'See [[Plan]]')
+  application = await Application.open(disk)
+  await load()
+  const { window } = application
+  await window.quiet()
+  const before = await application.pages()
+  window.sent.length = 0
+
+  disk.put('theirs.md', 'Just changed, see [[Plan]]')
+  const plan = before.find(({ title }) => title === 'Plan')!
+  await window.save(disk.id, 'documents', { id: plan.id, ...{ title: 'Aim' } })
+  await vi.waitFor(() => expect(disk.read('code.md')).toBe('`[[Plan]]` is [[Aim]]'), { timeout: 5000 })
+  expect(disk.read('hand.md')).toBe('* [[Aim]] and ![[Aim#Top|the plan]]\n* [[Work/Trip]]')
+
+  const [folder] = await application.folders()
+  await window.save(disk.id, 'projects', { id: folder!.id, ...{ name: 'Life' } })
+  await vi.waitFor(() => expect(disk.read('hand.md')).toContain('* [[Trip]]'), { timeout: 5000 })
+  expect(disk.read('theirs.md')).toBe('Just changed, see [[Plan]]')
+  expect(disk.files()).toEqual(['Life', 'Life/Aim.md', 'Life/Trip.md', 'code.md', 'hand.md', 'theirs.md'])
+
+  const linking = ({ title }: Document) => ['hand', 'code', 'theirs'].includes(title)
+  expect((await application.pages()).filter(linking).map(({ updatedAt }) => updatedAt)).toEqual(
+    before.filter(linking).map(({ updatedAt }) => updatedAt),
+  )
+  await window.quiet()
+  const told = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as Document[]
+  expect(told.filter(linking)).toEqual([])
+
+  // Renamed on the way out.
+  const trip = before.find(({ title }) => title === 'Trip')!
+  await window.save(disk.id, 'documents', { id: trip.id, ...{ title: 'Tour' } })
+  const { vault } = application
+  await window.kill()
+  application = await Application.open(disk, vault)
+  await vi.waitFor(() => expect(disk.read('hand.md')).toContain('* [[Tour]]'), { timeout: 5000 })
 })
 
 test('what others did while the application was closed arrives, and unchanged files are not read', async () => {

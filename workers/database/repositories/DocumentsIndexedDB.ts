@@ -6,6 +6,9 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { ExpectedPages } from '../folder/ExpectedPages'
+import type { WriteTransaction } from '../layer/Transaction'
+import { LinkKeeper } from '../links/LinkKeeper'
+import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
 import { readPageFile, toPageMetadata } from './pageFiles'
@@ -31,6 +34,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   /** Pages that an import shows before it has stored them. */
   readonly expected = new ExpectedPages()
+
+  private readonly links = new LinkKeeper(this)
 
   override async save(vaultId: string, page: Fields<StoredDocument>, options?: SaveOptions): Promise<StoredDocument> {
     await this.expected.untilStored([page.id])
@@ -82,6 +87,14 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return isCalledLikeIt ? merged.filepath! : base
   }
 
+  override async followSave(
+    transaction: WriteTransaction,
+    before: StoredDocument,
+    after: StoredDocument,
+  ): Promise<void> {
+    if (before.filepath && before.filepath !== after.filepath) await oweLinks(transaction, after.id, before.filepath)
+  }
+
   override createDeviceWriteMeta(page: StoredDocument): VaultFileWrite {
     const file = super.createDeviceWriteMeta(page)
     return { ...file, metadata: { ...file.metadata, ...toPageMetadata(page) } }
@@ -91,14 +104,21 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return readPageFile(file, this.context.$config.sep)
   }
 
+  override async initialIndex(vaultId: string): Promise<void> {
+    await super.initialIndex(vaultId)
+    this.links.complete(vaultId)
+  }
+
   /** When a vault is opened, the host knows none of its tasks yet. */
   override initialPostprocess(vaultId: string, pages: StoredDocument[]): void {
+    this.links.learn(vaultId, pages)
     const tasks = this.isDesktop ? pages.flatMap(page => readDatedTasks(vaultId, page)) : []
     if (tasks.length > 0) this.context.emit('deviceService', 'notification:schedule', tasks)
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
     if (!this.isDesktop) return
+    this.links.follow(vaultId, change)
     for (const taskChange of findTaskChanges(vaultId, change)) {
       this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change: taskChange })
     }

@@ -1,4 +1,5 @@
 import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
+import { oweLinks } from '../links/owedLinks'
 import type { VaultPaths } from '../databases/VaultPaths'
 import { UniqueValueTaken } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
@@ -26,7 +27,7 @@ export async function moveWithFolder(
     isInside(place) ? { ...place, filepath: to + place.filepath!.slice(from.length) } : place
 
   for (const name of tablesInFolders) {
-    const table = transaction.table<Placed>(name)
+    const table = transaction.table<Placed & { id: string }>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
     for (const row of inside) {
@@ -34,6 +35,7 @@ export async function moveWithFolder(
       // At once: whoever looks for a free name next finds nothing on the disk yet.
       paths?.reserve(moved.filepath!)
       await table.put(moved, row).catch(ignoreTakenPath)
+      if (name === 'documents') await oweLinks(transaction, row.id, row.filepath!)
     }
   }
 

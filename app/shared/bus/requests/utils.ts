@@ -31,6 +31,8 @@ export interface ConvertedRecord {
   filepath?: string | null
   /** The page's folder. */
   parentId?: string | null
+  /** The text of the page's file as it is stored. */
+  mdContent?: string | null
   /** Of a file that was just read; its `id` is the page's. */
   metadata?: { id?: unknown; [field: string]: unknown }
   [field: string]: unknown
@@ -60,5 +62,7 @@ export interface UtilsRequests {
    * yet. They must be stored with the pages, or the images are gone after the next start. Other requests go first.
    */
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
+  /** The markdown of pages with new links to those that have moved. Their former paths stand by their ids. */
+  'utils renew links': Request<InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string> }, string[]>
   'generic emit': Request<{ event: string; payload?: unknown }, void>
 }

@@ -1,0 +1,66 @@
+import type { StoredDocument } from '@/shared/records'
+import { FileFailureCode } from '@/shared/vaultFolder'
+import type { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { readStored, type Draft, type StoredFields } from '../base/records/Draft'
+import { storeInTurn } from '../base/records/saveRecords'
+import { completeSettings } from '../base/settings'
+
+/** The converters shall have time for a page that is saved meanwhile. */
+const AT_ONCE = 20
+
+/** Brings the new paths of pages into the files that link to them. The pages there do not count as edited. */
+export async function renewLinks(
+  repository: BaseIndexedDB<StoredDocument>,
+  vaultId: string,
+  pageIds: string[],
+  formerPaths: Record<string, string>,
+): Promise<void> {
+  const settings = completeSettings({ updatedAt: false })
+  if (!repository.shouldWrite(vaultId, settings)) return
+  for (let start = 0; start < pageIds.length; start += AT_ONCE) {
+    const ids = pageIds.slice(start, start + AT_ONCE)
+    // A file is looked at below, so our own last change has to be in it.
+    await repository.settleFiles(vaultId, ids)
+    await storeInTurn(repository, vaultId, ids, settings, waiting =>
+      draftPages(repository, vaultId, waiting, formerPaths),
+    )
+  }
+}
+
+async function draftPages(
+  repository: BaseIndexedDB<StoredDocument>,
+  vaultId: string,
+  ids: string[],
+  formerPaths: Record<string, string>,
+): Promise<Draft[]> {
+  const { context } = repository
+  const { read, stored } = await readStored(repository, vaultId, ids)
+  const pages = [...stored.values()].filter(({ filepath, mdContent }) => filepath && mdContent !== undefined)
+  const entity = pages.map(({ id, filepath, content, mdContent }) => {
+    return { id, vaultId, filepath, content: content as string, mdContent }
+  })
+  const texts = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths })
+
+  const drafts = pages.flatMap((page, index): Draft[] => {
+    const { id } = page
+    const fields = { id, mdContent: texts[index] }
+    const isNew = fields.mdContent !== undefined && fields.mdContent !== page.mdContent
+    return isNew
+      ? [{ id, read: read.get(id)!, stored: page, given: fields, fields: { ...fields }, keepsPath: true }]
+      : []
+  })
+  const isOurs = await Promise.all(drafts.map(({ stored }) => isAsWritten(repository, vaultId, stored!)))
+  return drafts.filter((_draft, index) => isOurs[index])
+}
+
+/** What somebody else has made of a file comes in soon. Behind a disk that is away nobody can tell. */
+async function isAsWritten(
+  { context }: BaseIndexedDB<StoredDocument>,
+  vaultId: string,
+  { filepath, mdContent }: StoredFields,
+): Promise<boolean> {
+  const { payload: file } = await context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
+  if (!file.failure) return file.content === mdContent
+  if (file.failure.code !== FileFailureCode.MISSING) return true
+  return !(await context.invoke('deviceService', 'vault:exists', { id: vaultId })).payload
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { EntityStorage } from '../entityIndex/EntityStorage'
+import { MarkdownConverter } from '../MarkdownConverter'
+
+test.each([
+  { name: 'a list in its own style', before: '* a [[Plan]]\n+ b', after: '* a [[Aim]]\n+ b' },
+  { name: 'a name in a table', before: '| a |\n|:-:|\n| [[Plan\\|mine]] |', after: '| a |\n|:-:|\n| [[Aim\\|mine]] |' },
+  {
+    name: 'a diagram of the same words',
+    before: '```mermaid\nA[[Plan]]\n```\n[[Plan]]',
+    after: '```mermaid\nA[[Plan]]\n```\n[[Aim]]',
+  },
+  { name: 'a namesake', before: '[[Old/Plan]] [[Work/Plan]]', after: '[[Old/Plan]] [[Aim]]' },
+  { name: 'a page that has the old name now', before: '[[Plan]]', taken: true, after: '[[Aim]]' },
+  { name: 'the name that a link was given by itself', before: '[[Work/Plan|Plan]]', after: '[[Aim]]' },
+])('a link follows its page past $name', ({ before, after, taken }) => {
+  const storage = new EntityStorage({ os: 'linux' })
+  const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
+  storage.set('v', 'vault', { id: 'v', filepath: '/v' })
+  storage.set('v', 'document', { id: 'p', title: 'Plan', filepath: '/v/Work/Plan.md' })
+  if (before.includes('Old')) storage.set('v', 'document', { id: 'o', title: 'Plan', filepath: '/v/Old/Plan.md' })
+  const [content] = converter.parseMDtoHTML('v', [{ content: before }])
+
+  storage.set('v', 'document', { id: 'p', title: 'Aim', filepath: '/v/Work/Aim.md' })
+  if (taken) storage.set('v', 'document', { id: 'n', title: 'Plan', filepath: '/v/Plan.md' })
+  expect(converter.renewLinks('v', [{ content, mdContent: before }], { p: '/v/Work/Plan.md' })).toEqual([after])
+})
