@@ -103,6 +103,19 @@ const cases: Case[] = [
     told: ['change document a.md'],
   },
   {
+    name: 'what others wrote in a page that we only move',
+    files: ['a.md'],
+    work: async vault => {
+      const updatedAt = '2024-03-05T12:00:00.000Z'
+      vault.put('a.md', 'theirs')
+      await vault.ask['entity:update']({
+        oldObj: vault.page('a.md', 'x', { updatedAt }),
+        mods: vault.page('b.md', undefined, { updatedAt }),
+      })
+    },
+    told: ['change document b.md'],
+  },
+  {
     name: 'only what is ours to tell',
     files: ['.git/a.md', '__MACOSX/a.md', 'My Day/2024-03-05.md'],
     work: vault => {

@@ -83,7 +83,8 @@ export class PageWriter {
       const current = await readIfThere(path)
       const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
       if (merged.text === current?.text) {
-        await touchFile(vault, path, times)
+        // With our time it would look as if the database knew it.
+        if (!merged.holdsNews) await touchFile(vault, path, times)
         return {}
       }
       const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost, () =>
