@@ -45,6 +45,28 @@ test('writes that fail are owed, survive a restart and are made up for before th
   expect(await owed()).toEqual(new Set())
 })
 
+test('writes that have failed for long are made up for soon after another one succeeds, or the folder is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    const failures = [
+      { code: 'no space', message: 'full' },
+      { code: 'unavailable', message: 'away' },
+    ] as const
+    for (const failure of failures) {
+      window.disk.failure = failure
+      await save(page(failure.message))
+      await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
+      await vi.advanceTimersByTimeAsync(600_000)
+      window.disk.failure = undefined
+      if (failure.code === 'no space') await window.save(vault.id, 'projects', { id: 'f', name: 'Folder' })
+      await vi.advanceTimersByTimeAsync(6000)
+      await vi.waitFor(() => expect(files()).toMatchObject({ [`${failure.message}.md`]: failure.message }))
+    }
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('changes during a write go together into the next one, and the last state wins', async () => {
   let goOn = () => {}
   window.disk.pause = new Promise(resolve => (goOn = resolve))

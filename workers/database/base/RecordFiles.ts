@@ -142,6 +142,11 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
     return this.files.settleAll(vaultId)
   }
 
+  /** Files of the vault can be written: those that are owed need not wait for long. */
+  hastenFiles(vaultId: string): void {
+    this.files.hasten(vaultId)
+  }
+
   /** The records whose files are not as the records are. A missing file of theirs says nothing about them. */
   listOwedFiles(vaultId: string): Promise<Set<string>> {
     return this.files.listOwed(vaultId)

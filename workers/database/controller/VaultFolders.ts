@@ -56,10 +56,14 @@ export class VaultFolders {
     })
   }
 
-  /** Makes up for every file write that a crash or a missing disk has prevented. Folders before what lies in them. */
+  /** Makes up for every file write that a crash or a missing disk has prevented. */
   async settleOwedWrites(vaultId: string): Promise<void> {
-    const { Projects, Images, Documents, Events } = this.context.$deviceService
-    for (const repository of [Projects, Images, Documents, Events]) await repository.settleAllFiles(vaultId)
+    for (const repository of this.repositories()) await repository.settleAllFiles(vaultId)
+  }
+
+  /** Some file could just be written, so the others may be as well. */
+  hastenOwedWrites(vaultId: string): void {
+    for (const repository of this.repositories()) repository.hastenFiles(vaultId)
   }
 
   /** Writes the whole vault into its folder. */
@@ -105,15 +109,21 @@ export class VaultFolders {
 
   /** The vault gives up its folder, where the files stay. After an import, which would give paths again. */
   removeFilepaths(vaultId: string): Promise<void> {
-    const { Documents, Projects, Events, Images, vaults } = this.context.$deviceService
+    const { vaults } = this.context.$deviceService
     return vaults.inTurn(vaultId, async () => {
-      for (const repository of [Documents, Projects, Events, Images]) await repository.removeFilepaths(vaultId)
+      for (const repository of this.repositories()) await repository.removeFilepaths(vaultId)
       await (await vaults.require(vaultId)).forgetOwedWrites()
     })
   }
 
   createMDImporter(vault: Vault, reporter: ImportProgress): VaultImporter {
     return new VaultImporter(this.context, vault, reporter, { batchSize: 50 })
+  }
+
+  /** Folders before what lies in them. */
+  private repositories() {
+    const { Projects, Images, Documents, Events } = this.context.$deviceService
+    return [Projects, Images, Documents, Events]
   }
 
   private createReporter(vaultId: string, state: CloudVaultState): ImportProgress {

@@ -20,6 +20,8 @@ import {
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
 const LONGEST_PAUSE = 600_000
+/** After so long it is worth another try when other files can be written. */
+const LONG_PAUSE = 40_000
 
 /** A record with its file, on the way to the host. */
 interface Job<Row> {
@@ -57,6 +59,13 @@ export class FileWrites<Row extends { id: string }> {
     const failures = await this.queue.run(keys, () => this.writeInPlace(vaultId, ids))
     if (failures.length > 0) this.retryLater(vaultId, failures[0]!)
     return failures.length
+  }
+
+  /** A file of the vault was written: what kept others from it may be over. */
+  hasten(vaultId: string): void {
+    if (!this.retries.has(vaultId) || (this.pauses.get(vaultId) ?? 0) < LONG_PAUSE) return
+    this.pauses.set(vaultId, FIRST_RETRY)
+    this.retryAfter(vaultId, FIRST_RETRY)
   }
 
   /** Makes up for everything that a crash, a full disk or an absent one has left undone. */
@@ -124,6 +133,7 @@ export class FileWrites<Row extends { id: string }> {
       else await this.writeTogether(vaultId, jobs)
       failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
       const written = jobs.filter(job => !job.failure)
+      if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
       return await this.clear(vaultId, written)
     } finally {
       for (const id of ids) this.current.delete(`${vaultId}/${id}`)
@@ -251,10 +261,24 @@ export class FileWrites<Row extends { id: string }> {
 
     const next = pause ? Math.min(pause * 2, LONGEST_PAUSE) : FIRST_RETRY
     this.pauses.set(vaultId, next)
+    this.retryAfter(vaultId, next)
+  }
+
+  private retryAfter(vaultId: string, pause: number): void {
+    clearTimeout(this.retries.get(vaultId))
     const retry = () => {
-      this.settleAll(vaultId).catch(reportUnlessClosed(`Files of vault ${vaultId} could not be written`))
+      this.retry(vaultId).catch(reportUnlessClosed(`Files of vault ${vaultId} could not be written`))
     }
-    this.retries.set(vaultId, setTimeout(retry, next))
+    this.retries.set(vaultId, setTimeout(retry, pause))
+  }
+
+  /** It costs little to look for a folder that is away, so its return is not missed for long. */
+  private async retry(vaultId: string): Promise<void> {
+    const { context } = this.repository
+    const vault = this.repository.vault(vaultId)
+    const isAway = vault?.filepath && !(await context.invoke('deviceService', 'vault:exists', vault)).payload
+    if (isAway) this.retryAfter(vaultId, FIRST_RETRY)
+    else await this.settleAll(vaultId)
   }
 }
 
