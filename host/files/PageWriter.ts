@@ -84,8 +84,8 @@ export class PageWriter {
       const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
       if (merged.text === current?.text) {
         // With our time it would look as if the database knew it.
-        if (!merged.holdsNews) await touchFile(vault, path, times)
-        return {}
+        if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
+        continue
       }
       const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost, () =>
         replaceFile(vault, path, merged.text, times, current?.stats ?? null),

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { lstatSync, renameSync, rmSync, type Stats } from 'node:fs'
+import { lstatSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
 import { access, chmod, copyFile, constants, lstat, mkdir, rm, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
 import { pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
@@ -67,10 +67,19 @@ function isStill(path: string, basis: Stats | null): boolean {
   return now.ino === basis.ino && now.mtimeMs === basis.mtimeMs && now.size === basis.size
 }
 
-/** For a file whose text is right already. */
-export async function touchFile(vault: VaultFolder, path: string, times: Timestamps): Promise<void> {
-  await setTimestamps(path, times)
-  vault.register.registerFileWrite(path, await lstat(path))
+/**
+ * For a file whose text is right already. False when it is no longer what it was: it would pass for ours. Nobody can write
+ * there between the look and the step.
+ */
+export function touchFile(vault: VaultFolder, path: string, times: Timestamps, basis: Stats): boolean {
+  if (!isStill(path, basis)) return false
+  try {
+    if (times.modified !== undefined) utimesSync(path, times.modified / 1000, times.modified / 1000)
+  } catch (error) {
+    if (isMissing(error)) throw error
+  }
+  vault.register.registerFileWrite(path, lstatSync(path))
+  return true
 }
 
 /** Never the vault's own folder: where it is missing, its disk is. */
