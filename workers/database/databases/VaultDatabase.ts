@@ -5,6 +5,7 @@ import { Database } from '../layer/Database'
 import { SharedTurns } from '../SharedTurns'
 import { reportUnlessClosed } from '../layer/errors'
 import { FormerIds } from './FormerIds'
+import { LeftPaths } from './LeftPaths'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
 import { VaultPaths } from './VaultPaths'
 
@@ -15,6 +16,7 @@ export class VaultDatabase extends Database {
   /** The file paths of the vault's records. */
   readonly paths: VaultPaths
   readonly formerIds: FormerIds
+  readonly leftPaths: LeftPaths
   /** For folders, which take along what lies in them, and for what lies in them. */
   readonly places = new SharedTurns()
   private starting: Promise<void> | null = null
@@ -27,6 +29,7 @@ export class VaultDatabase extends Database {
     super(vault.id, createVaultSchema(vault), context.$config.platform)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
+    this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
   }
 

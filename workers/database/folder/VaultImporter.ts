@@ -1,6 +1,6 @@
 import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import type { FolderEntry } from '@/shared/vaultFolder'
+import { folderOf, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { copyFiles } from './copyFiles'
 import { deleteMissing, deleteRecords } from './deleteMissing'
@@ -71,27 +71,51 @@ export class VaultImporter {
   }
 
   /** Moves first, so that the rest finds its folders; deletions last, since a file may only have moved. */
-  importWatched({ moves, entries: changed, removed }: WatchedChanges): Promise<void> {
+  importWatched(changes: WatchedChanges): Promise<void> {
     return this.run(async () => {
-      const { context, vault } = this
-      const entries = this.recognise(changed)
-      const moved = await this.findRealMoves(moves)
-      // A page was saved into a folder that had just moved, and made it anew: part of it is here, part of it there.
-      if (moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
-
-      const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
-      if (moved.length) await moveRecords(context, vault.id, newPath, entries)
-
-      const moveTargets = this.recognise(moves.map(([, entry]) => entry).filter(isStillThere))
-      const found = [...new Map([...moveTargets, ...entries].map(entry => [entry.filepath, entry])).values()]
-      const stored = await findStoredFiles(context, vault.id, pathsOf(found))
-      const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
-      for (const { filepath } of entries) onlyMoved.delete(filepath)
-      await this.importEntries(found, stored, (_page, entry) => onlyMoved.has(entry.filepath))
-      // What was deleted in a folder before this one moved has moved with it.
-      const gone = [...removed, ...removed.map(newPath)]
-      if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
+      if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
+      // Also when a folder was moved while its pages came in.
+      if (!(await this.crossesOwnMoves(changes))) return
+      await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
+      await this.compareAll(this.recognise(changes.entries))
     })
+  }
+
+  private async applyWatched({ moves, entries: changed, removed }: WatchedChanges): Promise<void> {
+    const { context, vault } = this
+    const entries = this.recognise(changed)
+    const moved = await this.findRealMoves(moves)
+    // A page was saved into a folder that had just moved, and made it anew: part of it is here, part of it there. The
+    // new one may have moved as well.
+    const places = moves.filter(([, entry]) => entry.isDirectory).map(([from]) => from)
+    const areClear = new Set(places).size === places.length
+    if (!areClear || moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
+
+    const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
+    if (moved.length) await moveRecords(context, vault.id, newPath, entries)
+
+    const moveTargets = this.recognise(moves.map(([, entry]) => entry).filter(isStillThere))
+    const found = [...new Map([...moveTargets, ...entries].map(entry => [entry.filepath, entry])).values()]
+    const stored = await findStoredFiles(context, vault.id, pathsOf(found))
+    const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
+    for (const { filepath } of entries) onlyMoved.delete(filepath)
+    await this.importEntries(found, stored, (_page, entry) => onlyMoved.has(entry.filepath))
+    // What was deleted in a folder before this one moved has moved with it.
+    const gone = [...removed, ...removed.map(newPath)]
+    if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
+  }
+
+  /** Others were at work in a place that we have just moved: nobody knows which came first. */
+  private async crossesOwnMoves({ moves, entries, removed }: WatchedChanges): Promise<boolean> {
+    const { context, vault } = this
+    const { leftPaths } = context.$deviceService.vaultDatabases.require(vault.id)
+    const { sep } = context.$config
+    const former = [...moves.map(([from]) => from), ...removed].flatMap(path => [path, folderOf(path, sep)])
+    const present = [...moves.map(([, entry]) => entry), ...entries].map(({ dir }) => dir)
+    const left = [...former, ...present].filter(path => leftPaths.has(path))
+    if (!left.length) return false
+    const { pages, folders } = await findStoredFiles(context, vault.id, left)
+    return left.some(path => !pages.has(path) && !folders.has(path))
   }
 
   /** By their times, except for files that are known to have changed. */

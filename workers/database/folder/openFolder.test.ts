@@ -163,6 +163,18 @@ describe('what others do while the vault is open', () => {
     })
   })
 
+  test('a page that leaves a folder while we rename it keeps its id', async () => {
+    const before = await byTitle('a')
+    const [folder] = await application.folders()
+    renameSync(disk.in('F/a.md'), disk.in('c.md'))
+    await vi.waitFor(() => expect(disk.told()).toEqual(['rename document F/a.md > c.md']), { timeout: 5000 })
+    await application.window.save(disk.id, 'projects', { id: folder!.id, ...{ name: 'P' } })
+    await application.follow()
+    const places = (await application.pages()).map(({ id, filepath }) => [id, filepath])
+    expect(places).toContainEqual([before?.id, disk.in('c.md')])
+    expect(places).toHaveLength(2)
+  })
+
   test('edits, new files and deletions arrive, and nothing is written back', async () => {
     const before = await byTitle('a')
     disk.put('b.md', 'Changed')
@@ -256,8 +268,13 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   disk.put('theirs.md', 'Just changed, see [[Plan]]')
   const plan = before.find(({ title }) => title === 'Plan')!
   await window.save(disk.id, 'documents', { id: plan.id, ...{ title: 'Aim' } })
-  await vi.waitFor(() => expect(disk.read('code.md')).toBe('`[[Plan]]` is [[Aim]]'), { timeout: 5000 })
-  expect(disk.read('hand.md')).toBe('* [[Aim]] and ![[Aim#Top|the plan]]\n* [[Work/Trip]]')
+  await vi.waitFor(
+    () => {
+      expect(disk.read('code.md')).toBe('`[[Plan]]` is [[Aim]]')
+      expect(disk.read('hand.md')).toBe('* [[Aim]] and ![[Aim#Top|the plan]]\n* [[Work/Trip]]')
+    },
+    { timeout: 5000 },
+  )
 
   const [folder] = await application.folders()
   await window.save(disk.id, 'projects', { id: folder!.id, ...{ name: 'Life' } })

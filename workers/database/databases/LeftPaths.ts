@@ -1,0 +1,39 @@
+import type { ChangeRecord } from '@/shared/records'
+import type { Database } from '../layer/Database'
+
+/** The watcher tells of a deletion after two seconds, and a large import may come before it. */
+const LATELY = 20_000
+
+/** From where we have moved pages and folders a moment ago. What others did there was told too late for their old paths. */
+export class LeftPaths {
+  /** With the time, the oldest first. */
+  private readonly times = new Map<string, number>()
+
+  constructor(
+    database: Database,
+    private readonly tables: readonly string[],
+  ) {
+    database.on('changes', changes => changes.forEach(change => this.follow(change)))
+  }
+
+  has(path: string): boolean {
+    this.forgetOld()
+    return this.times.has(path)
+  }
+
+  private follow({ table, source, obj, oldObj }: ChangeRecord): void {
+    if (!this.tables.includes(table) || source === 'device' || !obj) return
+    const path = oldObj?.filepath
+    if (typeof path !== 'string' || obj.filepath === path) return
+    this.forgetOld()
+    this.times.delete(path)
+    this.times.set(path, Date.now())
+  }
+
+  private forgetOld(): void {
+    for (const [path, time] of this.times) {
+      if (time > Date.now() - LATELY) return
+      this.times.delete(path)
+    }
+  }
+}
