@@ -46,6 +46,11 @@ export async function indexPages({ context, vault }: ImportTools, pages: PageFil
 async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void> {
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
+  // What was saved here before the file is read has to be in it.
+  await Documents.settleFiles(
+    vaultId,
+    pages.flatMap(page => (page.stored ? page.id : [])),
+  )
   const stored = await listStoredPages(tools, pages)
   // When such a text can be written at last, the one that lies there is kept beside it.
   const unwritten = await Documents.listUnwritten(vaultId, [...stored.values()])
@@ -61,7 +66,10 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
   const headers = read.filter(isUnchanged).map(read => withoutText(toRecord(tools, read, '', stored.get(read.page.id))))
   if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
   const areNew = pages.every(page => !page.stored)
-  await Documents.saveBulk(vaultId, [...records, ...headers], { ...fromDevice, areNew })
+  // A page that was edited since then is written over this file, which is kept beside it.
+  const now = await listStoredPages(tools, pages)
+  const isCurrent = ({ id }: { id: string }) => now.get(id)?.mdContent === stored.get(id)?.mdContent
+  await Documents.saveBulk(vaultId, [...records, ...headers].filter(isCurrent), { ...fromDevice, areNew })
   Documents.expected.settle(read.map(({ page }) => page.id))
   tools.reporter.progress(pages.length)
 }

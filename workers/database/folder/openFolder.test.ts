@@ -236,6 +236,21 @@ describe('what others do while the vault is open', () => {
     expect([disk.read('b.md'), disk.read('b 1.md')]).toEqual(['Ours', 'Theirs'])
   })
 
+  test('a page that is edited while a change of its file comes in keeps the edit, and the other text a file', async () => {
+    const { window } = application
+    const { id = '' } = (await byTitle('b')) ?? {}
+    const convert = window.answers['utils utils import md']!
+    window.answers['utils utils import md'] = async payload => {
+      window.answers['utils utils import md'] = convert
+      await window.save(disk.id, 'documents', { id, ...{ content: '<p>Ours</p>' } })
+      return convert(payload)
+    }
+    disk.put('b.md', 'Theirs')
+    await untilTold(async () => expect((await byTitle('b 1'))?.content).toContain('Theirs'))
+    expect((await byTitle('b'))?.content).toContain('Ours')
+    expect(disk.read('b.md')).toBe('Ours')
+  })
+
   test('a disk that is pulled out takes nothing with it', async () => {
     renameSync(disk.path, `${disk.path} away`)
     await untilTold(async () => {
