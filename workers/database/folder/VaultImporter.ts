@@ -108,7 +108,8 @@ export class VaultImporter {
   /** Others were at work in a place that we have just moved: nobody knows which came first. */
   private async crossesOwnMoves({ moves, entries, removed }: WatchedChanges): Promise<boolean> {
     const { context, vault } = this
-    const { leftPaths } = context.$deviceService.vaultDatabases.require(vault.id)
+    const { leftPaths, changeLog } = context.$deviceService.vaultDatabases.require(vault.id)
+    await changeLog.read()
     const { sep } = context.$config
     const former = [...moves.map(([from]) => from), ...removed].flatMap(path => [path, folderOf(path, sep)])
     const present = [...moves.map(([, entry]) => entry), ...entries].map(({ dir }) => dir)
