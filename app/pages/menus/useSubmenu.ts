@@ -20,6 +20,8 @@ export function useSubmenu(name: string, describe: () => Submenu) {
   async function show(): Promise<void> {
     await nextTick()
     if (active.value || !row.value) return
+    // With the keys one comes here without leaving the row of another list.
+    events.emit('dropdown-button-hover')
     const { component, bind, on, shift = 0 } = describe()
     active.value = true
     dropdown.show({
