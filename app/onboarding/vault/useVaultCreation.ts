@@ -1,7 +1,10 @@
 import { ref } from 'vue'
 import { useServices } from '@/services'
 
-/** Makes the vault that the choices until now describe. Whoever fails can try again. */
+/**
+ * Makes the vault that the choices until now describe. Whoever fails can try again; after a success the screen stays
+ * as it is until it is gone.
+ */
 export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
   const { entities, utils } = useServices()
   const loading = ref(false)
@@ -14,13 +17,12 @@ export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
       await entities.vault.createNewVault(source)
       return true
     } catch (error) {
+      loading.value = false
       console.error('The vault could not be made', error)
       utils.showMiscNotification('The vault could not be created', {
         description: 'Please check that the folder can be written to.',
       })
       return false
-    } finally {
-      loading.value = false
     }
   }
 
