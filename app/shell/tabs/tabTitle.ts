@@ -51,7 +51,10 @@ export function windowTitle(tab: Tab | null, entities: AppServices['entities']):
 function pageTitle(entityId: string): string {
   const item = useIntegrationDataStore().byId(entityId)
   const itemText = typeof item?.text === 'string' ? item.text : ''
-  return pageOfTab(entityId)?.title || itemText || 'Untitled'
+  const page = pageOfTab(entityId)
+  // The pages of a vault come one after the other.
+  if (!page && !useDocumentStore().isLoaded) return itemText
+  return page?.title || itemText || 'Untitled'
 }
 
 /** The day that a tab of My Day stands on. */
