@@ -26,7 +26,7 @@ export type WindowVault = Vault & { toBeDeleted?: boolean }
 
 export interface VaultProgress {
   state: CloudVaultState
-  info?: { loaded?: number; total?: number; timeRemaining?: number; [field: string]: unknown }
+  info?: { loaded?: number; total?: number; timeRemaining?: number; message?: string; [field: string]: unknown }
 }
 export interface VaultStatus {
   cloudStatus?: VaultProgress

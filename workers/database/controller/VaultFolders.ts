@@ -144,7 +144,7 @@ export class VaultFolders {
   }
 
   /** A disk may not be plugged in. The vault can be used, and its files are written when the disk is back. */
-  private reportAway({ id: vaultId }: Vault): void {
+  reportAway({ id: vaultId }: Vault): void {
     const deviceStatus = { state: CloudVaultState.ERROR, info: { message: 'The folder of this vault is not there.' } }
     this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, deviceStatus })
   }

@@ -37,7 +37,10 @@ export class WatchEventProcessor {
     if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
 
     const vaultEvent = events.find(event => event.entity === 'vault')?.event
-    if (vaultEvent === 'delete') this.tell(`The folder of "${vault.name}" is away. Your changes are kept for it.`)
+    if (vaultEvent === 'delete') {
+      this.context.$deviceService.folders.reportAway(vault)
+      this.tell(`The folder of "${vault.name}" is away. Your changes are kept for it.`)
+    }
     if (vaultEvent === 'add') {
       await this.context.$deviceService.folders.settleOwedWrites(vaultId)
       await importer.importChanges()
