@@ -1,24 +1,32 @@
 import type { PayloadOf, ReplyOf } from '@/shared/bus'
 import type { Vault } from '@/shared/records'
-import type {
-  FileCopy,
-  FileOutcome,
-  FolderEntry,
-  VaultFileAnswer,
-  VaultFileRequest,
-  VaultFolderOperation,
+import {
+  FileFailureCode,
+  type FileCopy,
+  type FileFailure,
+  type FileOutcome,
+  type FolderEntry,
+  type VaultFileAnswer,
+  type VaultFileRequest,
+  type VaultFolderOperation,
 } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 
 const READ_TIMEOUT = 60_000
+const unanswered: FileFailure = { code: FileFailureCode.FAILED, message: 'The host left the file out' }
 
 /** Never folders of the user's; the pages in the first two are read all the same. */
 const ignoredFolders = ['My Day', '.trash', '.tasks', '.events', '.obsidian', '.git', '.github', '.vscode', '.idea']
 
+interface WaitingBatch {
+  paths: Set<string>
+  resolve: (answers: VaultFileAnswer[]) => void
+}
+
 /** The importer's way to the files. Bulk contents come over a channel of their own, past the window. */
 export class DeviceLoader {
   private port: MessagePort | null = null
-  private readonly waiting: ((answers: VaultFileAnswer[]) => void)[] = []
+  private readonly waiting = new Set<WaitingBatch>()
 
   constructor(private readonly context: WorkerContext) {}
 
@@ -26,7 +34,7 @@ export class DeviceLoader {
   start(): void {
     if (this.port) return
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = ({ data }: MessageEvent<VaultFileAnswer[]>) => this.waiting.shift()?.(data)
+    port1.onmessage = ({ data }: MessageEvent<VaultFileAnswer[]>) => this.takeAnswers(data)
     this.port = port1
     this.context.emit('deviceService', 'generic transfer port', { key: 'importer-loader-port', port: port2 }, [port2])
   }
@@ -35,7 +43,7 @@ export class DeviceLoader {
     this.port?.postMessage('done')
     this.port?.close()
     this.port = null
-    this.waiting.length = 0
+    this.waiting.clear()
   }
 
   isDir(path: string): Promise<boolean> {
@@ -63,16 +71,11 @@ export class DeviceLoader {
 
   /** One answer a request, in their order. Several calls may wait at the same time. */
   async readBatch(requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
+    if (requests.length === 0) return []
     const { port } = this
-    if (!port) return this.ask('entity:batchRead', requests)
-    return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error('The host did not answer with the files')), READ_TIMEOUT)
-      this.waiting.push(answers => {
-        clearTimeout(timer)
-        resolve(answers)
-      })
-      port.postMessage(requests)
-    })
+    const answers = port ? await this.readOver(port, requests) : await this.ask('entity:batchRead', requests)
+    const byPath = new Map(answers.map(answer => [answer.filepath, answer]))
+    return requests.map(({ filepath }) => byPath.get(filepath) ?? { filepath, failure: unanswered })
   }
 
   copy(pairs: FileCopy[]): Promise<FileOutcome[]> {
@@ -82,6 +85,32 @@ export class DeviceLoader {
   /** The bytes as base64; empty when the file cannot be read. */
   readAttachment(filepath: string): Promise<string> {
     return this.ask('attachment:read', { filepath })
+  }
+
+  private readOver(port: MessagePort, requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
+    return new Promise((resolve, reject) => {
+      const batch: WaitingBatch = {
+        paths: new Set(requests.map(({ filepath }) => filepath)),
+        resolve: answers => {
+          clearTimeout(timer)
+          resolve(answers)
+        },
+      }
+      const timer = setTimeout(() => {
+        this.waiting.delete(batch)
+        reject(new Error('The host did not answer with the files'))
+      }, READ_TIMEOUT)
+      this.waiting.add(batch)
+      port.postMessage(requests)
+    })
+  }
+
+  /** By their paths: if one batch were left out, the next would get the texts of other files. */
+  private takeAnswers(answers: VaultFileAnswer[]): void {
+    const batch = [...this.waiting].find(({ paths }) => answers.some(({ filepath }) => paths.has(filepath)))
+    if (!batch) return
+    this.waiting.delete(batch)
+    batch.resolve(answers)
   }
 
   private async ask<Name extends VaultFolderOperation>(
