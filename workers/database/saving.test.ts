@@ -129,6 +129,21 @@ describe('names of files', () => {
     ])
   })
 
+  test('that were chosen for a batch that failed are free again', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    const answer = window.disk.answer.bind(window.disk)
+    window.disk.answer = (operation, payload) => {
+      const isLost = operation === 'entity:exists' && JSON.stringify(payload).includes('Lost')
+      return isLost ? new Promise(() => {}) : answer(operation, payload)
+    }
+    window.worker.invokeTimeout = 50
+    void saveMany([page('a'), page('b', { title: 'Lost' })])
+    await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
+    window.worker.invokeTimeout = 60_000
+    await window.save(vault.id, 'documents', page('c'))
+    expect(await pages()).toMatchObject([{ id: 'c', filepath: inVault('Plan.md') }])
+  })
+
   test('that are taken at the last moment cost neither the page nor the batch', async () => {
     const { paths } = await window.controller.vaults.require(vault.id)
     paths.has = () => false

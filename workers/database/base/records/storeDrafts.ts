@@ -14,8 +14,9 @@ export async function storeDrafts<Row extends { id: string }>(
   drafts: Draft[],
   settings: SaveSettings,
 ): Promise<Draft[]> {
-  const newPaths = await nameDrafts(repository, vaultId, drafts, settings)
+  const newPaths: string[] = []
   try {
+    await nameDrafts(repository, vaultId, drafts, settings, newPaths)
     indexForConverters(repository, vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
     const rows = settings.encrypt ? await sealDrafts(repository, vaultId, drafts) : drafts.map(({ fields }) => fields)
@@ -40,18 +41,18 @@ function indexForConverters<Row extends { id: string }>(
   context.emit('utils', 'utils index entity', { vaultId, type, entity })
 }
 
-/** Answers the paths that were reserved. */
+/** The paths that are reserved go into `newPaths`, also when others could not be chosen. */
 async function nameDrafts<Row extends { id: string }>(
   repository: BaseIndexedDB<Row>,
   vaultId: string,
   drafts: Draft[],
   settings: SaveSettings,
-): Promise<string[]> {
+  newPaths: string[],
+): Promise<void> {
   const vault = repository.vault(vaultId)
-  if (!vault?.filepath) return []
+  if (!vault?.filepath) return
 
   await repository.paths(vaultId)?.ready()
-  const newPaths: string[] = []
   const name = async ({ given, stored, fields, keepsPath }: Draft) => {
     if (keepsPath) return
     const record = given as unknown as Fields<Row>
@@ -61,8 +62,8 @@ async function nameDrafts<Row extends { id: string }>(
     if (path && path !== stored?.filepath && path !== given.filepath) newPaths.push(path)
     if (path !== (stored?.filepath ?? null)) fields.filepath = path
   }
-  await Promise.all(drafts.map(name))
-  return newPaths
+  const failure = (await Promise.allSettled(drafts.map(name))).find(({ status }) => status === 'rejected')
+  if (failure) throw (failure as PromiseRejectedResult).reason
 }
 
 async function convertDrafts<Row extends { id: string }>(
