@@ -13,24 +13,40 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
   async function inTable<Result>(
     { table, vaultId = '' }: { table: string; vaultId?: string },
     ask: (repository: AnyRepository, vaultId: string) => Promise<Result>,
+    nothing = undefined as Result,
   ): Promise<Result> {
     const repository = resolveService(controller, table)
     if (!repository) return undefined as Result
-    if (vaultId) await vaults.require(vaultId)
-    return ask(repository, vaultId)
+    return unlessDeleted(vaultId, nothing, async () => {
+      if (vaultId) await vaults.require(vaultId)
+      return ask(repository, vaultId)
+    })
+  }
+
+  /** Whoever still asks for a vault that has just been deleted would wait for an answer in vain. */
+  async function unlessDeleted<Result>(vaultId: string, nothing: Result, ask: () => Promise<Result>): Promise<Result> {
+    try {
+      return vaults.isDeleted(vaultId) ? nothing : await ask()
+    } catch (error) {
+      if (vaults.isDeleted(vaultId)) return nothing
+      throw error
+    }
   }
 
   return {
     'database list': ({ query, cursor, limit, ...asked }) =>
       controller.idleTime.during(async () =>
-        inTable(asked, async (repository, vaultId) =>
-          (await repository.list(vaultId, query, undefined, cursor, limit)).map(withoutMarkdown),
+        inTable(
+          asked,
+          async (repository, vaultId) =>
+            (await repository.list(vaultId, query, undefined, cursor, limit)).map(withoutMarkdown),
+          [],
         ),
       ),
     'database list by ids': ({ ids, ...asked }) =>
-      inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids)),
+      inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids), []),
     'database list by query': ({ query, ...asked }) =>
-      inTable(asked, (repository, vaultId) => repository.listByQuery(vaultId, query)),
+      inTable(asked, (repository, vaultId) => repository.listByQuery(vaultId, query), []),
     'database retireve': ({ id, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.retrieve(vaultId, id)),
     'database save': ({ entity, meta, ...asked }) =>
@@ -94,10 +110,11 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database unlock encrypted vaults': ({ data, userId }) => controller.keys?.unlockPrivateKeys(data, userId) ?? false,
     'database enable encryption on vault': ({ vaultId }) => controller.keys?.encryptVault(vaultId),
     'database enable encryption': () => controller.keys?.encryptAllRemoteVaults(),
-    'database retrieve decrypted image': async ({ vaultId, entity }) => {
-      await vaults.require(vaultId)
-      return controller.ImageData.retrieveDecryptedImage(vaultId, entity)
-    },
+    'database retrieve decrypted image': ({ vaultId, entity }) =>
+      unlessDeleted(vaultId, null, async () => {
+        await vaults.require(vaultId)
+        return controller.ImageData.retrieveDecryptedImage(vaultId, entity)
+      }),
     'database create recovery key': () => controller.keys?.createRecoveryKey(),
     'database get private keys from recovery': ({ id, recoveryKey }) =>
       controller.keys?.decryptAndVerifyRecoveryKey(id, recoveryKey) ?? { isValid: false, keys: null },

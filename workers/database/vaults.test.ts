@@ -39,6 +39,7 @@ test('a new vault can be filled at once, and its database goes with its record',
   await window.ask('database delete', { table: 'vaults', payload: { vaultId: '', entity: { id } } })
   await vi.waitFor(async () => expect(await databases()).not.toContain(id))
   expect(window.disk.files.size).toBe(1)
+  expect(await window.list(id, 'documents')).toEqual([])
 })
 
 test('a folder gets what it is still owed before its vault goes', async () => {

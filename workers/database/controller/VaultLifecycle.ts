@@ -9,6 +9,7 @@ export class VaultLifecycle {
   private readonly queue = new KeyedQueue()
   /** The folders that the host watches, by vault. */
   private readonly watched = new Map<string, string>()
+  private readonly deletedIds = new Set<string>()
 
   constructor(private readonly context: WorkerContext) {}
 
@@ -21,6 +22,7 @@ export class VaultLifecycle {
   register(vault: Vault): VaultDatabase {
     const database = this.context.$deviceService.vaultDatabases.openVaultDatabase(vault)
     database.vault = vault
+    this.deletedIds.delete(vault.id)
     this.context.emit('utils', 'utils index entity', { vaultId: vault.id, type: 'vault', entity: { ...vault } })
     this.registerWatch(vault)
     return database
@@ -44,6 +46,11 @@ export class VaultLifecycle {
     return vaultDatabases.require(vaultId)
   }
 
+  /** One that is not known yet may still come, so it does not count. */
+  isDeleted(vaultId: string): boolean {
+    return this.deletedIds.has(vaultId)
+  }
+
   /** At the start: vaults of this device at once, those of the cloud when their owner is signed in and unlocked. */
   async initializeAvailable(vaults: Vault[]): Promise<void> {
     const openAll = async (type: Vault['type']) => {
@@ -57,6 +64,7 @@ export class VaultLifecycle {
 
   /** The vault's record is gone; its folder stays on disk, with everything that was written until now. */
   remove(vaultId: string): Promise<void> {
+    this.deletedIds.add(vaultId)
     return this.inTurn(vaultId, async () => {
       await this.finishFiles(vaultId)
       this.unwatch(vaultId)
