@@ -1,4 +1,4 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { exposeServices } from './harness/exposeServices'
@@ -51,4 +51,13 @@ test('what other programs do in the folder shows in the window, each as what it 
 
   expect(await idOf('Sweet peas')).toBe(peas)
   await page.waitForFunction(id => window.services.entities.page.byId(id)?.content.includes('beans'), {}, beds!)
+})
+
+test('files of other pages follow a page that is renamed here', async () => {
+  const { folder, page } = application
+  await writeFile(join(folder, 'Menu.md'), '* [[Soup]]')
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Menu'))
+  const soup = await idOf('Soup')
+  await page.evaluate(id => window.services.entities.page.update({ id, title: 'Broth' }), soup!)
+  await expect.poll(() => readFile(join(folder, 'Menu.md'), 'utf8'), { timeout: 10_000 }).toBe('* [[Broth]]')
 })
