@@ -130,6 +130,14 @@ test('an entity has one tab in a group, wherever it comes from', async () => {
   expect(layout()).toBe('50: a b* | >50: a*')
 })
 
+test('undoing a split whose page is gone by now leaves one tab', async () => {
+  await openBeside('b')
+  await services.tabs.splitRight(tabOf('b'), groupOf('b'), groupOf('b'))
+  await services.tabs.closeTabsByEntityId('b')
+  await services.tabs.historyBackward()
+  expect(layout()).toBe('>100: a b*')
+})
+
 test('a new tab stands at the end, and can be dragged between any two', async () => {
   for (const id of ['b', 'c']) await openBehind(id)
   await services.tabs.closeTabsByEntityId('b')

@@ -150,9 +150,13 @@ export const useTabsStore = defineStore('tabs', () => {
     storeLayout()
   }
 
+  /** Steps of the history can name a tab that has gone since, with its page or in favour of another tab of that page. */
+  function registerUnknown(tab: UnplacedTab): void {
+    if (!getters.byId(tab.id)) tabMutations.registerTab(tab)
+  }
+
   function split({ tab, source, destination }: SplitRequest): void {
-    const known = getters.byId(tab.id)
-    if (!known) tabMutations.registerTab(tab)
+    registerUnknown(tab)
     if (source) tabMutations.moveTab({ tab: { ...tab, order: tab.order ?? 0 }, source, destination })
     tabMutations.addTabToGroup({ tab, groupId: destination.id })
     tabMutations.activateTab(tab)
@@ -163,6 +167,7 @@ export const useTabsStore = defineStore('tabs', () => {
     if (!destination) return tabMutations.close({ tab, groupId: source.id })
 
     if (!getters.groupById(destination.id)) createNewGroup(destination)
+    registerUnknown(tab)
     tabMutations.moveTab({ tab, source, destination })
     activateGroup(destination)
   }
@@ -172,8 +177,7 @@ export const useTabsStore = defineStore('tabs', () => {
     if (source.id === destination.id && isOnlyTab) return
 
     const wasActive = getters.groupById(source.id)?.activeTab === tab.id
-    // It may have given way to the same page in the other group, and comes back when that is undone.
-    if (!getters.byId(tab.id)) tabMutations.registerTab(tab)
+    registerUnknown(tab)
     tabMutations.removeTabFromGroup({ tab, groupId: source.id })
     const shown = getters.tabOfEntity(destination.id, tab.entityId)
     if (shown) {
