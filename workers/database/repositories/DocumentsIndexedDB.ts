@@ -6,6 +6,7 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { ExpectedPages } from '../folder/ExpectedPages'
+import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
@@ -119,6 +120,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
     if (!this.isDesktop) return
     this.links.follow(vaultId, change)
+    if (change.oldObj?.archived && change.obj?.archived === false && change.source !== 'device') {
+      this.context.$deviceService.Images.leaveArchive(vaultId, change.key).catch(
+        reportUnlessClosed(`The images of page ${change.key} are still in the archive`),
+      )
+    }
     for (const taskChange of findTaskChanges(vaultId, change)) {
       this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change: taskChange })
     }

@@ -6,6 +6,7 @@ import {
   lastSegment,
   ReservedPaths,
   safeFileName,
+  TRASH_FOLDER,
   type Separator,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
@@ -92,6 +93,15 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     await this.saveBulk(vaultId, places, { clientId: TOLD_TO_ALL })
     await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
     return this.settleFiles(vaultId, ids)
+  }
+
+  /** A page has come back from the archive, where its images lie too when their folder was archived with it. */
+  async leaveArchive(vaultId: string, pageId: string): Promise<void> {
+    const { sep } = this.context.$config
+    const archive = [this.vault(vaultId)?.filepath, TRASH_FOLDER].join(sep)
+    const images = await this.listByQuery(vaultId, { entityId: { eq: pageId } })
+    const left = images.filter(({ filepath }) => filepath && isInsideFolder(filepath, archive, sep))
+    await this.moveBesidePages(vaultId, left)
   }
 
   /** The vault is detached from its folder, and keeps what is nowhere else: the bytes, or the way to an absent file. */

@@ -70,6 +70,10 @@ describe('an archived folder', () => {
     await vi.waitFor(() => expect(files()).toEqual(inArchive))
     expect(await paths('images')).toEqual({ photo: '.trash/photo.png' })
     expect(window.disk.trash).toEqual([])
+
+    await savePage({ id: 'top', archived: false })
+    await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Top.md', 'photo.png'])))
+    expect(await paths('images')).toEqual({ photo: 'photo.png' })
   })
 
   test('stays, and says so, until its files can be moved', async () => {
