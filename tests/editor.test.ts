@@ -223,6 +223,8 @@ test.each([
   },
   { keys: ['Shift+Enter', '"x"'], on: '<p>a|b</p>', gives: '<p>a</p><p>xb</p>' },
 
+  { keys: ['"b"', 'Control+z', 'Control+Shift+z', 'Control+Shift+z'], on: '<p>a|</p>', gives: '<p>ab</p>' },
+
   // Marks
   { keys: ['"[it](https://a.example) x"'], on: '<p>|</p>', gives: '<p><a https://a.example>it</a> x</p>' },
   { keys: ['"2 * 3 * 4 *it* "'], on: '<p>|</p>', gives: '<p>2 * 3 * 4 <em>it</em> </p>' },

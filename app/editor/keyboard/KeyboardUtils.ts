@@ -47,6 +47,8 @@ export function createKeyboardUtils(context: EditorContext) {
         Delete: () => joinListBelow(editor),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
+        'Mod-Shift-z': () => redo(editor),
+        'Mod-Shift-я': () => redo(editor),
         Escape: () => leaveEditor(editor),
         'Alt-d': () => moveSelectionToNewPage(editor, context),
         'Alt-t': () => makeTasks(editor),
@@ -65,6 +67,12 @@ export function createKeyboardUtils(context: EditorContext) {
       }),
     ],
   })
+}
+
+/** With nothing left to redo, the engine would take the key for that of undoing. */
+function redo(editor: Editor): true {
+  editor.commands.redo()
+  return true
 }
 
 /** In a list the new task is the next line, or the one that is still empty. */
