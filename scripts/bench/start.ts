@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -11,6 +11,7 @@ import type { Figure } from './Figure'
 
 let folder: string
 let portFile: string
+let timeFile: string
 let environment: NodeJS.ProcessEnv
 
 /** The browser's own word on when the application's first screen was painted; the boot page has nothing that counts. */
@@ -32,8 +33,10 @@ async function timeOfFirstScreen(): Promise<number> {
 }
 
 async function startOnce(): Promise<number> {
-  const startedAt = Date.now()
-  const command = spawn('npm', ['start', '--', '--headless', '--profile', folder], {
+  // A shell leaves a file to show the time, and goes over into the command: a process as large as this one takes a while
+  // to start another, which no person's shell does.
+  const call = ['npm', 'start', '--', '--headless', '--profile', folder]
+  const command = spawn('sh', ['-c', `: > '${timeFile}'; exec "$@"`, 'sh', ...call], {
     env: environment,
     stdio: 'ignore',
     detached: true,
@@ -45,7 +48,7 @@ async function startOnce(): Promise<number> {
   process.kill(-command.pid!, 'SIGTERM')
   await once(command, 'exit')
   await rm(portFile)
-  return shownAt - startedAt
+  return shownAt - (await stat(timeFile)).mtimeMs
 }
 
 const start: Figure = {
@@ -56,6 +59,7 @@ const start: Figure = {
   async prepare() {
     folder = await mkdtemp(join(tmpdir(), 'velnor-bench-'))
     portFile = join(folder, 'browser/DevToolsActivePort')
+    timeFile = join(folder, 'started')
     const browser = join(folder, 'browser.sh')
     await writeFile(browser, `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
     await chmod(browser, 0o755)

@@ -13,8 +13,8 @@ import { readStoredPage } from './storedPage'
 import { yieldToScreen } from './yieldToScreen'
 
 const READ_AT_ONCE = 100
-/** Enough to fill the screen. */
-const FIRST_PAGES = 100
+/** Most vaults have fewer: their lists do not change while they are looked at. */
+const FIRST_PAGES = 250
 
 /** How pages come from the database: all of them when a vault is opened, then what others changed. */
 export function createPageReceiving(
