@@ -31,7 +31,7 @@ const view: Figure = {
   runs: 15,
   async prepare() {
     yardstick = await openYardstickVault()
-    await yardstick.application.page.evaluate(openView)
+    for (let warmUp = 0; warmUp < 10; warmUp++) await yardstick.application.page.evaluate(openView)
   },
   measure: () => yardstick.application.page.evaluate(openView),
   finish: () => yardstick.remove(),
