@@ -75,7 +75,9 @@ export class ChromiumBrowser {
     const ended = this.ended.then(() => {
       throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
     })
-    return Promise.race([newPage, asked.then(() => newPage).catch(() => ended), ended])
+    // A failure shows as the end of the browser.
+    asked.catch(() => {})
+    return Promise.race([newPage, ended])
   }
 
   private async start(address: string, wanted: WindowOptions): Promise<void> {
