@@ -2,7 +2,7 @@ import type { Attrs, Fragment, Mark, MarkType, Node, NodeType } from '@tiptap/pm
 import { escapeAttribute, escapeCode, escapeText } from './escapeHtml'
 import { storedTask } from './schema/lists'
 import { storedPageLink } from './schema/mentions'
-import { present } from './schema/storedAttributes'
+import { present, type StoredElementSpec } from './schema/storedAttributes'
 
 const voidElements = new Set(['br', 'col', 'hr', 'img'])
 
@@ -11,26 +11,28 @@ const voidElements = new Set(['br', 'col', 'hr', 'img'])
  * the same everywhere: whatever DOM there is, or none. Whoever stores a page takes its text from here.
  */
 export function writePageHtml(page: Node): string {
-  return writeFragment(page.content, false)
+  // Joined at once: a text that has grown piece by piece keeps all its pieces in memory.
+  const html: string[] = []
+  writeFragment(page.content, false, html)
+  return html.join('')
 }
 
-function writeFragment(fragment: Fragment, isCode: boolean): string {
-  let html = ''
+function writeFragment(fragment: Fragment, isCode: boolean, html: string[]): void {
   const open: { mark: Mark; close: string }[] = []
 
-  fragment.forEach(node => {
+  for (const node of fragment.content) {
     const kept = countSharedMarks(open, node.marks)
-    while (open.length > kept) html += open.pop()!.close
-    for (const mark of node.marks.slice(kept)) {
-      const [before, after] = writeMark(mark)
-      html += before
-      open.push({ mark, close: after })
+    while (open.length > kept) html.push(open.pop()!.close)
+    while (open.length < node.marks.length) {
+      const mark = node.marks[open.length]!
+      const [before, close] = writeMark(mark)
+      html.push(before)
+      open.push({ mark, close })
     }
-    html += writeNode(node, isCode)
-  })
+    writeNode(node, isCode, html)
+  }
 
-  while (open.length) html += open.pop()!.close
-  return html
+  while (open.length) html.push(open.pop()!.close)
 }
 
 function countSharedMarks(open: { mark: Mark }[], marks: readonly Mark[]): number {
@@ -39,10 +41,12 @@ function countSharedMarks(open: { mark: Mark }[], marks: readonly Mark[]): numbe
   return count
 }
 
-function writeNode(node: Node, isCode: boolean): string {
-  if (node.isText) return isCode ? escapeCode(node.text!) : escapeText(node.text!)
+function writeNode(node: Node, isCode: boolean, html: string[]): void {
+  if (node.isText) return void html.push(isCode ? escapeCode(node.text!) : escapeText(node.text!))
   const [before, after] = writeElementOf(node)
-  return node.isLeaf ? before + after : before + writeFragment(node.content, node.type.spec.code ?? false) + after
+  html.push(before)
+  writeFragment(node.content, node.type.spec.code ?? false, html)
+  html.push(after)
 }
 
 type Element = readonly [before: string, after: string]
@@ -52,7 +56,7 @@ type Element = readonly [before: string, after: string]
  * attributes have no values, which are most, are prepared once, and the most frequent others are asked for directly.
  */
 const plainElements = new WeakMap<NodeType | MarkType, Element>()
-const directElements: Record<string, (attributes: Attrs) => ElementSpec> = {
+const directElements: Record<string, (attributes: Attrs) => StoredElementSpec> = {
   taskItemContent: storedTask,
   inlineDocumentLink: storedPageLink,
   heading: attributes => [`h${attributes.level}`, blockId(attributes), 0],
@@ -64,8 +68,8 @@ function blockId({ id }: Record<string, unknown>): Record<string, string> {
 }
 
 function writeElementOf(node: Node): Element {
-  const direct = directElements[node.type.name]
-  if (direct) return writeSpec(direct(node.attrs))
+  const direct = directElements[node.type.name]?.(node.attrs)
+  if (direct) return [`<${direct[0]}${writeAttributes(direct[1])}>`, `</${direct[0]}>`]
   const prepare = () => writeSpec(node.type.spec.toDOM!(node))
   return isPlain(node) ? remember(node.type, prepare) : prepare()
 }
@@ -92,7 +96,7 @@ function remember(type: NodeType | MarkType, prepare: () => Element): Element {
 /** An element as the schema describes it: its name, perhaps its attributes, then what it holds; 0 is the content. */
 type ElementSpec = 0 | string | readonly [name: string, ...rest: unknown[]]
 
-type Attributes = Record<string, string | number | boolean | null | undefined> | null
+type Attributes = Record<string, string | number | boolean | null | undefined>
 
 /** Where the content goes. Escaped text never holds these two characters together. */
 const contentHole = '<>'
@@ -109,7 +113,7 @@ function writeElement(spec: ElementSpec): string {
 
   const [name, ...rest] = spec
   const hasAttributes = typeof rest[0] === 'object' && !Array.isArray(rest[0])
-  const attributes = hasAttributes ? writeAttributes(rest.shift() as Attributes) : ''
+  const attributes = hasAttributes ? writeAttributes((rest.shift() ?? {}) as Attributes) : ''
   if (voidElements.has(name)) return `<${name}${attributes}>`
 
   const children = (rest as ElementSpec[]).map(writeElement).join('')
@@ -118,7 +122,8 @@ function writeElement(spec: ElementSpec): string {
 
 function writeAttributes(attributes: Attributes): string {
   let text = ''
-  for (const name in attributes) {
+  // Not with `for … in`: the browser then throws the compiled writer away and compiles it anew, hundreds of times.
+  for (const name of Object.keys(attributes)) {
     const value = attributes[name]
     if (value !== null && value !== undefined) text += ` ${name}="${escapeAttribute(String(value))}"`
   }

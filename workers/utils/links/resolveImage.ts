@@ -1,9 +1,9 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
+import { createId } from '@/shared/createId'
 import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
-import { createId } from '../createId'
 import { resolveWikilink } from './wikilinks'
 
 /** What an image's target turns out to be: an image of the vault, a page to embed, or nothing that is known. */

@@ -1,6 +1,6 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
+import { createId } from '@/shared/createId'
 import type { ConversionContext } from '../ConversionContext'
-import { createId } from '../createId'
 import { createNode, createParagraph } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
 

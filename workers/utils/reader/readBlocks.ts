@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { createId } from '../createId'
+import { createId } from '@/shared/createId'
 import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
 import {
   countHtmlLines,

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { createId } from '../createId'
+import { createId } from '@/shared/createId'
 import { createNode } from '../pageNodes'
 import { readInline, type InlineReading } from './inline/readInline'
 
@@ -22,7 +22,7 @@ export function readTask(line: string, reading: InlineReading): Node | null {
   const { text, parts } = takeParts(match[2] ?? '')
   const id = parts.id && !reading.taskIds.has(parts.id) ? parts.id : createId()
   reading.taskIds.add(id)
-  const attributes = { ...parts, id, completed: /x/i.test(match[1]!) }
+  const attributes = { id, completed: /x/i.test(match[1]!), start: parts.start, end: parts.end, rrule: parts.rrule }
   return createNode('taskItemContent', attributes, readInline(text, { ...reading, place: 'line' }))
 }
 

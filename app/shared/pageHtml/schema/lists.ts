@@ -63,5 +63,5 @@ export const TaskItemContent = Node.create({
 
 export function storedTask({ id, completed, start, rrule, end }: Attrs): StoredElementSpec {
   const fixed = { 'data-type': TASK_NODE, id: String(id ?? ''), completed: String(completed === true) }
-  return ['div', { ...fixed, ...present({ start, rrule, end }) }, 0]
+  return ['div', Object.assign(fixed, present({ start, rrule, end })), 0]
 }

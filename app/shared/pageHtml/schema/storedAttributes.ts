@@ -66,7 +66,8 @@ export function unstoredAttribute(defaultValue: unknown = null): Partial<Attribu
 /** The attributes that have a value, in the order given. */
 export function present(attributes: Record<string, unknown>): Record<string, string> {
   const written: Record<string, string> = {}
-  for (const [name, value] of Object.entries(attributes)) {
+  for (const name of Object.keys(attributes)) {
+    const value = attributes[name]
     if (typeof value === 'number' || value === true) written[name] = String(value)
     if (typeof value === 'string' && value !== '') written[name] = value
   }
