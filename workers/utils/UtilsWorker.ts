@@ -3,6 +3,7 @@ import type { ConvertedRecord, ImportedPages, UtilsRequests } from '@/shared/bus
 import type { RuntimeConfig } from '@/shared/config'
 import { EntityType, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
+import { giveWay } from '@/shared/timing'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import type { MarkdownConverter } from './MarkdownConverter'
 
@@ -85,7 +86,7 @@ export class UtilsWorker extends WorkerService {
     for (const page of pages) {
       html.push(...markdownConverter.parseMDtoHTML(vaultId, [page]))
       if (performance.now() - turnStart < longestTurn) continue
-      await new Promise(resolve => setTimeout(resolve))
+      await giveWay()
       turnStart = performance.now()
     }
     return { html, images: storage.takeMadeRecords(vaultId, EntityType.IMAGE) as unknown as Image[] }

@@ -8,7 +8,8 @@ type TaskProperties = Pick<Task, 'id' | 'completed' | 'text'> & Partial<Pick<Tas
 
 /** The tasks of a page by id. Of two elements with one id, the later one counts. */
 export function readTasks(html: string): Record<string, ParsedTask> {
-  const tasks: Record<string, ParsedTask> = {}
+  // A plain object would get a shape of its own with every id, which is slow.
+  const tasks = Object.create(null) as Record<string, ParsedTask>
   for (const [, attributes = '', text = ''] of html.matchAll(taskElementPattern)) {
     const task = readTask(attributes, text)
     tasks[task.id] = task

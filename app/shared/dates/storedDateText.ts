@@ -21,7 +21,8 @@ function momentOfDay(date: Date): Date {
 
 /** Older pages say "datetime:". Anything else is no date. */
 export function parseStoredDate(text: string | null | undefined): TaskDateObject | null {
-  const [, kind, milliseconds] = storedDate.exec(text ?? '') ?? []
+  if (!text) return null
+  const [, kind, milliseconds] = storedDate.exec(text) ?? []
   const date = new Date(Number(milliseconds))
   if (!kind || Number.isNaN(date.getTime())) return null
   const timeZone = localTimeZone()

@@ -1,3 +1,4 @@
+export * from './giveWay'
 export * from './SerialQueue'
 export * from './keyedDebounce'
 export * from './rafThrottle'

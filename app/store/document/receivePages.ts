@@ -1,6 +1,8 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
+import { createId } from '@/shared/createId'
 import type { Document, StoredDocument } from '@/shared/records'
+import { giveWay } from '@/shared/timing'
 import { asList } from '../records/changes'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultStore } from '../vault/useVaultStore'
@@ -10,7 +12,6 @@ import { mergeFromClosest } from './mergeContent'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
-import { yieldToScreen } from './yieldToScreen'
 
 const READ_AT_ONCE = 100
 /** Most vaults have fewer: their lists do not change while they are looked at. */
@@ -96,7 +97,7 @@ export function createPageReceiving(
       const unread = added.slice(start, start + READ_AT_ONCE).filter(page => !maps.get(page.id))
       const asTheyAreNow = unread.map(page => pages.get(page.id)).filter(page => page !== null)
       services.entities.page.postprocessBatch(asTheyAreNow)
-      await yieldToScreen()
+      await giveWay()
     }
   }
 
@@ -119,7 +120,7 @@ export function createPageReceiving(
 
     saving.versions.received(received.id, received.content)
     forgetExceptions(received.id)
-    const page = pages.merge({ ...received, ...unsaved, content, updateId: crypto.randomUUID() })
+    const page = pages.merge({ ...received, ...unsaved, content, updateId: createId() })
     if (content !== received.content || unsaved?.content !== undefined) {
       const edit = { id: page.id, content, updateId: page.updateId }
       saving.saver.save({ vaultId: page.vaultId, fields: edit, uncommitted: [], stampsUpdate: true })

@@ -1,4 +1,3 @@
-import { omit } from 'lodash-es'
 import { PageStatus } from '@/shared/constants'
 import { deserializeTaskDateObject, isValidDate, serializeTaskDateObject } from '@/shared/dates'
 import type { StoredDateObject, StoredDocument } from '@/shared/records'
@@ -42,8 +41,12 @@ export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocum
     createdAt: readText(metadata.createdAt),
     updatedAt: readText(metadata.updatedAt),
   }
-  const taken = Object.entries(ownMetadata(page)).flatMap(([key, value]) => (value === null ? [] : key))
-  return { ...page, yamlHeader: isMapping(yamlHeader) ? omit(yamlHeader, taken) : null }
+  return Object.assign(page, { yamlHeader: isMapping(yamlHeader) ? withoutTaken(yamlHeader, page) : null })
+}
+
+function withoutTaken(header: Record<string, unknown>, page: Partial<StoredDocument>): Record<string, unknown> {
+  const own = ownMetadata(page)
+  return Object.fromEntries(Object.entries(header).filter(([key]) => !Object.hasOwn(own, key) || own[key] === null))
 }
 
 function ownMetadata(page: Partial<StoredDocument>): FileMetadata {

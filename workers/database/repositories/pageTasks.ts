@@ -10,6 +10,7 @@ type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj
 /** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive. */
 export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {
   const content = page?.archived ? '' : (page?.content ?? '')
+  if (!content.includes('start=')) return []
   const tasks = [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
     id: readAttribute(attributes, 'id') || crypto.randomUUID(),
     vaultId,

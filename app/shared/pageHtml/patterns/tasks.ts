@@ -7,7 +7,10 @@ export function taskElementById(id: string): RegExp {
   return new RegExp(`<li>(<div data-type=["']taskItemContent["'] id=["']${quoted}["'][^>]+>)(.*?)</div>`)
 }
 
+const attributePatterns = new Map<string, RegExp>()
+
 /** An attribute of an opening tag as it was written, or null. */
 export function readAttribute(tag: string, name: string): string | null {
-  return new RegExp(`${name}=["'](.*?)["']`).exec(tag)?.[1] ?? null
+  if (!attributePatterns.has(name)) attributePatterns.set(name, new RegExp(`${name}=["'](.*?)["']`))
+  return attributePatterns.get(name)!.exec(tag)?.[1] ?? null
 }

@@ -1,12 +1,15 @@
+import { debounce } from 'lodash-es'
 import type { DatabaseComms } from '../../context'
 
 const QUIET_TIME = 100
+/** Characters. */
+const TEXT_IN_MESSAGE = 400_000
 
 /** Gathers what the window's store has to hear, so that thousands of changes arrive as a few messages. */
 export class StoreBatch {
   private updates: { id: string }[] = []
   private deletes: string[] = []
-  private timer: ReturnType<typeof setTimeout> | undefined
+  private readonly flushWhenQuiet = debounce(() => this.flush(), QUIET_TIME)
   private sending: Promise<void> = Promise.resolve()
 
   constructor(
@@ -29,9 +32,8 @@ export class StoreBatch {
   }
 
   private schedule(): void {
-    clearTimeout(this.timer)
     if (Math.max(this.updates.length, this.deletes.length) > this.batchSize) this.flush()
-    this.timer = setTimeout(() => this.flush(), QUIET_TIME)
+    this.flushWhenQuiet()
   }
 
   /** Deletions first: a record may have come back since. Batch after batch, or an older state could come last. */
@@ -41,7 +43,7 @@ export class StoreBatch {
     this.updates = []
     this.sending = this.sending.then(async () => {
       if (deletes.length > 0) await this.sendDeletes(deletes)
-      if (updates.length > 0) this.comms.emit('store', `dispatch:${this.entity}/indexedDBUpdate`, updates)
+      for (const piece of inPieces(updates)) this.comms.emit('store', `dispatch:${this.entity}/indexedDBUpdate`, piece)
     })
   }
 
@@ -52,4 +54,19 @@ export class StoreBatch {
       console.error(`The store was not told that records of ${this.entity} are deleted`, error)
     }
   }
+}
+
+/** A message of megabytes takes twice as long as its pieces, and the window cannot paint while it takes one in. */
+function inPieces<Row extends { id: string; content?: unknown }>(records: Row[]): Row[][] {
+  const pieces: Row[][] = []
+  let room = 0
+  for (const record of records) {
+    if (room <= 0) {
+      pieces.push([])
+      room = TEXT_IN_MESSAGE
+    }
+    pieces.at(-1)!.push(record)
+    if (typeof record.content === 'string') room -= record.content.length
+  }
+  return pieces
 }
