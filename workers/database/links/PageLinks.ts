@@ -11,7 +11,8 @@ export class PageLinks {
 
   set(pageId: string, html: string | undefined): void {
     this.delete(pageId)
-    const linkedIds = collectContentIds(html, referencePatterns.links)
+    // Copied: an id that is cut out of a text keeps all of the text in memory.
+    const linkedIds = JSON.parse(JSON.stringify(collectContentIds(html, referencePatterns.links))) as string[]
     this.linkedFrom.set(pageId, linkedIds)
     for (const id of linkedIds) {
       const linking = this.linkingTo.get(id)
