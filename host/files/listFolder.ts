@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Stats } from 'node:fs'
+import { lstatSync, type Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { FOLDER_CONFIG_FILE, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
@@ -9,6 +9,9 @@ import { isTemporaryFile } from './replaceFile'
 
 /** The distance between two neighbours, so that others fit between them. */
 export const ORDER_STEP = 500
+
+/** Milliseconds for which one folder may keep the host to itself. */
+const LONGEST_TURN = 5
 
 /** Passed over in the recursive listing, wherever they lie. */
 const blacklist = [
@@ -43,19 +46,20 @@ export async function listRecursive(
   onEntry: (path: string, stats: Stats) => void = () => {},
 ): Promise<FolderEntry[]> {
   const names = (await readdir(folder.filepath)).sort(byName)
-  const stats = await Promise.all(names.map(name => statOrNull(join(folder.filepath, name))))
+  const paths = names.map(name => join(folder.filepath, name))
+  const stats = await statAll(paths)
 
   const entries: FolderEntry[] = []
   const contents: Promise<FolderEntry[]>[] = []
   for (const [index, name] of names.entries()) {
-    const status = stats[index]
-    if (status) onEntry(join(folder.filepath, name), status)
+    const [path, status] = [paths[index]!, stats[index]]
+    if (status) onEntry(path, status)
     // Links are not followed: they may lead out of the vault, or in circles.
     if (!status || isPassedOver(name) || !(status.isFile() || status.isDirectory())) continue
 
-    const entry = toEntry(join(folder.filepath, name), status)
+    const entry = toEntry(path, status)
     // An order of 0 would count as none.
-    entries.push({ ...entry, parentId: folder.id, order: (index + 1) * ORDER_STEP })
+    entries.push(Object.assign(entry, { parentId: folder.id, order: (index + 1) * ORDER_STEP }))
     if (status.isDirectory()) contents.push(listRecursive(entry, onEntry))
   }
   const configured = await Promise.all(entries.map(addConfiguration))
@@ -107,11 +111,27 @@ export async function addConfiguration(entry: FolderEntry): Promise<FolderEntry>
   }
 }
 
-async function statOrNull(path: string): Promise<Stats | null> {
+/**
+ * Right after its folder was read a status is at hand, and to have another thread fetch it takes several times as long.
+ * Where it is not, as on some network disks, the rest is left to those threads: the host must not stand still.
+ */
+async function statAll(paths: string[]): Promise<(Stats | null)[]> {
+  const stats: (Stats | null)[] = []
+  const end = performance.now() + LONGEST_TURN
+  while (stats.length < paths.length && performance.now() < end) stats.push(statNow(paths[stats.length]!))
+  const rest = paths.slice(stats.length).map(path => lstat(path).catch(nullIfMissing))
+  return stats.concat(await Promise.all(rest))
+}
+
+function statNow(path: string): Stats | null {
   try {
-    return await lstat(path)
+    return lstatSync(path)
   } catch (error) {
-    if (isMissing(error)) return null
-    throw error
+    return nullIfMissing(error)
   }
+}
+
+function nullIfMissing(error: unknown): null {
+  if (isMissing(error)) return null
+  throw error
 }

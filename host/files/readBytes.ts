@@ -1,4 +1,4 @@
-import { close, lstat, open, read, type Stats } from 'node:fs'
+import { closeSync, lstat, open, read, type Stats } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 
 /**
@@ -15,7 +15,7 @@ export function readBytes(path: string): Promise<{ bytes: Buffer; stats: Stats }
         // One byte more than there should be, to notice a file that grows.
         const buffer = Buffer.allocUnsafe(stats.size + 1)
         read(file, buffer, 0, buffer.length, 0, (error, count) => {
-          close(file, () => {})
+          closeSync(file)
           if (error) return reject(error)
           if (count === stats.size) return resolve({ bytes: buffer.subarray(0, count), stats })
           readFile(path).then(bytes => resolve({ bytes, stats }), reject)
