@@ -35,13 +35,12 @@ export async function readStoredFile(path: string): Promise<StoredFile> {
 
 /** What the file says, with the id and the order of the record that asked for it. */
 export async function readVaultFile(request: VaultFileRequest): Promise<VaultFileAnswer> {
-  const { filepath, id, order, metadata, headerOnly } = request
+  const { filepath, id, order, metadata } = request
   try {
     const read = toVaultFile(filepath, await readStoredFile(filepath))
     const own = { id: textOrNothing(read.metadata.id), order: numberOrNothing(read.metadata.order) }
     const known = { id: metadata?.id ?? id ?? own.id, order: order ?? own.order }
-    const content = headerOnly ? '' : read.content
-    return { ...read, content, metadata: { ...metadata, ...read.metadata, ...known } }
+    return { ...read, metadata: { ...metadata, ...read.metadata, ...known } }
   } catch (error) {
     return { filepath, failure: describeFailure(error) }
   }

@@ -56,8 +56,6 @@ export interface VaultFileRequest {
   id?: string
   order?: number
   metadata?: FileMetadata
-  /** Only the front matter is wanted; `content` comes back empty. */
-  headerOnly?: boolean
 }
 
 /** A file of the vault as it was read. */

@@ -9,7 +9,7 @@ import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
 import { followImages } from './followImages'
 import { importFolders, indexAttachments } from './importFolders'
-import { importPages } from './importPages'
+import { importPages, prepareConverters } from './importPages'
 import type { ImportProgress } from './ImportProgress'
 import type { ImportTools } from './ImportTools'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
@@ -52,6 +52,7 @@ export class VaultImporter {
     if (copy) return this.importUsingMultipleFilepaths([path])
     return this.run(async () => {
       const { loader } = this.tools
+      prepareConverters(this.tools)
       const entries = (await loader.isDir(path)) ? await loader.listDir(path) : [await loader.parseFilepath(path)]
       const found = entries?.filter(entry => entry !== null) ?? []
       await this.importEntries(found, await readStoredFiles(this.context, this.vault.id), (page, entry) =>

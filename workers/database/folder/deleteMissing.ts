@@ -1,6 +1,6 @@
 import type { FolderEntry } from '@/shared/vaultFolder'
 import type { ImportTools } from './ImportTools'
-import { inLanes } from './inLanes'
+import { inLanes } from './Lanes'
 import { StoredFiles } from './StoredFiles'
 
 /** Deletes the records whose files are gone from a listed folder. */

@@ -1,39 +1,33 @@
+import { partition } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
-import { announcePages, endAnnouncement, withoutText } from './announcePages'
+import { Announcement } from './Announcement'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
-import { inLanes, makeChunks } from './inLanes'
-import { convertTexts, readPages, toRecord, type ReadPage, type StoredPages } from './readPages'
+import { inLanes, Lanes, makeChunks } from './Lanes'
+import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
 import { fromDevice } from './saveOptions'
 
-const lanes = Math.min(globalThis.navigator?.hardwareConcurrency || 4, 8)
-
 /** A transaction costs as much as many records in it. */
-const STORED_AT_ONCE = 250
+const STORED_AT_ONCE = 150
 
-/**
- * Brings the pages of files in the vault into its database. Of many pages all are shown first, so that the user can
- * look around; their texts, which take long to convert, follow.
- */
+/** Enough that reader, converter and engine never wait for each other; a page that is saved waits for no more. */
+const UNDER_WAY = 5
+
+/** The window draws its lists anew for each message. */
+const LISTED_AT_ONCE = 3 * STORED_AT_ONCE
+
+/** Brings the pages of files in the vault into its database. */
 export async function importPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
-  const isLarge = pages.length > tools.batchSize
-  if (isLarge) {
-    tools.loader.start()
-    prepareConverters(tools)
-  }
+  if (pages.length > tools.batchSize) tools.loader.start()
+  const [storedPages, newPages] = partition(pages, page => page.stored)
   // Pages link to each other, so all must be known before the first is converted.
-  const newPages = pages.filter(page => !page.stored)
   await indexPages(tools, newPages)
-  const announced = isLarge ? await announcePages(tools, newPages) : []
-  try {
-    await inLanes(makeChunks(pages, STORED_AT_ONCE), lanes, chunk => importChunk(tools, chunk))
-  } finally {
-    endAnnouncement(tools, announced)
-  }
+  await inLanes(makeChunks(storedPages, STORED_AT_ONCE), UNDER_WAY, chunk => updatePages(tools, chunk))
+  await addPages(tools, newPages)
 }
 
-/** They take a while to load; until they are needed, the pages are listed. */
-function prepareConverters({ context, vault }: ImportTools): void {
+/** They take a while to load, which they can do while the folder is listed. */
+export function prepareConverters({ context, vault }: ImportTools): void {
   context.emit('utils', 'utils parse md to html', { vaultId: vault.id, entity: [] })
 }
 
@@ -43,13 +37,44 @@ export async function indexPages({ context, vault }: ImportTools, pages: PageFil
   await context.invoke('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
 }
 
-async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void> {
+/**
+ * The files are read as fast as they come, and of many pages all are shown at once, so that the user can look around.
+ * Their texts, which take long to convert and to store, follow behind.
+ */
+async function addPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
+  const announcement = new Announcement(tools)
+  const storing = new Lanes(UNDER_WAY)
+  const reading = inLanes(makeChunks(pages, LISTED_AT_ONCE), 2, async chunk => {
+    if (storing.hasFailed) return
+    const read = await readPages(tools, chunk)
+    tools.reporter.progress(chunk.length - read.length)
+    if (pages.length > tools.batchSize) announcement.add(read)
+    for (const batch of makeChunks(read, STORED_AT_ONCE)) storing.add(() => storeNewPages(tools, batch))
+  })
+  try {
+    await reading.finally(() => storing.finish())
+  } finally {
+    announcement.end()
+  }
+}
+
+async function storeNewPages(tools: ImportTools, pages: ReadPage[]): Promise<void> {
+  const { Documents, Images } = tools.context.$deviceService
+  const { html, images } = await convertTexts(tools, pages)
+  const records = pages.map((page, index) => toRecord(tools, page, html[index] ?? ''))
+  await Images.saveBulk(tools.vault.id, images, fromDevice)
+  await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
+  Documents.expected.settle(records.map(({ id }) => id))
+  tools.reporter.progress(pages.length)
+}
+
+async function updatePages(tools: ImportTools, pages: PageFile[]): Promise<void> {
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
   // What was saved here before the file is read has to be in it.
   await Documents.settleFiles(
     vaultId,
-    pages.flatMap(page => (page.stored ? page.id : [])),
+    pages.map(({ id }) => id),
   )
   const stored = await listStoredPages(tools, pages)
   // When such a text can be written at last, the one that lies there is kept beside it.
@@ -64,13 +89,11 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
 
   const records = changed.map((read, index) => toRecord(tools, read, html[index] ?? '', stored.get(read.page.id)))
   const headers = read.filter(isUnchanged).map(read => withoutText(toRecord(tools, read, '', stored.get(read.page.id))))
-  if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
-  const areNew = pages.every(page => !page.stored)
+  await Images.saveBulk(vaultId, images, fromDevice)
   // A page that was edited since then is written over this file, which is kept beside it.
   const now = await listStoredPages(tools, pages)
   const isCurrent = ({ id }: { id: string }) => now.get(id)?.mdContent === stored.get(id)?.mdContent
-  await Documents.saveBulk(vaultId, [...records, ...headers].filter(isCurrent), { ...fromDevice, areNew })
-  Documents.expected.settle(read.map(({ page }) => page.id))
+  await Documents.saveBulk(vaultId, [...records, ...headers].filter(isCurrent), fromDevice)
   tools.reporter.progress(pages.length)
 }
 
@@ -79,7 +102,7 @@ async function importChunk(tools: ImportTools, pages: PageFile[]): Promise<void>
  * it holds more than the file does; where the text changed, what no file can hold is kept from it.
  */
 async function listStoredPages({ context, vault }: ImportTools, pages: PageFile[]): Promise<StoredPages> {
-  const known = pages.flatMap(page => (page.stored ? page.id : []))
-  const stored = known.length ? await context.$deviceService.Documents.listByIds(vault.id, known) : []
+  const ids = pages.map(({ id }) => id)
+  const stored = await context.$deviceService.Documents.listByIds(vault.id, ids)
   return new Map(stored.map(page => [page.id, page]))
 }

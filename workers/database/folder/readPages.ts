@@ -1,10 +1,9 @@
-import type { Image } from '@/shared/records'
-import { FileFailureCode, type VaultFileAnswer, type VaultFileRead, type VaultFileRequest } from '@/shared/vaultFolder'
+import type { Image, StoredDocument } from '@/shared/records'
+import { FileFailureCode, type VaultFileRead, type VaultFileRequest } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
-import type { StoredDocument } from '@/shared/records'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
-import { makeChunks } from './inLanes'
+import { makeChunks } from './Lanes'
 
 export interface ReadPage {
   page: PageFile
@@ -15,9 +14,9 @@ export interface ReadPage {
 export type StoredPages = Map<string, StoredDocument>
 
 /** What could not be read is left out, and shows up in the import's report. */
-export async function readPages(tools: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
-  const { reporter } = tools
-  const answers = await readFiles(tools, pages.map(toRequest))
+export async function readPages({ loader, reporter, batchSize }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
+  const batches = makeChunks(pages.map(toRequest), batchSize)
+  const answers = (await Promise.all(batches.map(requests => loader.readBatch(requests)))).flat()
   return pages.flatMap((page, index) => {
     const file = answers[index]
     if (file && !file.failure) return [{ page, file }]
@@ -27,33 +26,17 @@ export async function readPages(tools: ImportTools, pages: PageFile[]): Promise<
   })
 }
 
-/** The front matter is enough to list a page; a failure is left to whoever reads the text. */
-export async function readHeaders(tools: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
-  const requests = pages.map(page => ({ ...toRequest(page), headerOnly: true }))
-  const answers = await readFiles(tools, requests)
-  return pages.flatMap((page, index) => {
-    const file = answers[index]
-    return file && !file.failure ? [{ page, file }] : []
-  })
-}
-
-async function readFiles({ loader, batchSize }: ImportTools, requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
-  const answers = await Promise.all(makeChunks(requests, batchSize).map(chunk => loader.readBatch(chunk)))
-  return answers.flat()
-}
-
 function toRequest({ entry, id }: PageFile): VaultFileRequest {
   return { filepath: entry.filepath, id, order: entry.order }
 }
 
 /** The HTML of the texts in their order, and the records of the images that they show for the first time. */
 export async function convertTexts(
-  { context, vault }: ImportTools,
+  { context, vault, batchSize }: ImportTools,
   pages: ReadPage[],
   stored: StoredPages = new Map(),
 ): Promise<{ html: string[]; images: Image[] }> {
-  if (!pages.length) return { html: [], images: [] }
-  const entity = pages.map(({ page, file }) => ({
+  const records = pages.map(({ page, file }) => ({
     id: page.id,
     vaultId: vault.id,
     filepath: file.filepath,
@@ -61,7 +44,12 @@ export async function convertTexts(
     content: file.content,
     storedContent: stored.get(page.id)?.content,
   }))
-  return context.invoke('utils', 'utils import md', { vaultId: vault.id, entity })
+  const converted = await Promise.all(
+    makeChunks(records, batchSize).map(entity =>
+      context.invoke('utils', 'utils import md', { vaultId: vault.id, entity }),
+    ),
+  )
+  return { html: converted.flatMap(({ html }) => html), images: converted.flatMap(({ images }) => images) }
 }
 
 /** The record of a page as its file has it. What the file cannot say stays as it is stored. */
@@ -88,4 +76,9 @@ export function toRecord(
     },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)
+}
+
+export function withoutText(record: Fields<StoredDocument>): Fields<StoredDocument> {
+  const { content: _content, mdContent: _mdContent, ...fields } = record
+  return fields
 }

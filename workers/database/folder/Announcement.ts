@@ -1,0 +1,32 @@
+import type { ImportTools } from './ImportTools'
+import { toRecord, withoutText, type ReadPage } from './readPages'
+
+/** Shows new pages in the window before their texts are converted and stored. The database expects them from then on. */
+export class Announcement {
+  private readonly ids: string[] = []
+
+  constructor(private readonly tools: ImportTools) {}
+
+  /** The empty text stands for theirs: no written page has it. */
+  add(pages: ReadPage[]): void {
+    const { context, vault } = this.tools
+    const { Documents } = context.$deviceService
+    if (!Documents.isShown(vault.id)) return
+
+    const records = pages.map(page => withoutText(toRecord(this.tools, page, '')))
+    const ids = records.map(({ id }) => id)
+    Documents.expected.expect(ids)
+    this.ids.push(...ids)
+    const listed = records.map(record => ({ ...record, vaultId: vault.id, content: '' }))
+    context.emit('store', 'dispatch:document/indexedDBUpdate', listed)
+  }
+
+  /** Pages that were shown and could not be stored after all disappear again. */
+  end(): void {
+    const { context } = this.tools
+    const { expected } = context.$deviceService.Documents
+    const missing = this.ids.filter(id => expected.has(id))
+    if (missing.length) context.emit('store', 'dispatch:document/indexedDBDelete', missing)
+    expected.settle(missing)
+  }
+}
