@@ -10,10 +10,9 @@ import { createYardstickVault, yardstickSize } from './yardstick/createYardstick
 
 let folder: string
 let application: Application | undefined
-/** How long the last import took, from the click on the folder. */
-let timeToList = 0
-let timeToConvert = 0
-let floor = 0
+/** Of each import: how long it took until all texts were there, and the floor that was measured beside it. */
+const timesToConvert: number[] = []
+const floors: number[] = []
 
 /** Runs in the page. Answers when so many pages are in the window's lists, with their texts or without. */
 async function awaitPages(count: number, withTexts: boolean): Promise<number> {
@@ -26,7 +25,8 @@ async function awaitPages(count: number, withTexts: boolean): Promise<number> {
   return Date.now()
 }
 
-async function importVault(): Promise<void> {
+/** Answers how long it took from the click on the folder until every page was listed. */
+async function importVault(): Promise<number> {
   await application?.remove()
   application = await startApplication({ answers: { openDirectory: () => Promise.resolve(folder) } })
   await exposeServices(application.page)
@@ -34,8 +34,9 @@ async function importVault(): Promise<void> {
   const button = await application.page.waitForSelector('::-p-text(Open Existing Vault)')
   const startedAt = Date.now()
   await button!.click()
-  timeToList = (await application.page.evaluate(awaitPages, yardstickSize, false)) - startedAt
-  timeToConvert = (await application.page.evaluate(awaitPages, yardstickSize, true)) - startedAt
+  const timeToList = (await application.page.evaluate(awaitPages, yardstickSize, false)) - startedAt
+  timesToConvert.push((await application.page.evaluate(awaitPages, yardstickSize, true)) - startedAt)
+  return timeToList
 }
 
 /** The same files read and parsed, on one thread. */
@@ -56,7 +57,7 @@ async function reopen(): Promise<number> {
   return (await application!.page.evaluate(awaitPages, 1, false)) - startedAt
 }
 
-const runs = 3
+const runs = 5
 
 const figures: Figure[] = [
   {
@@ -68,12 +69,10 @@ const figures: Figure[] = [
       folder = await mkdtemp(join(tmpdir(), 'velnor-bench-vault-'))
       await createYardstickVault(folder)
     },
-    async measure() {
-      await importVault()
-      return timeToList
-    },
+    measure: importVault,
     measureFloor() {
-      floor = parseFiles()
+      const floor = parseFiles()
+      floors.push(floor)
       return Promise.resolve(floor)
     },
   },
@@ -81,9 +80,9 @@ const figures: Figure[] = [
     name: 'import-texts',
     unit: 'ms',
     aim: { timesFloor: 3 },
-    runs: 1,
-    measure: () => Promise.resolve(timeToConvert),
-    measureFloor: () => Promise.resolve(floor),
+    runs,
+    measure: () => Promise.resolve(timesToConvert.pop()!),
+    measureFloor: () => Promise.resolve(floors.pop()!),
   },
   {
     name: 'reopen',

@@ -23,6 +23,8 @@ export interface ApplicationOptions {
   links?: string[]
   platform?: PlatformFlags
   config?: Partial<RuntimeConfig>
+  /** The test sees what the page fetches. For that the browser copies all that passes between page and host. */
+  watchesRequests?: boolean
 }
 
 /** The real application: its own host, in a real browser that nobody sees. */
@@ -40,13 +42,17 @@ export class Application {
 
   /** False when the application of this profile ran already. */
   async start(): Promise<boolean> {
-    const { answers = {}, links, platform, config } = this.options
+    const { answers = {}, links, platform, config, watchesRequests = false } = this.options
     this.host = new HostProcess({ profile: this.profile, links, platform, config }, { ...answers } as never)
     if (!(await this.host.started())) return false
 
     const [port, path] = (await readFile(join(this.profile, 'browser/DevToolsActivePort'), 'utf8')).split('\n')
     const browserWSEndpoint = `ws://127.0.0.1:${port}${path}`
-    const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null })
+    const browser = await puppeteer.connect({
+      browserWSEndpoint,
+      defaultViewport: null,
+      networkEnabled: watchesRequests,
+    })
     const [page] = await browser.pages()
     this.page = page!
     return true
