@@ -100,6 +100,7 @@ test('a press beside a menu closes it and nothing else happens', async () => {
   await pressModalButton('left')
   expect(await opened()).toMatchObject({ layers: ['dialog'] })
   await page.keyboard.press('Escape')
+  await expect.poll(opened, { timeout: 5000 }).toMatchObject({ layers: [] })
 })
 
 test('a context menu stays inside the window at every corner', async () => {
