@@ -16,9 +16,12 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
   const getScrollPosition = inject(TabInjectionKeys.GET_SCROLL_POSITION)!
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
+  let focusedBefore: Element | null = null
+
   /** A page that was left with its caret somewhere is shown as it was left. */
   function smartFocus(): void {
-    if (!isActive.value || getScrollPosition('editor')) return
+    focusedBefore = document.activeElement
+    if (!isActive.value || page.value.awaitsText || getScrollPosition('editor')) return
     focusTab()
     const { title, content, clip, dailyDoc } = page.value
     const isEmpty = !content || content === '<p></p>'
@@ -26,6 +29,16 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
     if (!dailyDoc && (!title || (isEmpty && !clip))) events.emit(`focus-title-${tabId}`, 'end')
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }
+
+  /** A page that was opened before its text was there gets the caret then, unless the focus has moved on. */
+  watch(
+    () => page.value.awaitsText,
+    awaitsText => {
+      const hasMovedOn = ![focusedBefore, document.body].includes(document.activeElement)
+      if (!awaitsText && isActive.value && !hasMovedOn) editor.value?.focusEditor('start')
+    },
+    { flush: 'post' },
+  )
 
   /** A task is asked for when its page is opened, and again while the page is open. */
   watch(

@@ -48,6 +48,8 @@ export interface Document<Dates = TaskDateObject> {
   encryptionKey?: string | null
   /** Renewed by the window whenever the content changed outside the page's own editor. Never stored. */
   updateId?: string
+  /** Only in the window: an import has listed the page, and its text is still on the way. */
+  awaitsText?: boolean
   createdAt: string
   updatedAt: string
 }

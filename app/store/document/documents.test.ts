@@ -119,6 +119,19 @@ test('typing and a change from elsewhere are joined, in the window and in the da
   expect(contentOf('plan')).toBe('<p>a typed</p><p>b</p><p>c</p>')
 })
 
+test('a line that is added to a page before an import has brought its text joins that text', async () => {
+  const { database, documents, contentOf } = await openHome()
+  documents.indexedDBUpdate([storedPage('plan', { content: '', awaitsText: true })])
+  void documents.update({ ...documents.byId('plan')!, content: '<p>captured</p>', updateId: 'capture' })
+
+  database.put('home', 'documents', storedPage('plan'))
+  documents.indexedDBUpdate([storedPage('plan')])
+  await vi.advanceTimersByTimeAsync(500)
+  expect(contentOf('plan')).toBe('<p>captured</p><p>plan</p>')
+  expect(documents.byId('plan')?.awaitsText).toBeFalsy()
+  expect(database.rows('home', 'documents').get('plan')).not.toHaveProperty('awaitsText')
+})
+
 test('a tick is written into the page with what was typed there, and comes to rest', async () => {
   const { database, documents, contentOf } = await openHome(
     storedPage('list', { content: `<ul>${taskItem('t1', 'milk')}</ul>` }),

@@ -120,7 +120,13 @@ export function createPageReceiving(
 
     saving.versions.received(received.id, received.content)
     forgetExceptions(received.id)
-    const page = pages.merge({ ...received, ...unsaved, content, updateId: createId() })
+    const page = pages.merge({
+      ...received,
+      ...unsaved,
+      content,
+      awaitsText: received.awaitsText,
+      updateId: createId(),
+    })
     if (content !== received.content || unsaved?.content !== undefined) {
       const edit = { id: page.id, content, updateId: page.updateId }
       saving.saver.save({ vaultId: page.vaultId, fields: edit, uncommitted: [], stampsUpdate: true })

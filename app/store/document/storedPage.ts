@@ -7,7 +7,7 @@ import type { Change } from '../records/changes'
  * fields: only then do all pages get one shape, and lists of thousands are read many times as fast.
  */
 export function readStoredPage(stored: StoredDocument | Document): Document {
-  const page = { status: undefined, mdContent: undefined, start: null, end: null, ...stored }
+  const page = { status: undefined, mdContent: undefined, awaitsText: undefined, start: null, end: null, ...stored }
   page.status = 'created'
   page.mdContent = undefined
   page.start = deserializeTaskDateObject(stored.start)
@@ -17,7 +17,15 @@ export function readStoredPage(stored: StoredDocument | Document): Document {
 
 /** Only the given fields: the database keeps the others, and moves the file when a title is among them. */
 export function toStoredFields(change: Change<Document>): Change<StoredDocument> {
-  const { updateId: _updateId, mdContent: _mdContent, status: _status, start, end, ...fields } = change
+  const {
+    updateId: _updateId,
+    mdContent: _mdContent,
+    status: _status,
+    awaitsText: _awaitsText,
+    start,
+    end,
+    ...fields
+  } = change
   const stored: Change<StoredDocument> = fields
   if ('end' in change) stored.end = serializeTaskDateObject(end)
   if ('start' in change) {

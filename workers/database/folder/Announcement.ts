@@ -7,7 +7,6 @@ export class Announcement {
 
   constructor(private readonly tools: ImportTools) {}
 
-  /** The empty text stands for theirs: no written page has it. */
   add(pages: ReadPage[]): void {
     const { context, vault } = this.tools
     const { Documents } = context.$deviceService
@@ -17,7 +16,7 @@ export class Announcement {
     const ids = records.map(({ id }) => id)
     Documents.expected.expect(ids)
     this.ids.push(...ids)
-    const listed = records.map(record => ({ ...record, vaultId: vault.id, content: '' }))
+    const listed = records.map(record => ({ ...record, vaultId: vault.id, content: '', awaitsText: true }))
     context.emit('store', 'dispatch:document/indexedDBUpdate', listed)
   }
 
