@@ -1,6 +1,7 @@
 import type { SaveOptions, Vault } from '@/shared/records'
 import {
   FileFailureCode,
+  lastSegment,
   ReservedPaths,
   type EntityKind,
   type FileFailure,
@@ -198,6 +199,12 @@ export abstract class RecordFiles<Row extends { id: string }> extends RecordRead
   deserializeWriterEntity(file: ReadFile): Fields<Row> {
     const { id, content, mdContent, filepath } = file
     return { id, [this.contentKey]: content, mdContent, filepath } as unknown as Fields<Row>
+  }
+
+  reportKeptCopy(path: string): void {
+    const name = lastSegment(path, this.context.$config.sep)
+    const message = `Another program changed a file at the same time. Its version is kept as "${name}".`
+    this.context.emit('toast', 'message', { message })
   }
 
   /** Once for a run of failures; the writes are repeated until they succeed. */

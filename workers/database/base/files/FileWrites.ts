@@ -213,7 +213,7 @@ export class FileWrites<Row extends { id: string }> {
     const records = jobs.flatMap(({ record }) => record ?? [])
     try {
       const outcomes = (await this.repository.writer?.createBatch(vaultId, records)) ?? []
-      jobs.forEach((job, index) => (job.failure = outcomes[index]?.failure))
+      jobs.forEach((job, index) => this.takeOutcome(job, outcomes[index]))
     } catch (error) {
       for (const job of jobs) job.failure = unanswered(error)
     }
@@ -226,10 +226,15 @@ export class FileWrites<Row extends { id: string }> {
       let outcome: FileOutcome | null | undefined
       if (record) outcome = await this.repository.writeToDevice(record, onDisk)
       else if (onDisk) outcome = await this.repository.writer?.delete(onDisk)
-      job.failure = outcome?.failure
+      this.takeOutcome(job, outcome)
     } catch (error) {
       job.failure = unanswered(error)
     }
+  }
+
+  private takeOutcome(job: Job<Row>, outcome: FileOutcome | null | undefined): void {
+    job.failure = outcome?.failure
+    if (outcome?.keptCopy) this.repository.reportKeptCopy(outcome.keptCopy)
   }
 
   /** Nothing is owed any more for records that are still as they were written. */
