@@ -4,12 +4,14 @@ import { toEngineVersion, type DatabaseSchema, type TableSchema } from '../layer
 import { migrationRegistry, type MigrationEntry } from '../migrations/migrationRegistry'
 import { MigrationState, type MigrationRecord } from '../migrations/MigrationRecord'
 
-export const VAULT_DATABASE_VERSION = 6.5
+export const VAULT_DATABASE_VERSION = 6.6
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
 /** When a vault is opened, its files are compared with its pages without reading these. */
 export const FILE_STATES = 'filepath,updatedAt'
+
+export const PROMISED_IDS = '_promisedIds'
 
 const vaultTables: Record<string, TableSchema> = {
   documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} } },
@@ -27,6 +29,7 @@ const vaultTables: Record<string, TableSchema> = {
   _localConflicts: {},
   _migrations: { indexes: { version: {} } },
   [OWED_WRITES]: {},
+  [PROMISED_IDS]: {},
 }
 
 /** The tables whose records lie in the vault folder. */

@@ -9,6 +9,23 @@ interface Arrival {
  */
 export class ExpectedPages {
   private readonly arrivals = new Map<string, Arrival>()
+  private readonly imports = new Map<string, Promise<unknown>>()
+
+  /** The imports of a vault follow one another. */
+  during(vaultId: string, work: () => Promise<void>): Promise<void> {
+    const done = work().finally(() => this.imports.delete(vaultId))
+    this.imports.set(vaultId, Promise.allSettled([done]))
+    return done
+  }
+
+  areComing(vaultId: string): boolean {
+    return this.imports.has(vaultId)
+  }
+
+  /** For what concerns a whole folder: it finds only the pages that are stored. */
+  async untilAllStored(vaultId: string): Promise<void> {
+    await this.imports.get(vaultId)
+  }
 
   expect(ids: readonly string[]): void {
     for (const id of ids) {

@@ -4,6 +4,7 @@ import { Announcement } from './Announcement'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
+import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
 import { fromDevice } from './saveOptions'
 
@@ -20,10 +21,10 @@ const LISTED_AT_ONCE = 3 * STORED_AT_ONCE
 export async function importPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
   if (pages.length > tools.batchSize) tools.loader.start()
   const [storedPages, newPages] = partition(pages, page => page.stored)
-  // Pages link to each other, so all must be known before the first is converted.
-  await indexPages(tools, newPages)
+  const { Documents } = tools.context.$deviceService
+  // The new ones first: the others may link to them.
+  if (newPages.length) await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages))
   await inLanes(makeChunks(storedPages, STORED_AT_ONCE), UNDER_WAY, chunk => updatePages(tools, chunk))
-  await addPages(tools, newPages)
 }
 
 /** They take a while to load, which they can do while the folder is listed. */
@@ -37,11 +38,27 @@ export async function indexPages({ context, vault }: ImportTools, pages: PageFil
   await context.invoke('utils', 'utils index entity', { vaultId, type: EntityType.DOCUMENT, entity })
 }
 
+async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
+  const promised = await PromisedIds.read(tools.context.$deviceService.Documents.database(tools.vault.id))
+  const pages = await promised.promise(files)
+  // Pages link to each other, so all must be known before the first is converted.
+  await indexPages(tools, pages)
+  await readAhead(tools, pages, async read => {
+    await storeNewPages(tools, read)
+    promised.strikeOut(read.map(({ page }) => page))
+  })
+  await promised.save()
+}
+
 /**
  * The files are read as fast as they come, and of many pages all are shown at once, so that the user can look around.
  * Their texts, which take long to convert and to store, follow behind.
  */
-async function addPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
+async function readAhead(
+  tools: ImportTools,
+  pages: PageFile[],
+  store: (read: ReadPage[]) => Promise<void>,
+): Promise<void> {
   const announcement = new Announcement(tools)
   const storing = new Lanes(UNDER_WAY)
   const reading = inLanes(makeChunks(pages, LISTED_AT_ONCE), 2, async chunk => {
@@ -49,7 +66,7 @@ async function addPages(tools: ImportTools, pages: PageFile[]): Promise<void> {
     const read = await readPages(tools, chunk)
     tools.reporter.progress(chunk.length - read.length)
     if (pages.length > tools.batchSize) announcement.add(read)
-    for (const batch of makeChunks(read, STORED_AT_ONCE)) storing.add(() => storeNewPages(tools, batch))
+    for (const batch of makeChunks(read, STORED_AT_ONCE)) storing.add(() => store(batch))
   })
   try {
     await reading.finally(() => storing.finish())

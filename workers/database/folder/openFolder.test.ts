@@ -249,6 +249,7 @@ describe('what others do while the vault is open', () => {
     await untilTold(async () => expect((await byTitle('b 1'))?.content).toContain('Theirs'))
     expect((await byTitle('b'))?.content).toContain('Ours')
     expect(disk.read('b.md')).toBe('Ours')
+    expect(window.sentTo('toast message')).toEqual([{ message: expect.stringContaining('"b 1.md"') as string }])
   })
 
   test('a disk that is pulled out takes nothing with it', async () => {
@@ -375,6 +376,57 @@ test('of a large folder every page is shown before its text is there, and what i
   expect(disk.files()).toHaveLength(131)
   const status = window.sentTo('store dispatch:vault/setVaultStatus').at(-1)
   expect(status).toMatchObject({ deviceStatus: { state: 'okay', info: { total: 130, loaded: 130, unsupported: 0 } } })
+})
+
+describe('an import that is under way', () => {
+  const size = 200
+  beforeEach(async () => {
+    for (let number = 0; number < size; number++) disk.put(`F/${number}.md`, `See [[${size - 1 - number}]]`)
+    application = await Application.open(disk)
+  })
+
+  /** Does something when the first pages are stored, and holds up the others until then. */
+  function inBetween(act: () => Promise<void> | void): void {
+    const { answers } = application.window
+    const convert = answers['utils utils import md']!
+    answers['utils utils import md'] = async (payload: { entity: VaultFileRequest[] }) => {
+      if (payload.entity.some(({ filepath }) => filepath === disk.in(`F/${size - 1}.md`))) {
+        await vi.waitFor(async () => expect(await application.pages()).not.toEqual([]), { timeout: 10_000 })
+        await act()
+      }
+      return convert(payload as never)
+    }
+  }
+
+  test('goes on after a crash, and the links of the pages that were stored lead to the others', async () => {
+    const { window, vault } = application
+    void load()
+    await new Promise<void>(resolve => inBetween(() => window.kill().then(resolve)))
+
+    application = await Application.open(disk, vault)
+    await vi.waitFor(async () => expect(await application.pages()).toHaveLength(size), { timeout: 10_000 })
+    const pages = await application.pages()
+    const linked = pages.map(({ content }) => /id="(.*?)"/.exec(content)?.[1])
+    expect(linked.sort()).toEqual(pages.map(({ id }) => id).sort())
+  })
+
+  test.each([
+    { name: 'renamed', operation: 'database save', place: 'G' },
+    { name: 'archived', operation: 'database archive', place: '.trash' },
+  ])('leaves no page behind when its folder is $name', async ({ operation, place }) => {
+    let done: Promise<unknown> | undefined
+    inBetween(async () => {
+      const entity = { ...(await application.folders())[0], filepath: undefined, name: 'G' }
+      done = application.window.ask(operation, { table: 'projects', payload: { vaultId: disk.id, entity } })
+      await Promise.race([done, application.window.quiet()])
+    })
+    await load()
+    await done
+    await application.window.controller.folders.settleOwedWrites(disk.id)
+    const paths = Array.from({ length: size }, (_, number) => `${place}/${number}.md`).sort()
+    expect((await application.pages()).map(({ filepath }) => filepath).sort()).toEqual(paths.map(path => disk.in(path)))
+    expect(disk.files()).toEqual([place, ...paths])
+  })
 })
 
 test('chosen files are copied beside what is there, and the pages show their own images', async () => {

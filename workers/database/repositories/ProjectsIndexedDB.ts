@@ -67,6 +67,13 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return own === folderOf(base, sep) + sep + folder.name ? own : base
   }
 
+  /** Pages that an import has read and not stored yet would stay behind, at paths where no files are. */
+  override async save(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Folder> {
+    const { expected } = this.context.$deviceService.Documents
+    if (expected.areComing(vaultId) && (await this.isMoved(vaultId, folder))) await expected.untilAllStored(vaultId)
+    return super.save(vaultId, folder, options)
+  }
+
   /** What lies in the directory is renamed with it, at every depth and in the same moment. */
   override async followSave(transaction: WriteTransaction, before: Folder, after: Folder): Promise<void> {
     if (!before.filepath || !after.filepath || before.filepath === after.filepath) return
@@ -110,8 +117,16 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     yield []
   }
 
+  private async isMoved(vaultId: string, change: Fields<Folder>): Promise<boolean> {
+    const stored = await this.retrieve(vaultId, change.id)
+    if (!stored) return false
+    const { name = stored.name, parentId = stored.parentId } = change
+    return name !== stored.name || parentId !== stored.parentId
+  }
+
   private async listInside(vaultId: string, folderId: string) {
     const { Documents } = this.context.$deviceService
+    await Documents.expected.untilAllStored(vaultId)
     const folderIds = subtreeOf(folderId, await this.table(vaultId).list())
     const isInside = ({ projectId }: StoredDocument) => Boolean(projectId && folderIds.has(projectId))
     const pages = (await Documents.table(vaultId).list()).filter(isInside)
