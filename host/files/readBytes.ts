@@ -15,7 +15,7 @@ export function readBytes(path: string): Promise<{ bytes: Buffer; stats: Stats }
         // One byte more than there should be, to notice a file that grows.
         const buffer = Buffer.allocUnsafe(stats.size + 1)
         read(file, buffer, 0, buffer.length, 0, (error, count) => {
-          closeSync(file)
+          closeNow(file)
           if (error) return reject(error)
           if (count === stats.size) return resolve({ bytes: buffer.subarray(0, count), stats })
           readFile(path).then(bytes => resolve({ bytes, stats }), reject)
@@ -23,4 +23,13 @@ export function readBytes(path: string): Promise<{ bytes: Buffer; stats: Stats }
       })
     })
   })
+}
+
+/** It takes less time than handing it to another thread. */
+function closeNow(file: number): void {
+  try {
+    closeSync(file)
+  } catch {
+    // Nothing was written, so nothing is lost.
+  }
 }
