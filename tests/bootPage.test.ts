@@ -6,7 +6,7 @@ let application: Application
 
 /** The boot page alone: the application never arrives. */
 beforeAll(async () => {
-  application = await startApplication({ config: { systemFrame: false } })
+  application = await startApplication({ config: { systemFrame: false }, watchesRequests: true })
   const { page } = application
   await page.setCacheEnabled(false)
   await page.setRequestInterception(true)
