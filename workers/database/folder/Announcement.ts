@@ -1,5 +1,5 @@
 import type { ImportTools } from './ImportTools'
-import { toRecord, withoutText, type ReadPage } from './readPages'
+import { toRecord, type ReadPage } from './readPages'
 
 /** Shows new pages in the window before their texts are converted and stored. The database expects them from then on. */
 export class Announcement {
@@ -12,11 +12,11 @@ export class Announcement {
     const { Documents } = context.$deviceService
     if (!Documents.isShown(vault.id)) return
 
-    const records = pages.map(page => withoutText(toRecord(this.tools, page, '')))
-    const ids = records.map(({ id }) => id)
+    const asListed = { vaultId: vault.id, mdContent: undefined, awaitsText: true }
+    const listed = pages.map(page => ({ ...toRecord(this.tools, page, ''), ...asListed }))
+    const ids = listed.map(({ id }) => id)
     Documents.expected.expect(ids)
     this.ids.push(...ids)
-    const listed = records.map(record => ({ ...record, vaultId: vault.id, content: '', awaitsText: true }))
     context.emit('store', 'dispatch:document/indexedDBUpdate', listed)
   }
 
