@@ -55,3 +55,17 @@ test.each([
 ])('$name has one form', ({ html, markdown }) => {
   expect(converter.parseHTMLtoMD('vault', [{ content: html }])).toEqual([markdown])
 })
+
+test.each([
+  { name: 'whose page was renamed', attributes: 'id="renamed" title="Old"', written: '[[New]]' },
+  { name: 'whose page is gone', attributes: 'id="gone" title="Old"', written: '[[Old]]' },
+  { name: 'whose page is not made yet', attributes: 'id="new"', written: '' },
+])('a link $name leaves the rest of its line plain', ({ attributes, written }) => {
+  const storage = new EntityStorage({ os: 'linux' })
+  storage.set('vault', 'vault', { id: 'vault', filepath: '/v' })
+  storage.set('vault', 'document', { id: 'renamed', title: 'New', filepath: '/v/New.md' })
+  const line = `#work a_b:<inline-document-link ${attributes}></inline-document-link>`
+  const content = `<p>${line}</p><ul><li><p>${line}</p></li></ul>`
+  const [markdown] = new MarkdownConverter(storage, () => {}).parseHTMLtoMD('vault', [{ content }])
+  expect(markdown).toBe(`#work a_b:${written}\n- #work a_b:${written}\n`)
+})

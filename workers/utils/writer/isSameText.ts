@@ -1,22 +1,26 @@
 import type { Mark, Node } from '@tiptap/pm/model'
+import { EntityType } from '@/shared/constants'
+import type { ConversionContext } from '../ConversionContext'
+import { createText } from '../pageNodes'
 import { isAddressOf } from './writeLink'
+import { writeMention } from './writeMention'
 
 /** Whether two lines are the same to a reader. An address in the text becomes a link by itself. */
-export function isSameText(found: readonly Node[], meant: readonly Node[]): boolean {
-  const description = describe(meant, false)
-  return describe(found, false) === description || describe(found, true) === description
+export function isSameText(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
+  const description = describe(meant, false, context)
+  return describe(found, false, context) === description || describe(found, true, context) === description
 }
 
 /** The same where blanks at the ends of a line do not count: in headings, list items and cells. */
-export function isSameLine(found: readonly Node[], meant: readonly Node[]): boolean {
-  const description = describe(meant, false).trim()
-  return describe(found, false).trim() === description || describe(found, true).trim() === description
+export function isSameLine(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
+  const description = describe(meant, false, context).trim()
+  return describe(found, false, context).trim() === description || describe(found, true, context).trim() === description
 }
 
-function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean): string {
+function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean, context: ConversionContext): string {
   let description = ''
   let lastMarks = ''
-  for (const node of nodes) {
+  for (const node of nodes.flatMap(node => asInFile(node, context))) {
     const marks = node.marks
       .filter(mark => !ignoresOwnAddresses || !isOwnAddress(mark, node))
       .map(describeMark)
@@ -30,6 +34,16 @@ function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean): string 
     description += node.isText ? node.text!.slice(blanks.length) : `\u0001${JSON.stringify(node.mark([]).toJSON())}`
   }
   return description
+}
+
+/** Of a link to a page a file keeps only what is written, not the title as last seen. One that leads nowhere is text. */
+function asInFile(node: Node, context: ConversionContext): Node[] {
+  if (node.type.name !== 'inlineDocumentLink') return [node]
+  const id = String(node.attrs.id)
+  const written = writeMention(node, context)
+  const isKnown = context.storage.getById(context.vaultId, EntityType.DOCUMENT, id) !== null
+  if (isKnown) return [node.type.create({ id, title: written }, null, node.marks)]
+  return written ? [createText(written, node.marks)] : []
 }
 
 function describeMark(mark: Mark): string {

@@ -24,7 +24,7 @@ export function writeLine(
     // Behind a list's sign two dashes would make a rule.
     if (caution.signs && /^[ \t]*[-_][-_ \t]*$/.test(line)) line = `\\${line}`
     const found = readBack(line)
-    if (found && isSameLine(found, nodes)) return line
+    if (found && isSameLine(found, nodes, context)) return line
   }
   return line
 }

@@ -30,7 +30,7 @@ export function writeParagraphs(
     const below = isLast && hasBlockBelow ? ['#'] : []
     const found = readBack([...lines.join('\n').split('\n'), ...below], context, columnsAbove)
     if (below.length && found.pop()?.type.name !== 'heading') return false
-    return isSameRun(found, meant)
+    return isSameRun(found, meant, context)
   }
 
   const plain = blocks.map(block => write(block, cautions[0]!))
@@ -64,11 +64,11 @@ function escapeStart(line: string): string {
   return line.replace(/^([ \t]*\d*)(?=[^\\\w\s])/, '$1\\')
 }
 
-function isSameRun(found: readonly Node[], meant: readonly Node[]): boolean {
-  return found.length === meant.length && found.every((block, at) => isSameBlock(block, meant[at]!))
+function isSameRun(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
+  return found.length === meant.length && found.every((block, at) => isSameBlock(block, meant[at]!, context))
 }
 
-function isSameBlock(found: Node, meant: Node): boolean {
+function isSameBlock(found: Node, meant: Node, context: ConversionContext): boolean {
   if (!meant.isTextblock) return !found.isTextblock
-  return found.type === meant.type && isSameText(found.content.content, meant.content.content)
+  return found.type === meant.type && isSameText(found.content.content, meant.content.content, context)
 }

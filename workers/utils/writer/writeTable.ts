@@ -62,7 +62,9 @@ function writeCell(cell: Node, context: ConversionContext): string {
 
 function readsBack(text: string, meant: readonly (readonly Node[])[], context: ConversionContext): boolean {
   const found = toParagraphs(readInline(text, { place: 'cell', context, taskIds: new Set() }))
-  return found.length === meant.length && found.every((block, at) => isSameLine(block.content.content, meant[at]!))
+  return (
+    found.length === meant.length && found.every((block, at) => isSameLine(block.content.content, meant[at]!, context))
+  )
 }
 
 function separatorOf({ attrs }: Node): string {
