@@ -100,7 +100,10 @@ test('settings, size and place of the window outlive it', async () => {
   const { windowId } = await session.send('Browser.getWindowForTarget')
   await session.send('Browser.setWindowBounds', { windowId, bounds: { left: 40, top: 30, width: 900, height: 700 } })
   await page.evaluate(() => window.hostBridge!.store.set('platformOptions.windowsTray', false))
+  const isClosed = new Promise(resolve => page.once('close', resolve))
   await page.evaluate(() => window.hostBridge!.close())
+  // The host begins to end with its window; a browser that has gone tells of no page any more.
+  await Promise.race([isClosed, application.ended])
 
   // A start that comes while the last one is still ending takes its place.
   const { ended } = application
