@@ -79,6 +79,22 @@ test('changes during a write go together into the next one, and the last state w
   expect(window.sentTo('deviceService entity:update')).toHaveLength(1)
 })
 
+test('a file that was written although the write broke off follows the next change of its page', async () => {
+  const { writer } = window.controller.Documents
+  const create = writer.create.bind(writer)
+  vi.spyOn(writer, 'create').mockImplementationOnce(async record => {
+    await create(record)
+    throw new Error('The answer was lost')
+  })
+  window.answers['deviceService entity:read'] = ({ filepath }: { filepath: string }) => ({
+    content: window.disk.files.get(filepath),
+  })
+  await save(page('A'))
+  await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
+  await save({ id: 'A', ...{ title: 'B' } })
+  await vi.waitFor(() => expect(files()).toEqual({ 'B.md': 'A' }))
+})
+
 test('a page deleted while its file is written leaves no file behind', async () => {
   let goOn = () => {}
   window.disk.pause = new Promise(resolve => (goOn = resolve))

@@ -30,6 +30,8 @@ interface Job<Row> {
   stored: Row | null
   record: Row | null
   failure?: FileFailure
+  /** The write broke off, and nobody knows how far it came. */
+  isUnanswered?: boolean
 }
 
 /**
@@ -126,18 +128,17 @@ export class FileWrites<Row extends { id: string }> {
 
   /** Answers the records that were changed again meanwhile. */
   private async writeOnce(vaultId: string, ids: readonly string[], failures: FileFailure[]): Promise<string[] | null> {
-    try {
-      const jobs = await this.readJobs(vaultId, ids)
-      if (!jobs) return null
-      if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
-      else await this.writeTogether(vaultId, jobs)
-      failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
-      const written = jobs.filter(job => !job.failure)
-      if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
-      return await this.clear(vaultId, written)
-    } finally {
-      for (const id of ids) this.current.delete(`${vaultId}/${id}`)
-    }
+    const jobs = await this.readJobs(vaultId, ids)
+    if (!jobs) return null
+    if (this.repository.placing === 'alone') await this.writeInOrder(vaultId, jobs)
+    else await this.writeTogether(vaultId, jobs)
+    failures.push(...jobs.flatMap(({ failure }) => failure ?? []))
+    const written = jobs.filter(job => !job.failure)
+    if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
+    const changedAgain = await this.clear(vaultId, written)
+    // Not after an error: the file may be written although that is noted nowhere, and the next change must know.
+    for (const { owed, isUnanswered } of jobs) if (!isUnanswered) this.current.delete(`${vaultId}/${owed.recordId}`)
+    return changedAgain
   }
 
   /** One folder that cannot be moved holds up the rest. */
@@ -215,7 +216,7 @@ export class FileWrites<Row extends { id: string }> {
       const outcomes = (await this.repository.writer?.createBatch(vaultId, records)) ?? []
       jobs.forEach((job, index) => this.takeOutcome(job, outcomes[index]))
     } catch (error) {
-      for (const job of jobs) job.failure = unanswered(error)
+      for (const job of jobs) markUnanswered(job, error)
     }
   }
 
@@ -228,7 +229,7 @@ export class FileWrites<Row extends { id: string }> {
       else if (onDisk) outcome = await this.repository.writer?.delete(onDisk)
       this.takeOutcome(job, outcome)
     } catch (error) {
-      job.failure = unanswered(error)
+      markUnanswered(job, error)
     }
   }
 
@@ -300,6 +301,7 @@ function textOf(record: object | null): string | undefined {
   return (record as { mdContent?: string } | null)?.mdContent
 }
 
-function unanswered(error: unknown): FileFailure {
-  return { code: 'failed', message: error instanceof Error ? error.message : String(error) }
+function markUnanswered(job: Job<unknown>, error: unknown): void {
+  job.failure = { code: 'failed', message: error instanceof Error ? error.message : String(error) }
+  job.isUnanswered = true
 }
