@@ -10,6 +10,8 @@ import {
   type Separator,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
+import { draftRecords } from '../base/records/Draft'
+import { storeInTurn } from '../base/records/saveRecords'
 import { completeSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
@@ -90,7 +92,12 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const ids = images.map(({ id }) => id)
     const pageIds = images.map(({ entityId }) => entityId)
     const places = images.map(({ id, entityId }) => ({ id, entityId }))
-    await this.saveBulk(vaultId, places, { clientId: TOLD_TO_ALL })
+    const settings = completeSettings({ clientId: TOLD_TO_ALL, updatedAt: false })
+    await storeInTurn(this, vaultId, ids, settings, async waiting => {
+      const drafts = await draftRecords(this, vaultId, places)
+      // One that was deleted meanwhile must not come back.
+      return drafts.filter(({ id, stored }) => stored && waiting.includes(id))
+    })
     await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
     return this.settleFiles(vaultId, ids)
   }

@@ -38,6 +38,15 @@ test('the bytes of an image become a file beside its page, and are in no record'
   await vi.waitFor(() => expect(window.sentTo('deviceService entity:update')).not.toEqual([]))
 })
 
+test('an image that is deleted while it follows its page stays deleted', async () => {
+  const { Images } = window.controller
+  await save({ ...photo, data: 'one' })
+  const listed = await Images.list(vault.id)
+  await Images.delete(vault.id, photo)
+  await Images.moveBesidePages(vault.id, listed)
+  expect(await images()).toEqual([])
+})
+
 test('two images that the window stores at once get two files', async () => {
   const payload = { filepathBase: inVault('Notes/image'), ext: '.png' }
   const findPath = () => window.ask('database get available filepath', { payload })
