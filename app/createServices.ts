@@ -14,6 +14,7 @@ import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
 import { installVaultSelector } from '@/settings/vaults/installVaultSelector'
 import type { RuntimeConfig } from '@/shared/config'
+import { installShell } from '@/shell/installShell'
 import { NotificationService } from '@/shell/notifications/NotificationService'
 import { createAppRouter } from '@/shell/router'
 import { ShortcutsManager } from '@/shell/shortcuts/ShortcutsManager'
@@ -54,6 +55,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   })
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)
+  installShell()
   installOnboarding(services)
   installPages(services)
   installCalendar()

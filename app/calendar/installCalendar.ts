@@ -1,5 +1,5 @@
 import { TabType } from '@/shared/constants'
-import { windowPlaces } from '@/shell/places'
+import { windowPlaces } from '@/ui/namedScreens'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { resolveComponent } from '@/ui/shownComponent'
 

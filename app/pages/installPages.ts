@@ -1,5 +1,5 @@
 import type { AppServices } from '@/services'
-import { windowPlaces } from '@/shell/places'
+import { namedModals, windowPlaces } from '@/ui/namedScreens'
 import { registerDocumentTab } from './document/registerDocumentTab'
 import { installPageMenus } from './menus/installPageMenus'
 import { installSidebar } from './sidebar/installSidebar'
@@ -12,4 +12,7 @@ export function installPages(services: AppServices): void {
   installPageMenus(services)
   registerListTabs()
   windowPlaces.pageListGhost = () => import('./lists/PageListGhost.vue')
+  namedModals.DeleteDocumentModal = () => import('./dialogs/DeleteDocumentModal.vue')
+  namedModals.FolderArchiveModal = () => import('./folders/FolderArchiveModal.vue')
+  namedModals.FolderDeleteModal = () => import('./folders/FolderDeleteModal.vue')
 }

@@ -2,7 +2,7 @@ import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates'
 import type { Document, Tab } from '@/shared/records'
-import { modalNamed } from '@/shell/namedModals'
+import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useTabsStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 
@@ -40,7 +40,7 @@ export class NavigationUtils {
 
   openSettings(tab = 'overview', source?: TrackingActionSource): void {
     const { modalStack, tracking } = this.services
-    const SettingsModal = modalNamed('SettingsModal')
+    const SettingsModal = namedModals.SettingsModal
     if (!SettingsModal || modalStack.isOpen(SETTINGS_MODAL)) return
 
     void modalStack.show({ name: SETTINGS_MODAL, component: SettingsModal, bind: { openTab: tab } })

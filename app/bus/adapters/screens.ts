@@ -1,5 +1,5 @@
 import type { AppServices } from '@/services'
-import { modalNamed, namedModals } from '@/shell/namedModals'
+import { isModalName, namedModals } from '@/ui/namedScreens'
 import MiscNotification from '@/shell/notifications/MiscNotification.vue'
 import type { Adapter } from '../ServiceRegistry'
 
@@ -52,7 +52,7 @@ export class ModalAdapter implements Adapter {
   execute(operation: string, payload?: unknown): void {
     if (operation !== 'show') return
     const { component: name, bind = {} } = payload as { component: string; bind?: Record<string, unknown> }
-    const component = modalNamed(name)
+    const component = isModalName(name) && namedModals[name]
     if (!component) throw new Error(`There is no modal named ${name}`)
     this.services.readiness.onAppReady(() => void this.services.modalStack.show({ component, bind }))
   }

@@ -3,7 +3,7 @@ import { nextWeekStart } from '@/entities/task/taskDates'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
-import { contentOf } from '@/shell/places'
+import { contentOf } from '@/ui/namedScreens'
 import { useAppSettingsStore } from '@/store'
 import { reviewSources, type ReviewType } from './reviewEntries'
 

@@ -1,7 +1,7 @@
 import { inject } from 'vue'
 import { useServices } from '@/services'
 import type { Task } from '@/shared/records'
-import { contentOf } from '@/shell/places'
+import { contentOf } from '@/ui/namedScreens'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { useTasksStore } from '@/store'
 import type { TrackingAction } from '@/tracking'

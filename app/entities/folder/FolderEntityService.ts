@@ -2,7 +2,7 @@ import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
 import type { Folder, Tab, ViewRule } from '@/shared/records'
 import { useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
-import { namedModals } from '@/shell/namedModals'
+import { namedModals } from '@/ui/namedScreens'
 import { EntityController } from '../EntityController'
 
 const unnamed: Record<FolderType, string> = {

@@ -1,5 +1,5 @@
 import type { AppServices } from '@/services'
-import { windowPlaces } from '@/shell/places'
+import { windowPlaces } from '@/ui/namedScreens'
 
 /** The menus of pages, views and projects, wherever these are listed. */
 export function installPageMenus(services: AppServices): void {

@@ -4,7 +4,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType } from '@/shared/constants'
 import { createTaskDateObject, extractDate } from '@/shared/dates'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
-import { modalNamed, namedModals } from '@/shell/namedModals'
+import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useVaultStore } from '@/store'
 import { asksForContent, definitionToFilter, parseRule, type FilteredPage } from './viewRules'
 
@@ -149,7 +149,7 @@ export class PageOperations {
   }
 
   sharePage(page: Document): void {
-    const component = modalNamed('SharePageModal')
+    const component = namedModals.SharePageModal
     if (component) void this.services.modalStack.show({ component, bind: { document: page } })
   }
 

@@ -1,4 +1,4 @@
-import { windowPlaces } from '@/shell/places'
+import { windowPlaces } from '@/ui/namedScreens'
 
 /** The column at the left, with everything that hangs off it. */
 export function installSidebar(): void {

@@ -1,4 +1,4 @@
-import { windowPlaces } from '@/shell/places'
+import { windowPlaces } from '@/ui/namedScreens'
 
 export function installVaultSelector(): void {
   windowPlaces.vaultSwitcher = () => import('./WorkspaceSelectorDropdown.vue')

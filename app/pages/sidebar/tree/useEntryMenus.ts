@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { contentOf } from '@/shell/places'
+import { contentOf } from '@/ui/namedScreens'
 import { useFolderStore } from '@/store'
 import FolderContextMenu from '@/ui/menus/FolderContextMenu.vue'
 
