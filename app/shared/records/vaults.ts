@@ -22,10 +22,17 @@ export interface Vault {
   updatedAt?: string
 }
 
+export interface Credentials {
+  accessToken?: string
+  refreshToken?: string
+  /** When the access token expires. */
+  expiresAt?: string | number
+}
+
 export interface User {
   id: string
   email?: string
-  credentials?: { accessToken?: string; refreshToken?: string; [name: string]: unknown } | null
+  credentials?: Credentials | null
   privateKeys?: unknown
   passphraseSalt?: string | null
   hkdfSalt?: string | null

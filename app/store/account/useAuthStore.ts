@@ -2,9 +2,9 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { useServices } from '@/services'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
-import type { User } from '@/shared/records'
+import type { Credentials, User } from '@/shared/records'
 import { useVaultStore } from '../vault/useVaultStore'
-import { useUserStore, type Credentials } from './useUserStore'
+import { useUserStore } from './useUserStore'
 
 /** What the backend answers to a log-in. */
 export interface LoginTokens {

@@ -3,15 +3,8 @@ import { computed, shallowRef } from 'vue'
 import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
-import type { User } from '@/shared/records'
+import type { Credentials, User } from '@/shared/records'
 import type { Change } from '../records/changes'
-
-export interface Credentials {
-  accessToken?: string
-  refreshToken?: string
-  /** When the access token expires. */
-  expiresAt?: string | number
-}
 
 /** The account that is signed in on this device, as the configuration database holds it. */
 export const useUserStore = defineStore('user', () => {

@@ -35,12 +35,11 @@ export class Account {
 
   private async retrieveRemote(member: string, payload: object): Promise<User | null> {
     const callerContext = `DatabaseController ${member}`
-    const request = { entity: 'user', payload, callerContext }
-    const response = (await this.context.invoke('cloudService', 'cloud retrieve', request)) ?? {
-      status: -1,
-      data: null,
-    }
-    const isFound = response.status >= 200 && response.status < 300
-    return isFound ? (response.data as User | null) : null
+    const response = await this.context.invoke('cloudService', 'cloud retrieve', {
+      entity: 'user',
+      payload,
+      callerContext,
+    })
+    return response && 'status' in response && response.status === 200 ? response.data : null
   }
 }

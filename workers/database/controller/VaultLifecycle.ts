@@ -79,7 +79,7 @@ export class VaultLifecycle {
     if (vault.type === 'remote') {
       await sync?.unregisterVault(vault.id)
       const callerContext = 'DatabaseController deleteVault'
-      await this.context.invoke('cloudService', 'cloud delete', { entity: 'vault', payload: vault, callerContext })
+      await this.context.invoke('cloudService', 'cloud delete', { entity: 'vaults', payload: vault, callerContext })
     }
     await this.remove(vault.id)
     if (await Vaults.retrieve('', vault.id)) await this.context.invoke('store', 'dispatch:vault/delete', vault.id)

@@ -1,3 +1,5 @@
+import type { RuntimeConfig } from '../../config'
+import type { Credentials } from '../../records'
 import type { Request } from '../requests'
 
 /** Every remote call ends in a status; -1 and null data when it did not get through. */
@@ -5,17 +7,87 @@ export interface CloudResponse<Data = unknown> {
   status: number
   statusText?: string
   data: Data | null
+  /** The backend's clock as it began to answer, in milliseconds. Whoever asks since then misses no write. */
+  date?: number
 }
 
-interface CloudCall {
-  entity: string
-  payload: unknown
+/** "loader" stands for all tables of a vault at once. */
+export type CloudEntity =
+  | 'documents'
+  | 'tasks'
+  | 'projects'
+  | 'taskLists'
+  | 'events'
+  | 'views'
+  | 'versions'
+  | 'integrations'
+  | 'images'
+  | 'vaults'
+  | 'user'
+  | 'app-settings'
+  | 'recovery-keys'
+  | 'loader'
+
+/** A record as the cloud takes and answers it. An image on its way there has its bytes or sealed text in `data`. */
+export interface CloudRecord {
+  id: string
+  [field: string]: unknown
+}
+
+/** `type` is the event name of a table, such as "document". With a `limit` the rows come in slices. */
+export interface RequestedEntity {
+  type: string
+  timestamp: number
+  limit?: number
+  /** The `next` of the slice before. */
+  after?: number
+}
+
+export interface LoadedEntity {
+  type: string
+  entries: CloudRecord[]
+  /** Only when the limit has left rows out. */
+  next?: number
+}
+
+/** The account's own records belong to no vault. */
+interface InVault {
+  vaultId?: string | null
+}
+
+interface CloudCall<Payload> {
+  entity: CloudEntity
+  payload: Payload
   callerContext?: string
 }
 
-/** The cloud service starts with the bus alone; its other operations join this table with what they do. */
+type Since = InVault & { timestamp?: number }
+type Load = { vaultId: string; requestedEntities: RequestedEntity[] }
+type Save = InVault & { options?: { create: boolean } }
+
 export interface CloudRequests {
-  'cloud retrieve': Request<CloudCall, CloudResponse>
-  'cloud delete': Request<CloudCall, CloudResponse>
+  'cloud intialize': Request<{ config: RuntimeConfig }, void>
+  /** Whether the backend answers. */
+  'cloud is online': Request<unknown, boolean>
+  /** The credentials as they are now, renewed if the backend still takes them. */
+  'cloud refresh credentials': Request<{ userId: string; credentials: Credentials }, Credentials>
+
+  /** "images" answers the bytes alone. For "user" the id is a token; without one it is who is signed in. */
+  'cloud retrieve': Request<CloudCall<InVault & { id?: string }>, CloudResponse<CloudRecord> | Uint8Array>
+  'cloud list': Request<CloudCall<Since>, CloudResponse<CloudRecord[]>>
+  'cloud list delete changes': Request<CloudCall<Since>, CloudResponse<CloudRecord[]>>
+  'cloud initial load': Request<CloudCall<Load>, CloudResponse<LoadedEntity[]>>
+  'cloud initial load delete changes': Request<CloudCall<Load>, CloudResponse<LoadedEntity[]>>
+  'cloud save': Request<CloudCall<Save & { entity: CloudRecord }>, CloudResponse<CloudRecord>>
+  /** "images" answers a list with one response for each. */
+  'cloud save batch': Request<
+    CloudCall<Save & { entities: CloudRecord[] }>,
+    CloudResponse<CloudRecord[]> | CloudResponse<CloudRecord>[]
+  >
+  'cloud delete': Request<CloudCall<InVault & { id: string }>, CloudResponse>
+
   'cloud websockets intialize': Request<unknown, void>
+  /** Without a vault: the namespace of the account's configuration. Answers when it is connected. */
+  'cloud websockets register namespace': Request<InVault & { callerContext?: string }, void>
+  'cloud websockets disconnect namespace': Request<InVault & { callerContext?: string }, void>
 }
