@@ -1,4 +1,5 @@
 import type { Request } from '@/shared/bus/requests'
+import type { QuickaddQuestion, QuickaddReply } from '@/shared/quickAdd'
 import type { CalendarEvent, ChangeRecord, Integration, LocalConfig, Task } from '@/shared/records'
 import type { VaultFolderRequests } from '@/shared/vaultFolder'
 
@@ -7,13 +8,6 @@ export interface ModelState {
   fetchStatus: 'not-started' | 'in-progress' | 'error' | 'success'
   state: 'not-ready' | 'ready'
   path: string | null
-}
-
-export interface QuickaddRequest {
-  data: string
-  /** The moment to which words like "tomorrow" refer. */
-  ts: unknown
-  options: { date_format: string; pm_bias: boolean }
 }
 
 /** What the device drivers take and answer, by driver word and method. A request that answers `void` is only sent. */
@@ -29,7 +23,7 @@ export interface DeviceRequests extends VaultFolderRequests {
 
   'network:isOnline': Request<void, boolean>
 
-  'assistant:quickadd': Request<QuickaddRequest, Record<string, unknown>>
+  'assistant:quickadd': Request<QuickaddQuestion, QuickaddReply>
   'assistant:isActive': Request<void, boolean>
 
   'assistantAssetsManager:getModelState': Request<void, ModelState>

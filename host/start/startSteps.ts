@@ -1,4 +1,5 @@
 import type { Host } from '../Host'
+import { registerQuickaddService } from '../assistant/registerQuickaddService'
 import { installFileLayer } from '../files/installFileLayer'
 import { modifyRequests } from '../outside/modifyRequests'
 import { registerLoginRequests } from '../requests/loginRequests'
@@ -41,6 +42,7 @@ const steps: Partial<Record<(typeof order)[number], Step>> = {
   systemEvents: forwardSystemEvents,
   windowRequests: registerWindowRequests,
   fileRequests: host => void installFileLayer(host),
+  assistant: registerQuickaddService,
   miscRequests: registerMiscRequests,
   requestModifiers: modifyRequests,
   mainWindow: createMainWindow,

@@ -7,7 +7,7 @@ const alias = { '@': `${root}/app` }
 export async function buildHost(folder) {
   await Promise.all([
     build({
-      entryPoints: { main: `${root}/host/main.ts` },
+      entryPoints: { main: `${root}/host/main.ts`, 'velnor-assistant': `${root}/host/assistant/main.ts` },
       outdir: `${folder}/host`,
       outExtension: { '.js': '.mjs' },
       alias,

@@ -1,0 +1,44 @@
+import type { TaskDateObject } from '../records'
+
+/** How a person writes dates. */
+export interface QuickaddOptions {
+  /** On a clock of twelve hours "at 5" means the afternoon. */
+  pm_bias: boolean
+  /** "EU" reads the day before the month. */
+  date_format: string
+}
+
+/** What the local assistant and the backend answer. What the text does not tell is empty. */
+export interface QuickaddReply {
+  /** The text without its date. */
+  text: string
+  /** "yyyy-MM-dd" of a date without a time. */
+  date: string
+  /** Local time as ISO text. */
+  start: string
+  end: string
+  rrule: string
+  /** The date as it stands in the text. */
+  parsed_text: string
+}
+
+/** A typed line, taken apart. */
+export interface QuickAddResult {
+  title: string
+  labels: string[]
+  start?: TaskDateObject | null
+  end?: TaskDateObject | null
+  recurrence?: string | null
+  /** "yyyy-MM-dd" of a date without a time. */
+  date?: string | null
+
+  /** Of the local assistant and the backend only. */
+  parsed_text?: string
+  text?: string
+  rrule?: string | null
+  start_time?: string | null
+  end_time?: string | null
+
+  /** Of the built-in parser only: where the date stands in the text. */
+  chronoMeta?: { index: number; text: string; from: number; to: number }
+}

@@ -1,0 +1,63 @@
+import { format, isSameDay, isValid, parseISO, set, startOfDay } from 'date-fns'
+import { toDayKey } from '../dates/days'
+import { findDatePhrases, moveToDay, type DatePhrase } from './findDatePhrases'
+import { findRepetition, type Repetition } from './findRepetition'
+import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
+
+/** Enter accepts what is offered and takes its words away, so what is more often something else is no date. */
+const ordinaryWords = /^(?:sun|sat|wed|now|(?:the )?weekday|for .*|[\d\s.-]{1,5}|.*\bsec(?:ond)?s?)$/i
+const leadingWord = /\b(?:due (?:on |by )?|on |by |at |from )$/i
+const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on|at)?\s*$/i
+
+/**
+ * What the local assistant and the backend say about a typed line. Times are read and written as the asker's clock
+ * shows them, whatever the time zone here is. It brings the large parser along: import it when it is needed.
+ */
+export function answerQuickadd({ data, ts, ...options }: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
+  const now = readClock(ts)
+  const repetition = findRepetition(data)
+  const rest = repetition ? blankOut(data, repetition) : data
+  const phrases = findDatePhrases(rest, now, options).filter(({ text }) => !ordinaryWords.test(text))
+  const phrase = repetition ? withRepetition(data, repetition, phrases, now) : phrases.at(-1)
+  if (!phrase) return { text: data, date: '', start: '', end: '', rrule: '', parsed_text: '' }
+
+  const before = data.slice(0, phrase.index).replace(leadingWord, '')
+  const end = phrase.index + phrase.text.length
+  return {
+    text: `${before.trimEnd()} ${data.slice(end).trimStart()}`.trim(),
+    ...datesOf(phrase),
+    rrule: repetition?.ruleFrom(phrase.start) ?? '',
+    parsed_text: data.slice(before.length, end).trim(),
+  }
+}
+
+function readClock(ts: string): Date {
+  const now = parseISO(ts.slice(0, 'yyyy-MM-ddTHH:mm:ss'.length))
+  return isValid(now) ? now : new Date()
+}
+
+/** Something that is no blank, or the dates before and behind it would be read as one. */
+function blankOut(text: string, { index, text: { length } }: Repetition): string {
+  return text.slice(0, index) + '|'.repeat(length) + text.slice(index + length)
+}
+
+/** A date right beside the repetition tells when it begins, and at what time. */
+function withRepetition(text: string, repetition: Repetition, phrases: DatePhrase[], now: Date): DatePhrase {
+  const endOf = (words: { index: number; text: string }) => words.index + words.text.length
+  const beside = phrases.findLast(phrase => {
+    const [first, second] = phrase.index < repetition.index ? [phrase, repetition] : [repetition, phrase]
+    return joiningWords.test(text.slice(endOf(first), second.index))
+  })
+  const today = startOfDay(now)
+  const dates = beside ?? { ...repetition, isTimed: false, namesDay: false, start: today, end: today }
+  const index = Math.min(dates.index, repetition.index)
+  const words = text.slice(index, Math.max(endOf(dates), endOf(repetition)))
+  return { ...moveToDay(dates, repetition.firstDayFrom(dates.start)), index, text: words }
+}
+
+function datesOf({ isTimed, start, end }: DatePhrase): Pick<QuickaddReply, 'date' | 'start' | 'end'> {
+  const clock = (moment: Date) => format(moment, "yyyy-MM-dd'T'HH:mm:ss")
+  if (isTimed) return { date: '', start: clock(start), end: clock(end) }
+  if (isSameDay(start, end)) return { date: toDayKey(start), start: '', end: '' }
+  return { date: '', start: clock(start), end: clock(set(end, { hours: 23, minutes: 59 })) }
+}

@@ -1,0 +1,5 @@
+// `answerQuickadd` is left out: it would bring the large parser to everybody.
+export * from './NlpService'
+export * from './normalizeQuickAddResult'
+export * from './parseQuickAddText'
+export type * from './QuickAddResult'

@@ -1,0 +1,67 @@
+import { format } from 'date-fns'
+import { describe, expect, test, vi } from 'vitest'
+import { answerQuickadd } from './answerQuickadd'
+import { NlpService, normalizeQuickAddResult, parseQuickAddText, type QuickAddResult } from './index'
+
+/** A Wednesday. */
+const ts = '2025-03-12T10:00:00'
+const now = new Date(ts)
+
+function datesOf({ start, end }: QuickAddResult): string {
+  const shown = [start, end].map(date => (date?.date ? format(date.date, 'MMM d') : date?.dateTime && format(date.dateTime, 'MMM d H:mm')))
+  return start ? shown.join(' / ') : ''
+}
+
+describe('the assistant’s parser', () => {
+  test.each([
+    ['call Ann tomorrow at 5', 'tomorrow at 5', 'Mar 13 17:00 / Mar 13 17:00', ''],
+    ['call at 5', 'at 5', 'Mar 12 17:00 / Mar 12 17:00', ''],
+    ['run at 9', 'at 9', 'Mar 13 9:00 / Mar 13 9:00', ''],
+    ['lunch 11-1pm', '11-1pm', 'Mar 12 11:00 / Mar 12 13:00', ''],
+    ['nap 12-2pm', '12-2pm', 'Mar 12 12:00 / Mar 12 14:00', ''],
+    ['tea friday 3-5pm with Bo', 'friday 3-5pm', 'Mar 14 15:00 / Mar 14 17:00', ''],
+    ['move Monday meeting by friday', 'by friday', 'Mar 14 / Mar 15', ''],
+    ['trip April 3 to April 5', 'April 3 to April 5', 'Apr 3 / Apr 6', ''],
+    ['pay rent every month', 'every month', 'Mar 12 / Mar 13', 'MONTHLY;BYMONTHDAY=12'],
+    ['pay monthly on the 1st', 'monthly on the 1st', 'Apr 1 / Apr 2', 'MONTHLY;BYMONTHDAY=1'],
+    ['gym every Monday and Thu at 6', 'every Monday and Thu at 6', 'Mar 13 18:00 / Mar 13 18:00', 'WEEKLY;BYDAY=MO,TH'],
+    ['bins every 2 weeks starting friday', 'every 2 weeks starting friday', 'Mar 14 / Mar 15', 'WEEKLY;BYDAY=FR;INTERVAL=2'],
+    ['pills at 9pm every day', 'at 9pm every day', 'Mar 12 21:00 / Mar 12 21:00', 'DAILY'],
+    ['write the daily report', '', '', ''],
+    ['buy sun cream now', '', '', ''],
+    ['read for 2 hours', '', '', ''],
+  ])('%s', (data, phrase, dates, rule) => {
+    const result = normalizeQuickAddResult(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' }))
+    expect([result.parsed_text, datesOf(result), result.recurrence]).toEqual([phrase, dates, rule ? `RRULE:FREQ=${rule}` : null])
+  })
+
+  test('follows the order of day and month, and the clock of 24 hours', () => {
+    const reply = answerQuickadd({ data: 'fly 4/5 at 5', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
+    expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T05:00:00' })
+  })
+})
+
+test.each([
+  { text: 'milk tomorrow', title: 'milk ', dates: 'Mar 13 / Mar 14', date: '2025-03-13' },
+  { text: 'plan #work friday', title: 'plan ', dates: 'Mar 14 / Mar 15', date: '2025-03-14' },
+  { text: 'tomorrow 11-1pm', title: 'tomorrow 11-1pm', dates: 'Mar 13 11:00 / Mar 13 13:00', date: undefined },
+  { text: 'nothing #here', title: 'nothing', dates: '', date: undefined },
+])('the built-in parser reads "$text"', async ({ text, ...expected }) => {
+  const result = await parseQuickAddText(text, now)
+  expect({ title: result.title, dates: datesOf(result), date: result.date }).toEqual(expected)
+})
+
+test('a day ends at 23:59 sharp, and the fields of a reply have two names', () => {
+  const reply = { text: 'a', labelsList: ['#b'], rrule: 'RRULE:FREQ=DAILY', start_time: '2025-03-12T00:00:00' }
+  const whole = normalizeQuickAddResult({ ...reply, end_time: '2025-03-12T23:59:00' })
+  expect(whole).toMatchObject({ title: 'a', labels: ['#b'], recurrence: 'RRULE:FREQ=DAILY' })
+  expect(datesOf(whole)).toBe('Mar 12 / Mar 13')
+  expect(datesOf(normalizeQuickAddResult({ ...reply, end: '2025-03-12T23:59:30' }))).toBe('Mar 12 0:00 / Mar 12 23:59')
+})
+
+test('a parser that fails or stays silent leaves the text to the next one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const parsers = [() => Promise.reject(new Error('gone')), () => Promise.resolve(null)]
+  const service = new NlpService({ dateTimeOptions: () => Promise.resolve(null), parsers })
+  expect(datesOf(await service.quickAdd('milk tomorrow', now))).toBe('Mar 13 / Mar 14')
+})
