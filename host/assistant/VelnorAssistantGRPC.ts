@@ -28,8 +28,13 @@ export class VelnorAssistantGRPC {
     const request = { ...options, data, ts, fallback: false }
     const deadline = Date.now() + CALL_WAIT
     return new Promise((resolve, reject) => {
-      this.client.makeUnaryRequest(path, requestSerialize, responseDeserialize, request, { deadline }, (error, reply) =>
-        reply ? resolve(reply) : reject(error ?? new Error('The assistant gave no reply')),
+      this.client.makeUnaryRequest(
+        path,
+        requestSerialize,
+        responseDeserialize,
+        request,
+        { deadline },
+        (error, reply) => (reply ? resolve(reply) : reject(error ?? new Error('The assistant gave no reply'))),
       )
     })
   }

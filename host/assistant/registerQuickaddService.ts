@@ -20,7 +20,11 @@ export function registerQuickaddService(host: Host): void {
 
 /** Our own program lies beside the host's script, and ends when its input does. */
 function spawnAssistant(portArgument: string): ChildProcess {
-  const own = [process.execPath, '--max-semi-space-size=1', fileURLToPath(new URL('velnor-assistant.mjs', import.meta.url))]
+  const own = [
+    process.execPath,
+    '--max-semi-space-size=1',
+    fileURLToPath(new URL('velnor-assistant.mjs', import.meta.url)),
+  ]
   const other = process.env['VELNOR_ASSISTANT']
   const [program, ...rest] = other ? [other] : own
   return spawn(program!, [...rest, portArgument], { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })

@@ -13,7 +13,11 @@ const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on|at)
  * What the local assistant and the backend say about a typed line. Times are read and written as the asker's clock
  * shows them, whatever the time zone here is. It brings the large parser along: import it when it is needed.
  */
-export function answerQuickadd({ data, ts, ...options }: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
+export function answerQuickadd({
+  data,
+  ts,
+  ...options
+}: { data: string; ts: string } & QuickaddOptions): QuickaddReply {
   const now = readClock(ts)
   const repetition = findRepetition(data)
   const rest = repetition ? blankOut(data, repetition) : data

@@ -1,4 +1,5 @@
-import { casual, GB, type ParsedComponents, type ParsedResult } from 'chrono-node/en'
+import type { ParsedComponents, ParsedResult } from 'chrono-node'
+import { casual, GB } from 'chrono-node/en'
 import { addDays, addHours, differenceInHours, set, startOfDay } from 'date-fns'
 import type { QuickaddOptions } from './QuickAddResult'
 
@@ -33,7 +34,11 @@ function readPhrase({ index, text, start, end }: ParsedResult): DatePhrase | nul
   const ends = end ? [start, end] : [start]
   const place = { index, text, namesDay: ends.some(knowsDay) }
   if (ends.every(moment => moment.isCertain('hour'))) {
-    return { ...place, isTimed: true, ...(end ? readTimeRange(start, end) : { start: start.date(), end: start.date() }) }
+    return {
+      ...place,
+      isTimed: true,
+      ...(end ? readTimeRange(start, end) : { start: start.date(), end: start.date() }),
+    }
   }
   if (!ends.every(knowsDay)) return null
   return { ...place, isTimed: false, start: startOfDay(start.date()), end: startOfDay((end ?? start).date()) }
@@ -47,7 +52,8 @@ function knowsDay(moment: ParsedComponents): boolean {
 function readTimeRange(from: ParsedComponents, to: ParsedComponents): { start: Date; end: Date } {
   const [start, end] = [from.date(), to.date()]
   const endsInAfternoon = to.isCertain('meridiem') && end.getHours() >= HALF_DAY
-  if (from.isCertain('meridiem') || !endsInAfternoon || differenceInHours(end, start) >= 2 * HALF_DAY) return { start, end }
+  if (from.isCertain('meridiem') || !endsInAfternoon || differenceInHours(end, start) >= 2 * HALF_DAY)
+    return { start, end }
 
   const sameDayEnd = set(start, { hours: end.getHours(), minutes: end.getMinutes() })
   const morning = set(start, { hours: start.getHours() % HALF_DAY })

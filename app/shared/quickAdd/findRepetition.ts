@@ -24,7 +24,10 @@ const period = `(?:every|each) (?:${count} )?(?:(?<days>${weekdays})|(?<unit>day
 /** In "the daily report" nothing repeats. */
 const adverb = `(?<adverb>${Object.keys(adverbs).join('|')})(?=\\s*$| (?:at|on|from|starting)\\b)`
 const detail = `(?: on (?:(?<onDays>${weekdays})|the (?<onDate>${ordinal})))?`
-const pattern = new RegExp(`\\b(?:(?:${period}|${adverb})${detail}|every (?<date>${ordinal})(?= *$| at| of)(?: of the month)?)\\b`, 'gi')
+const pattern = new RegExp(
+  `\\b(?:(?:${period}|${adverb})${detail}|every (?<date>${ordinal})(?= *$| at| of)(?: of the month)?)\\b`,
+  'gi',
+)
 
 /** The last one of a text. */
 export function findRepetition(text: string): Repetition | null {

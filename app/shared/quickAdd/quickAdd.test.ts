@@ -8,7 +8,9 @@ const ts = '2025-03-12T10:00:00'
 const now = new Date(ts)
 
 function datesOf({ start, end }: QuickAddResult): string {
-  const shown = [start, end].map(date => (date?.date ? format(date.date, 'MMM d') : date?.dateTime && format(date.dateTime, 'MMM d H:mm')))
+  const shown = [start, end].map(date =>
+    date?.date ? format(date.date, 'MMM d') : date?.dateTime && format(date.dateTime, 'MMM d H:mm'),
+  )
   return start ? shown.join(' / ') : ''
 }
 
@@ -25,14 +27,23 @@ describe('the assistant’s parser', () => {
     ['pay rent every month', 'every month', 'Mar 12 / Mar 13', 'MONTHLY;BYMONTHDAY=12'],
     ['pay monthly on the 1st', 'monthly on the 1st', 'Apr 1 / Apr 2', 'MONTHLY;BYMONTHDAY=1'],
     ['gym every Monday and Thu at 6', 'every Monday and Thu at 6', 'Mar 13 18:00 / Mar 13 18:00', 'WEEKLY;BYDAY=MO,TH'],
-    ['bins every 2 weeks starting friday', 'every 2 weeks starting friday', 'Mar 14 / Mar 15', 'WEEKLY;BYDAY=FR;INTERVAL=2'],
+    [
+      'bins every 2 weeks starting friday',
+      'every 2 weeks starting friday',
+      'Mar 14 / Mar 15',
+      'WEEKLY;BYDAY=FR;INTERVAL=2',
+    ],
     ['pills at 9pm every day', 'at 9pm every day', 'Mar 12 21:00 / Mar 12 21:00', 'DAILY'],
     ['write the daily report', '', '', ''],
     ['buy sun cream now', '', '', ''],
     ['read for 2 hours', '', '', ''],
   ])('%s', (data, phrase, dates, rule) => {
     const result = normalizeQuickAddResult(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' }))
-    expect([result.parsed_text, datesOf(result), result.recurrence]).toEqual([phrase, dates, rule ? `RRULE:FREQ=${rule}` : null])
+    expect([result.parsed_text, datesOf(result), result.recurrence]).toEqual([
+      phrase,
+      dates,
+      rule ? `RRULE:FREQ=${rule}` : null,
+    ])
   })
 
   test('follows the order of day and month, and the clock of 24 hours', () => {
