@@ -15,12 +15,13 @@ import { installServices, type AppServices } from '@/services'
 import { installVaultSelector } from '@/settings/vaults/installVaultSelector'
 import type { RuntimeConfig } from '@/shared/config'
 import { installShell } from '@/shell/installShell'
-import { NotificationService } from '@/shell/notifications/NotificationService'
+import { NotificationService } from '@/ui/notifications/NotificationService'
 import { createAppRouter } from '@/shell/router'
 import { ShortcutsManager } from '@/shell/shortcuts/ShortcutsManager'
 import { componentsRepository } from '@/shell/tabs/ComponentsRepository'
 import { TabsService } from '@/shell/tabs/TabsService'
 import { createAppStorage } from '@/storage/AppStorage'
+import { storePaths } from '@/store/storePaths'
 import { TrackingService } from '@/tracking'
 import { ContextMenuService } from '@/ui/contextMenu/ContextMenuService'
 import { DropdownService } from '@/ui/dropdown/DropdownService'
@@ -35,7 +36,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   services.serviceRegistry = new ServiceRegistry()
   services.events = new AppEventBus()
   services.readiness = new AppReadiness()
-  registerAdapters(services)
+  registerAdapters(services, storePaths)
   services.workers = connectWorkers(threads, services, config)
 
   services.appStorage = createAppStorage()

@@ -10,6 +10,7 @@ const checks = [
   { name: 'types: workers', command: bin('tsc'), args: ['-p', 'tsconfig.workers.json'] },
   { name: 'types: host', command: bin('tsc'), args: ['-p', 'tsconfig.host.json'] },
   { name: 'types: tests', command: bin('vue-tsc'), args: ['-p', 'tsconfig.tests.json'] },
+  { name: 'imports', command: 'node', args: ['scripts/checkImports.mjs'] },
   { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', '.cache/eslint'] },
   { name: 'format', command: bin('prettier'), args: ['--check', '--log-level', 'warn', '--cache', '.'] },
 ]

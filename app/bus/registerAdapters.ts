@@ -1,13 +1,12 @@
 import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
-import { storePaths } from '@/store/storePaths'
 import { DeviceServiceAdapter } from './adapters/DeviceServiceAdapter'
 import { AnalyticsAdapter, CrashReportAdapter } from './adapters/reports'
 import { AppEventAdapter, ModalAdapter, ToastAdapter } from './adapters/screens'
-import { StoreAdapter } from './adapters/StoreAdapter'
+import { StoreAdapter, type StorePaths } from './adapters/StoreAdapter'
 
 /** What the window answers for its workers. */
-export function registerAdapters(services: AppServices): void {
+export function registerAdapters(services: AppServices, storePaths: StorePaths): void {
   const { hostBridge, devicedriver } = window
   const host = hostBridge && devicedriver ? { hostBridge, devicedriver } : null
   const registry = services.serviceRegistry

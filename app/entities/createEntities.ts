@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import type { TabData } from '@/shared/records'
-import { AutoUpdaterService } from '@/shell/updates/AutoUpdaterService'
+import { AutoUpdaterService } from './autoUpdater/AutoUpdaterService'
 import { EventEntityService } from './event/EventEntityService'
 import { FolderEntityService } from './folder/FolderEntityService'
 import { LabelEntityService } from './label/LabelEntityService'

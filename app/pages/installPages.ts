@@ -9,7 +9,7 @@ import { registerListTabs } from './views/registerListTabs'
 export function installPages(services: AppServices): void {
   registerDocumentTab(services)
   installSidebar()
-  installPageMenus(services)
+  installPageMenus()
   registerListTabs()
   windowPlaces.pageListGhost = () => import('./lists/PageListGhost.vue')
   namedModals.DeleteDocumentModal = () => import('./dialogs/DeleteDocumentModal.vue')

@@ -55,8 +55,16 @@ export interface WindowPlaces {
   quickSearch?: ComponentLoader
   /** The list of vaults behind the square in the header. */
   vaultSwitcher: ComponentLoader
+  /** The menu of a view in the sidebar. */
+  viewMenu: ComponentLoader
+  /** The same for a project. */
+  projectMenu: ComponentLoader
   /** The menu of a right-click on a page. */
   pageMenu: ComponentLoader
+  /** What can be done with a tab, as a part of other menus: it must be there when they are placed. */
+  tabMenu: Component
+  /** The toast that tells what was done with a task. */
+  taskNotification: ComponentLoader
   /** The dates behind the date of a task. */
   taskDatePicker: ComponentLoader
   /** The same for the date of a page. */

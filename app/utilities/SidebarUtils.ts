@@ -2,15 +2,8 @@ import type { Component } from 'vue'
 import type { AppServices } from '@/services'
 import { SidebarEntityType, TabType, ViewType } from '@/shared/constants'
 import type { Folder, View } from '@/shared/records'
-import { ProjectIcon, ViewIcon } from '@/ui/icons'
-import type { ComponentLoader } from '@/ui/shownComponent'
-
-declare module '@/services' {
-  interface AppServices {
-    /** The context menus of the sidebar's views and projects. */
-    sidebarMenus?: Record<SidebarEntityType, ComponentLoader>
-  }
-}
+import { ProjectIcon, ViewIcon } from '@/entities/icons'
+import { windowPlaces } from '@/ui/namedScreens'
 
 interface SidebarPlace {
   name: string
@@ -83,11 +76,10 @@ export class SidebarUtils {
   }
 
   openEntityContextMenu(entity: SidebarEntity, event: MouseEvent, onClose: () => void): void {
-    const { contextMenu, sidebarMenus, tabs } = this.services
-    if (!sidebarMenus) return
+    const { contextMenu, tabs } = this.services
     const tab = tabs.createNewTabObject(entity.id, this.getEntityTabType(entity))
     const bind = { tab, invokeFrom: 'sidebar', viewId: entity.id, id: entity.id }
-    void contextMenu.show(event, { component: sidebarMenus[entity.sidebarEntityType], bind, onClose })
+    void contextMenu.show(event, { component: windowPlaces[`${entity.sidebarEntityType}Menu`], bind, onClose })
   }
 
   getMobileEntityLink(entity: SidebarEntity): string {

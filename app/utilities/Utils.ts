@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { hasHostBridge } from '@/shared/platform'
-import MiscNotification from '@/shell/notifications/MiscNotification.vue'
+import MiscNotification from '@/ui/notifications/MiscNotification.vue'
 import { createTooltip, getRefText } from '@/ui/tooltip/tooltipMarkup'
 import { AssistantUtils } from './AssistantUtils'
 import { copyToClipboard, type CopyOptions } from './copyToClipboard'

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { AppReadiness } from '@/bus/AppReadiness'
 import type { AppServices } from '@/services'
-import { NotificationService } from '@/shell/notifications/NotificationService'
+import { NotificationService } from '@/ui/notifications/NotificationService'
 import { ToastAdapter } from './screens'
 
 test('what goes wrong while the window starts is said once there is a screen to say it on', () => {

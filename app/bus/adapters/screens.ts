@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { isModalName, namedModals } from '@/ui/namedScreens'
-import MiscNotification from '@/shell/notifications/MiscNotification.vue'
+import MiscNotification from '@/ui/notifications/MiscNotification.vue'
 import type { Adapter } from '../ServiceRegistry'
 
 /** Lets workers raise events in the window and lead it to another route. */

@@ -42,6 +42,11 @@ export class FolderEntityService extends EntityController<Folder> {
     return this.store.breadcrumbsById(id)
   }
 
+  /** For what comes last in a folder. */
+  nextOrder(id: string | null): number {
+    return useSidebarStore().nextOrder(id)
+  }
+
   getIcon(id: string): string | null {
     return this.byId(id)?.icon ?? null
   }

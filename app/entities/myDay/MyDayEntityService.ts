@@ -1,7 +1,8 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { TabData } from '@/shared/records'
-import type { OpenTabOptions } from '@/shell/tabs/TabsService'
+
+type OpenTabOptions = Parameters<AppServices['tabs']['openTab']>[2]
 
 export class MyDayEntityService {
   constructor(private readonly context: AppServices) {}

@@ -222,6 +222,10 @@ export class TaskEntityService extends EntityController<Task> {
     return this.store.recurringExceptionsById(parentId)
   }
 
+  forgetExceptions(occurrences: readonly Task[]): void {
+    this.store.mutations.delete(occurrences.map(({ id }) => id))
+  }
+
   getPageMap() {
     return this.store.pageMap
   }

@@ -1,4 +1,3 @@
-import type { AppServices } from '@/services'
 import { DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import {
@@ -16,20 +15,11 @@ import {
 } from '@/store'
 import { EntityController } from '../EntityController'
 
-/** Joins the window with accounts. */
-interface Encryption {
-  restoreKeyFromSession(): Promise<void>
-}
-
 const MOST_SAME_NAMES = 20
 
 /** Starts the window's vaults, makes new ones, and moves a vault between the cloud and a folder on disk. */
 export class VaultEntityService extends EntityController<WindowVault> {
   protected override readonly dbTable = 'vaults'
-
-  constructor(protected override readonly context: AppServices & { encryption?: Encryption }) {
-    super(context)
-  }
 
   protected get store() {
     return useVaultStore()

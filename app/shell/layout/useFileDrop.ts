@@ -36,7 +36,7 @@ export function useFileDrop(): void {
   function reportFailure(error: unknown): void {
     console.error('Dropped files could not be read', error)
     notification.show({
-      component: () => import('../notifications/ErrorNotification.vue'),
+      component: () => import('@/ui/notifications/ErrorNotification.vue'),
       bind: { displayText: 'The files could not be read' },
     })
   }

@@ -243,7 +243,7 @@ export class ShortcutsManager {
     if (!imported) return
     for (const [alias, custom] of Object.entries(imported)) this.setCustomKeybinds(alias, custom)
     this.services.notification.show({
-      component: () => import('../notifications/MiscNotification.vue'),
+      component: () => import('@/ui/notifications/MiscNotification.vue'),
       bind: { displayText: 'Keybinds configuration imported' },
     })
   }

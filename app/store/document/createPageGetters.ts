@@ -1,14 +1,13 @@
 import { startOfDay } from 'date-fns'
 import { computed } from 'vue'
+import type { AppServices } from '@/services'
 import { PageStatus } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates/days'
 import type { CalendarRange } from '@/shared/dates/ranges'
 import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
-import { useFolderStore } from '../folder/useFolderStore'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
 import { lookup } from '../records/getters'
-import { useTasksStore } from '../tasks/useTasksStore'
 import type { PageTables } from './pageTables'
 
 export interface PinnedPage {
@@ -22,7 +21,7 @@ export interface PinnedPage {
 const nothingFound: Partial<PostprocessingMap> = Object.freeze({})
 
 /** What screens ask about pages. */
-export function createPageGetters(tables: PageTables) {
+export function createPageGetters(services: AppServices, tables: PageTables) {
   const { pages, maps } = tables
 
   function byId(id: string): Document | null {
@@ -54,7 +53,7 @@ export function createPageGetters(tables: PageTables) {
     return pagesOf(tables.mentioning.ids(eventId))
   }
   function dailyDocsByTaskId(taskId: string): Document[] {
-    return pagesOf(useTasksStore().pageMap.get(taskId) ?? []).filter(page => page.dailyDoc)
+    return pagesOf(services.entities.task.getPageMap().get(taskId) ?? []).filter(page => page.dailyDoc)
   }
   function pagesWithExceptionsOf(taskId: string): Document[] {
     return tables.byException.rows(taskId)
@@ -65,10 +64,10 @@ export function createPageGetters(tables: PageTables) {
 
   /** The folders down to the page, or null for one in no folder. */
   function breadcrumbsById(pageId: string): string | null {
-    const folders = useFolderStore()
+    const folders = services.entities.folder
     const folder = folders.byId(byId(pageId)?.projectId ?? '')
     if (!folder) return null
-    const above = folders.breadcrumbsById(folder.id)
+    const above = folders.getBreadcrumbs(folder.id)
     return `${above && `${above}/`}${folder.name || 'New Folder'}`
   }
 

@@ -1,13 +1,13 @@
 import type { AppServices } from '@/services'
 import type { Document } from '@/shared/records'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { EMPTY_CONTENT, type PageTables } from './pageTables'
 import { now } from './savePages'
 
 /** The pages of days. One that nobody has written in yet exists only in the window. */
 export function createDailyPages(services: AppServices, { pages, byDay, byTrait }: PageTables) {
   function dailyDoc({ dailyDoc: day, title }: { dailyDoc: string; title: string }): void {
-    const vaults = useVaultStore()
+    const vaults = useKnownVaults()
     if (byDay.first(day) || !vaults.activeVaultId) return
     pages.set({
       id: crypto.randomUUID(),
@@ -30,7 +30,7 @@ export function createDailyPages(services: AppServices, { pages, byDay, byTrait 
 
   /** Every day gets tasks of its own: ticking one must not tick it on all days. */
   function templateContent(): string {
-    const { myDayTemplateId } = useVaultStore().preferences
+    const { myDayTemplateId } = useKnownVaults().preferences
     const template = myDayTemplateId ? pages.get(myDayTemplateId) : null
     return template?.content ? services.entities.page.prepareTemplate(template.content) : EMPTY_CONTENT
   }

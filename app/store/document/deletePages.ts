@@ -1,7 +1,7 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { useLabelStore } from '../label/useLabelStore'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 
@@ -38,7 +38,7 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
 
   async function deleteArchived(): Promise<void> {
     const ids = tables.byTrait.rows('archived').map(page => page.id)
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     if (!vaultId || ids.length === 0) return
     await saving.flush()
     const fields = { entity: ids.map(id => ({ id })), meta: { writeToDevice: true } }

@@ -4,8 +4,7 @@ import { createId } from '@/shared/createId'
 import type { Document, StoredDocument } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
 import { asList } from '../records/changes'
-import { useTasksStore } from '../tasks/useTasksStore'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
 import { mergeFromClosest } from './mergeContent'
@@ -69,7 +68,7 @@ export function createPageReceiving(
     const thisLoad = latestLoad
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
-    const { myDayTemplateId } = useVaultStore().preferences
+    const { myDayTemplateId } = useKnownVaults().preferences
     const [found, template] = await Promise.all([
       database.request(DatabaseOperation.LIST_BY_QUERY, 'documents', vaultId, { query: { dailyDoc: { eq: day } } }),
       myDayTemplateId ? database.Documents.retrieve(vaultId, myDayTemplateId) : null,
@@ -102,7 +101,7 @@ export function createPageReceiving(
   }
 
   function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): void {
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
     const taken = received.map(page => take(readStoredPage(page)))
     services.entities.page.postprocessBatch(taken)
@@ -137,7 +136,7 @@ export function createPageReceiving(
   /** A tick that was taken back elsewhere is not on the day's page any more; those that are there are read again. */
   function forgetExceptions(pageId: string): void {
     const former = services.entities.page.createRecurringExceptions(pages.get(pageId) ?? {})
-    if (former.length) useTasksStore().mutations.delete(former.map(({ id }) => id))
+    if (former.length) services.entities.task.forgetExceptions(former)
   }
 
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {

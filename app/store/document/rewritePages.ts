@@ -1,7 +1,6 @@
 import type { AppServices } from '@/services'
 import type { ParsedTask, Task } from '@/shared/records'
 import { extractDate, isAllDay } from '@/shared/dates/dateObjects'
-import { useTasksStore } from '../tasks/useTasksStore'
 import type { PageTables } from './pageTables'
 import { removeEventElement, removeTaskElement } from './removeElements'
 import type { PageSaving } from './savePages'
@@ -51,15 +50,15 @@ export function createPageRewriting(services: AppServices, tables: PageTables, s
    * leads back here: only what really differs is written.
    */
   async function rewriteOnEntityUpdate({ ids }: { kind: 'tasks'; ids: readonly string[] }): Promise<void> {
-    const store = useTasksStore()
+    const tasks = services.entities.task
     for (const id of ids) {
-      const task = store.byId(id)
+      const task = tasks.byId(id)
       if (!task) continue
       if (task.recurrentId) {
         await services.entities.page.updateRecurringException(task)
         continue
       }
-      for (const pageId of store.pageMap.get(id) ?? []) {
+      for (const pageId of tasks.getPageMap().get(id) ?? []) {
         const page = pages.get(pageId)
         const written = maps.get(pageId)?.fullTasks?.[id]
         if (page && written && !isSameTask(written, task)) await services.entities.page.writeTaskToPage(page, task)

@@ -3,8 +3,7 @@ import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import type { Document } from '@/shared/records'
 import type { Change } from '../records/changes'
-import { useSidebarStore } from '../sidebar/useSidebarStore'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { FLUSH_EDITORS } from './editorEvents'
 import { mergeFromClosest } from './mergeContent'
 import { PageSaver, type PageEdit } from './PageSaver'
@@ -27,7 +26,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
 
   async function update({ meta, ...change }: PageChange): Promise<void> {
     const page = pages.get(change.id)
-    const vaultId = page?.vaultId ?? useVaultStore().activeVaultId
+    const vaultId = page?.vaultId ?? useKnownVaults().activeVaultId
     if (!page || !vaultId || changesNothing(change)) return
 
     const stampsUpdate = !meta?.omitUpdate
@@ -42,7 +41,8 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
 
   /** The first save takes the whole page along; what is changed meanwhile follows it. */
   async function create(vaultId: string, page: Document, change: Change<Document>): Promise<void> {
-    const order = change.order || page.order || useSidebarStore().nextOrder(change.projectId ?? page.projectId ?? null)
+    const order =
+      change.order || page.order || services.entities.folder.nextOrder(change.projectId ?? page.projectId ?? null)
     const created = pages.set({ ...page, ...change, order, vaultId, status: 'creating', updatedAt: now() })
     postprocess(created)
     saver.save({ vaultId, fields: created, uncommitted: [], stampsUpdate: true })

@@ -5,7 +5,7 @@ import { toDailyDocTitle } from '@/shared/dates/days'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { lookup } from '../records/getters'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
 import { createPageDeletion } from './deletePages'
@@ -48,7 +48,7 @@ export const useDocumentStore = defineStore('document', () => {
 
   async function refresh(): Promise<void> {
     clear()
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     if (vaultId) await receiving.load(vaultId, markLoaded)
   }
 
@@ -64,7 +64,7 @@ export const useDocumentStore = defineStore('document', () => {
 
   /** The page of a day, new where there is none. In a large vault it may not have arrived yet. */
   async function openDay(day: string): Promise<Document | null> {
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     const isKnown = isLoaded.value || tables.dailyPages.has(day)
     if (!vaultId || (!isKnown && !(await receiving.receiveDay(vaultId, day)))) return null
     dailyPages.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
@@ -73,7 +73,7 @@ export const useDocumentStore = defineStore('document', () => {
 
   /** A page that is only in the window until its first `update`. */
   function addPage(page: Document): Promise<void> {
-    tables.pages.set({ ...page, vaultId: page.vaultId ?? useVaultStore().activeVaultId })
+    tables.pages.set({ ...page, vaultId: page.vaultId ?? useKnownVaults().activeVaultId })
     return Promise.resolve()
   }
 
@@ -114,7 +114,7 @@ export const useDocumentStore = defineStore('document', () => {
   })
 
   return {
-    ...createPageGetters(tables),
+    ...createPageGetters(services, tables),
     /** All pages of the vault have arrived. */
     isLoaded: computed((): boolean => isLoaded.value),
     whenLoaded,

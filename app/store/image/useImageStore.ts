@@ -5,7 +5,7 @@ import type { Image, Vault } from '@/shared/records'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { saveImageData, saveImageFile, type NewImage } from './saveImage'
 
 export type { NewImage } from './saveImage'
@@ -26,7 +26,7 @@ export const useImageStore = defineStore('image', () => {
 
   /** The record is found under its id once the bytes are stored. */
   async function update(image: NewImage): Promise<void> {
-    const vault = useVaultStore().active
+    const vault = useKnownVaults().active
     if (!vault) return
     // One after another: two images of one name would get the same free path.
     const save = lastSave.then(() => saveIn(vault, image))
@@ -38,7 +38,7 @@ export const useImageStore = defineStore('image', () => {
     const record = { ...image, vaultId: vault.id, name, ext }
     const isFile = vault.type === 'local' && vault.filepath && window.devicedriver
     const saved = await (isFile ? saveImageFile(services, record, data) : saveImageData(services, record, data))
-    if (useVaultStore().activeVaultId === vault.id) table.rows.merge(saved)
+    if (useKnownVaults().activeVaultId === vault.id) table.rows.merge(saved)
   }
 
   return {

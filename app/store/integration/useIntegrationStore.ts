@@ -6,7 +6,7 @@ import type { CalendarEvent, Integration } from '@/shared/records'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 
 /** One calendar of a connected source. */
 export interface CalendarEntry {
@@ -68,7 +68,7 @@ export const useIntegrationStore = defineStore('integration', () => {
 
   /** The sources fetch the events of that time; they arrive with the changes of the table "events". */
   function calendarRangeChange({ date, calendarType }: { date: Date; calendarType: CalendarRangeKind }): void {
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     if (!vaultId || !CALENDAR_SOURCES.some(type => typeIndex.ids(type).size > 0)) return
     workers.integrations.emit(IntegrationsOperation.EMIT, {
       event: 'calendar-range-change',

@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { PageSaver } from '../document/PageSaver'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import type { Change } from './changes'
 import { tellFailure } from './tellFailure'
 
@@ -16,7 +16,7 @@ export function createRecordSaver<Row extends { id: string }>(
   const saver = new PageSaver<Row>({
     commit: () => {},
     async store({ vaultId, fields }) {
-      const isVaultGone = vaultId !== '' && !useVaultStore().byId(vaultId)
+      const isVaultGone = vaultId !== '' && !useKnownVaults().byId(vaultId)
       if (!isVaultGone) await store(vaultId, fields)
     },
     remember: () => {},

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { asList, type Change } from './changes'
 import { createRecordSaver } from './createRecordSaver'
 import { tellFailure } from './tellFailure'
@@ -121,5 +121,5 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
 }
 
 function activeVaultId(): string | null {
-  return useVaultStore().activeVaultId
+  return useKnownVaults().activeVaultId
 }

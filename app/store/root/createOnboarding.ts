@@ -18,13 +18,12 @@ export interface StarterPages {
 declare module '@/services' {
   interface AppServices {
     /** Joins the window with the first run. */
-    starterPages?: StarterPages
+    starterPages: StarterPages
   }
 }
 
 export async function createOnboarding(services: AppServices, vaultId: string): Promise<void> {
   const { starterPages: templates, entities, config } = services
-  if (!templates) return
   if (config.platform === 'mobile') {
     return placeDailyPage(services, vaultId, templates.onboardingMobileDailyDoc(vaultId))
   }

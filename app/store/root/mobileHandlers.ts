@@ -25,15 +25,17 @@ export interface NativeShell {
   setStatusBarColor(options: { color: string }): void
 }
 
-/** These join the window in the mobile application. */
-export type MobileServices = AppServices & {
-  nativeShell?: NativeShell
-  checkOnlineStatus?: () => Promise<void>
+declare module '@/services' {
+  /** Only the mobile application has these. */
+  interface AppServices {
+    nativeShell?: NativeShell
+    checkOnlineStatus?: () => Promise<void>
+  }
 }
 
 const SCHEME = 'velnor://'
 
-export function registerMobileHandlers(services: MobileServices): void {
+export function registerMobileHandlers(services: AppServices): void {
   const shell = services.nativeShell
   if (!shell) return
   registerAppHandlers(services, shell)
@@ -41,7 +43,7 @@ export function registerMobileHandlers(services: MobileServices): void {
   if (services.config.os === 'android') shell.setStatusBarColor({ color: '#1e232d' })
 }
 
-function registerAppHandlers(services: MobileServices, shell: NativeShell): void {
+function registerAppHandlers(services: AppServices, shell: NativeShell): void {
   const { database } = services.workers
   shell.on('appUrlOpen', ({ url }) => void openLink(services, shell, url))
   shell.on('pause', () => {
@@ -59,7 +61,7 @@ function registerAppHandlers(services: MobileServices, shell: NativeShell): void
   })
 }
 
-async function openLink({ config, router }: MobileServices, shell: NativeShell, url: string): Promise<void> {
+async function openLink({ config, router }: AppServices, shell: NativeShell, url: string): Promise<void> {
   if (!url.startsWith(SCHEME)) return
   if (config.os === 'ios') await shell.closeBrowser()
   const encoded = url.slice(SCHEME.length)
@@ -68,7 +70,7 @@ async function openLink({ config, router }: MobileServices, shell: NativeShell, 
   if (action === 'redirect') await router.push(route)
 }
 
-function registerKeyboardHandlers({ config }: MobileServices, shell: NativeShell): void {
+function registerKeyboardHandlers({ config }: AppServices, shell: NativeShell): void {
   const mobile = useMobileStore()
   const follow = (state: KeyboardState) => () => mobile.setKeyboardState(state)
   shell.on('keyboardDidHide', follow('didHide'))
@@ -84,7 +86,7 @@ function registerKeyboardHandlers({ config }: MobileServices, shell: NativeShell
   }
 }
 
-export async function hideSplashScreen({ nativeShell }: MobileServices): Promise<void> {
+export async function hideSplashScreen({ nativeShell }: AppServices): Promise<void> {
   try {
     await nativeShell?.hideSplash({ fadeOutDuration: 150 })
   } catch (error) {

@@ -10,13 +10,13 @@ import {
   registerThemeHandler,
   registerWebHandlers,
 } from './deviceHandlers'
-import { hideSplashScreen, registerMobileHandlers, type MobileServices } from './mobileHandlers'
+import { hideSplashScreen, registerMobileHandlers } from './mobileHandlers'
 
 export { expectConnection } from './connectIntegration'
 
 /** A few flags that many screens share, and what the window does when it starts. */
 export const useRootStore = defineStore('root', () => {
-  const services: MobileServices = useServices()
+  const services = useServices()
   const cheatsheetOpen = ref(false)
   /** An editor of a page has the keyboard focus. */
   const editorFocused = ref(false)

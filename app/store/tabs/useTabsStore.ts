@@ -5,7 +5,7 @@ import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabData, TabGroup, UnplacedTab } from '@/shared/records'
 import { lookup } from '../records/getters'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 import { createGroupMutations, type GroupChange } from './groupMutations'
 import { readSavedLayout, restoredData, toSavedLayout } from './savedLayout'
@@ -47,7 +47,7 @@ export const useTabsStore = defineStore('tabs', () => {
 
   /** While another vault is being opened, these tabs still are the layout of the one before. */
   let layoutVaultId: string | null = null
-  const activeVaultId = () => useVaultStore().activeVaultId
+  const activeVaultId = () => useKnownVaults().activeVaultId
 
   function storeLayout(): void {
     saveSoon.cancel()

@@ -3,7 +3,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation, ServiceKey, SyncStatusCode } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
-import { useAuthStore } from '../account/useAuthStore'
+import { useUserStore } from '../account/useUserStore'
 import { useDailyDocStore } from '../dailyDoc/useDailyDocStore'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useEventStore } from '../event/useEventStore'
@@ -15,11 +15,12 @@ import { useLabelStore } from '../label/useLabelStore'
 import { useLocalConflictsStore } from '../localConflicts/useLocalConflictsStore'
 import type { RecordTable } from '../records/RecordTable'
 import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
+import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 import { useVaultSettingsStore } from '../vaultSettings/useVaultSettingsStore'
 import { useViewStore } from '../view/useViewStore'
-import type { WindowVault } from './useVaultStore'
+import type { WindowVault } from './useKnownVaults'
 
 export type VaultTarget = string | { id: string; redirect?: boolean }
 
@@ -29,17 +30,8 @@ interface VaultState {
   syncStatus: (id: string) => SyncStatusCode | null
 }
 
-/** Joins the window with accounts; until then nothing is encrypted. */
-interface Encryption {
-  isEncryptionUnlocked(): Promise<boolean>
-  isEncryptionEnabled(): boolean
-}
-
 /** Opening a vault: the one before leaves the window completely, then the new one's data comes in stages. */
-export function createVaultOpening(
-  services: AppServices & { encryption?: Encryption },
-  { vaults, activeId, syncStatus }: VaultState,
-) {
+export function createVaultOpening(services: AppServices, { vaults, activeId, syncStatus }: VaultState) {
   let latestReload = 0
   let markListed = () => {}
   const listed = new Promise<void>(resolve => (markListed = resolve))
@@ -67,7 +59,7 @@ export function createVaultOpening(
   }
 
   function routeWithoutVault(): string {
-    if (!useAuthStore().loggedIn) return '/auth/login'
+    if (!useUserStore().credentials?.accessToken) return '/auth/login'
     return services.config.platform === 'web' ? '/auth/vault-setup' : '/auth/vault'
   }
 
@@ -132,8 +124,9 @@ export function createVaultOpening(
   }
 
   function clearStoreVaultData(): void {
-    useVaultConfigStore().clear()
+    useTabsStore().closeAll()
     const modules = [
+      useVaultConfigStore(),
       useTasksStore(),
       useLabelStore(),
       useIntegrationStore(),
@@ -165,7 +158,7 @@ export function createVaultOpening(
       useEventStore().refresh(),
       useFolderStore().refresh(),
       useDocumentStore().refresh(),
-      useVaultConfigStore().refresh(),
+      restoreLayout(isOvertaken),
       useVaultSettingsStore().refresh(),
     ])
     if (isOvertaken()) return
@@ -175,6 +168,12 @@ export function createVaultOpening(
     if (isOvertaken()) return
     useDailyDocStore().emitCalendarDateChange()
     await useDocumentStore().openDay(useDailyDocStore().get)
+  }
+
+  async function restoreLayout(isOvertaken: () => boolean): Promise<void> {
+    const config = useVaultConfigStore()
+    await config.refresh()
+    if (!isOvertaken()) useTabsStore().initialize(config.tabGroups)
   }
 
   /** Everything can be read and written before these are there. */

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, shallowReactive, shallowRef } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
 import {
   colorTable,
@@ -8,21 +8,19 @@ import {
   type ColorId,
   type SyncStatusCode,
 } from '@/shared/constants'
-import type { Vault, VaultPreferences } from '@/shared/records'
+import type { VaultPreferences } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
 import { asList, type Change } from '../records/changes'
 import { lookup } from '../records/getters'
-import { RecordTable } from '../records/RecordTable'
-import { useRootStore } from '../root/useRootStore'
+import { createOnboarding } from '../root/createOnboarding'
 import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
 import { createVaultOpening } from './openVault'
+import { useKnownVaults, type WindowVault } from './useKnownVaults'
 
 export type { VaultTarget } from './openVault'
-
-/** `toBeDeleted` marks the last vault until the page that follows has deleted it. Never stored. */
-export type WindowVault = Vault & { toBeDeleted?: boolean }
+export type { WindowVault }
 
 export interface VaultProgress {
   state: CloudVaultState
@@ -36,22 +34,16 @@ export interface VaultStatus {
 /** What the database reports: a vault, or only how its sync goes on. */
 type ReportedVault = Change<WindowVault> & { isStatusUpdate?: boolean }
 
-const noPreferences: VaultPreferences = Object.freeze({})
-
 /** The vaults this device knows, and the one that is open. */
 export const useVaultStore = defineStore('vault', () => {
   const services = useServices()
-  const vaults = new RecordTable<WindowVault>()
-  const activeId = shallowRef<string | null>(null)
+  const known = useKnownVaults()
+  const { vaults, activeId } = known.writable
   const syncCodes = shallowReactive(new Map<string, SyncStatusCode>())
   const statuses = shallowReactive(new Map<string, VaultStatus>())
   const opening = createVaultOpening(services, { vaults, activeId, syncStatus })
 
-  const active = computed((): WindowVault | null => (activeId.value ? vaults.get(activeId.value) : null))
-
-  function byId(id: string): WindowVault | null {
-    return vaults.get(id)
-  }
+  const active = computed((): WindowVault | null => known.active)
 
   /** A colour that can be painted with: newer vaults store the id of one. */
   function color(id: string): string {
@@ -148,7 +140,7 @@ export const useVaultStore = defineStore('vault', () => {
     const vault = { id, name, type: 'remote', color: DEFAULT_VAULT_COLOR, createdAt: now, updatedAt: now } as const
     await update({ ...vault, status: 'new' })
     await opening.activate({ id, redirect: false })
-    await useRootStore().createOnboarding(id)
+    await createOnboarding(services, id)
   }
 
   function setSyncStatus({ status, vaultId }: { status: SyncStatusCode; vaultId: string }): void {
@@ -164,13 +156,13 @@ export const useVaultStore = defineStore('vault', () => {
 
   return {
     list: computed((): readonly WindowVault[] => vaults.list),
-    byId: lookup(byId),
+    byId: lookup(known.byId),
     active,
     activeVaultId: computed((): string | null => activeId.value),
     local,
     isActiveLocal: computed((): boolean => active.value?.type === 'local'),
     color: lookup(color),
-    preferences: computed((): VaultPreferences => active.value?.preferences ?? noPreferences),
+    preferences: computed((): VaultPreferences => known.preferences),
     vaultStatus: lookup(vaultStatus),
     syncStatus: lookup(syncStatus),
 

@@ -3,8 +3,7 @@ import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
 import { LocalConfigKey } from '@/shared/constants'
 import type { LocalConfig, TabGroup } from '@/shared/records'
-import { useTabsStore } from '../tabs/useTabsStore'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 
 /** How task lists are shown in this vault on this device. */
 export interface TaskViewSettings {
@@ -35,25 +34,23 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
   })
 
   async function initialize(): Promise<void> {
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     if (!vaultId) return
     const load = ++latestLoad
     const stored = await services.workers.database.LocalConfig.list(vaultId)
     if (load !== latestLoad) return
     records.clear()
     for (const record of stored) records.set(record.id, record)
-    useTabsStore().initialize(tabGroups.value)
   }
 
   function clear(): void {
     latestLoad++
-    useTabsStore().closeAll()
     records.clear()
   }
 
   /** The database keeps the fields that were not given. */
   function save(change: LocalConfig): void {
-    const vaultId = useVaultStore().activeVaultId
+    const vaultId = useKnownVaults().activeVaultId
     if (!vaultId) return
     records.set(change.id, { ...records.get(change.id), ...change })
     services.workers.database.LocalConfig.save(vaultId, change).catch((error: unknown) => {

@@ -4,7 +4,7 @@ import { computed, shallowRef } from 'vue'
 import { useServices } from '@/services'
 import type { LocalConfig } from '@/shared/records'
 import { createRecordSaver } from '../records/createRecordSaver'
-import { useVaultStore } from '../vault/useVaultStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 import { defaultVaultSettings, type OwnCalendar, type VaultSettings } from './vaultSettings'
 
 type SettingName = keyof VaultSettings
@@ -28,7 +28,7 @@ export const useVaultSettingsStore = defineStore('vaultSettings', () => {
   )
 
   async function refresh(): Promise<void> {
-    const vaults = useVaultStore()
+    const vaults = useKnownVaults()
     const vaultId = vaults.activeVaultId
     if (!vaultId) return
     const stored = await services.workers.database.LocalConfig.list(vaultId)
@@ -38,10 +38,10 @@ export const useVaultSettingsStore = defineStore('vaultSettings', () => {
   async function update<Name extends SettingName>(
     name: Name,
     change: Partial<VaultSettings[Name]>,
-    vaultId = useVaultStore().activeVaultId,
+    vaultId = useKnownVaults().activeVaultId,
   ): Promise<void> {
     if (!vaultId) return
-    if (vaultId === useVaultStore().activeVaultId) {
+    if (vaultId === useKnownVaults().activeVaultId) {
       settings.value = { ...settings.value, [name]: { ...settings.value[name], ...change } }
       await saverOf(vaultId).save(vaultId, { ...settings.value[name], id: name })
     } else {

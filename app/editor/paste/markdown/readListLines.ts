@@ -1,5 +1,5 @@
 import { Fragment, type Node, type Schema } from '@tiptap/pm/model'
-import { listItemPattern, readTaskLine, type Line } from './readMarkdownLines'
+import { listItemPattern, readTaskLine, type Line } from './Line'
 
 interface List {
   indent: number

@@ -1,11 +1,6 @@
-import type { Fragment, Node, Schema } from '@tiptap/pm/model'
+import type { Node, Schema } from '@tiptap/pm/model'
+import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
 import { readListLines } from './readListLines'
-
-/** A pasted paragraph. In its text one sign stands for everything that is no text, so that places agree. */
-export interface Line {
-  text: string
-  content: Fragment
-}
 
 /** The blocks that a line opens, and how many lines they take. */
 interface ReadBlock {
@@ -19,10 +14,8 @@ const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}-{3,}$/
 const quotePattern = /^ {0,3}>\s/
 const fencePattern = /^```(\S*)\s*$/
-const taskPattern = /^\s?\[([ xX]?)\]\s/
 /** What ends a list without an empty line. */
 const otherBlocks = [headingPattern, rulePattern, quotePattern, fencePattern, taskPattern]
-export const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,9}[.)])\s/
 
 /**
  * The blocks that pasted lines describe in markdown, or null when they are plain text. Bold words, links and all else in
@@ -116,12 +109,6 @@ function isInList(text: string): boolean {
 const readTask: Reader = (lines, at, schema) => {
   const task = readTaskLine(lines[at]!, schema)
   return task ? { blocks: [task], count: 1 } : null
-}
-
-export function readTaskLine({ text, content }: Line, { nodes }: Schema): Node | null {
-  const box = taskPattern.exec(text)
-  if (!box) return null
-  return nodes.taskItemContent!.create({ completed: /x/i.test(box[1]!) }, content.cut(box[0].length))
 }
 
 function countToEmptyLine(lines: readonly Line[], at: number): number {

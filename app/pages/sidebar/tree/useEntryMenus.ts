@@ -3,7 +3,7 @@ import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { contentOf } from '@/ui/namedScreens'
 import { useFolderStore } from '@/store'
-import FolderContextMenu from '@/ui/menus/FolderContextMenu.vue'
+import FolderContextMenu from '../../menus/FolderContextMenu.vue'
 
 interface Entry {
   id: string

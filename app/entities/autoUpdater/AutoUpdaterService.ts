@@ -1,0 +1,61 @@
+import { compareVersions, validateStrict } from 'compare-versions'
+import type { AppServices } from '@/services'
+import { useAutoUpdaterStore } from '@/store'
+import type { HostBridge } from '../../../bridge/HostBridge'
+
+type CheckResult = Awaited<ReturnType<HostBridge['checkForUpdates']>>
+
+const UP_TO_DATE = 'Update not available. You are on the latest version.'
+
+/** The host looks for updates by itself; this is for users who ask. */
+export class AutoUpdaterService {
+  constructor(private readonly context: AppServices) {}
+
+  private get currentVersion(): string {
+    return this.context.config.version
+  }
+
+  async checkForUpdates(): Promise<void> {
+    if (!window.hostBridge) return console.warn('Cannot check for updates on non-desktop platforms')
+    this.showMessage('Checking for updates')
+    try {
+      this.report(await this._checkForUpdates())
+    } catch (error) {
+      console.error('The check for updates failed', error)
+      this.showMessage('Error checking for updates. Try again later.')
+    }
+  }
+
+  async _checkForUpdates(): Promise<CheckResult> {
+    if (window.hostBridge) return window.hostBridge.checkForUpdates()
+    console.warn('Cannot check for updates on non-desktop platforms')
+    return null
+  }
+
+  updateAndRestart(): void {
+    if (window.hostBridge) window.hostBridge.updateAndRestart()
+    else console.warn('Cannot updateAndRestart on non-desktop platforms')
+  }
+
+  openAppStore(): void {
+    const { platform, appStoreUrl } = this.context.config
+    if (platform !== 'mobile') return console.warn('Cannot openAppStore on non-mobile platforms')
+    if (appStoreUrl) window.open(appStoreUrl, '_system')
+    else console.warn('Unknown os when opening app store')
+  }
+
+  private report(result: CheckResult): void {
+    if (!result) throw new Error('The host did not answer the check for updates')
+    if (result.downloadPromise) useAutoUpdaterStore().mutations.updateProgress(1)
+
+    const offered = result.updateInfo?.version ?? ''
+    const isNewer = validateStrict(offered) && compareVersions(offered, this.currentVersion) > 0
+    if (!isNewer) return this.showMessage(UP_TO_DATE)
+    this.context.notification.show({ component: () => import('./UpdateNotification.vue') })
+  }
+
+  private showMessage(displayText: string): void {
+    const component = () => import('@/ui/notifications/MiscNotification.vue')
+    this.context.notification.show({ component, bind: { displayText } })
+  }
+}

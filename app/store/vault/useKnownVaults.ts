@@ -1,0 +1,25 @@
+import { defineStore } from 'pinia'
+import { computed, markRaw, shallowRef } from 'vue'
+import type { Vault, VaultPreferences } from '@/shared/records'
+import { lookup } from '../records/getters'
+import { RecordTable } from '../records/RecordTable'
+
+/** `toBeDeleted` marks the last vault until the page that follows has deleted it. Never stored. */
+export type WindowVault = Vault & { toBeDeleted?: boolean }
+
+const noPreferences: VaultPreferences = Object.freeze({})
+
+/** Which vaults there are and which is open, for the other stores. Only the vault store, above them all, changes it. */
+export const useKnownVaults = defineStore('knownVaults', () => {
+  const vaults = new RecordTable<WindowVault>()
+  const activeId = shallowRef<string | null>(null)
+  const active = computed((): WindowVault | null => (activeId.value ? vaults.get(activeId.value) : null))
+
+  return {
+    byId: lookup((id: string): WindowVault | null => vaults.get(id)),
+    active,
+    activeVaultId: computed((): string | null => activeId.value),
+    preferences: computed((): VaultPreferences => active.value?.preferences ?? noPreferences),
+    writable: markRaw({ vaults, activeId }),
+  }
+})

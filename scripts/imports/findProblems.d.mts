@@ -1,0 +1,1 @@
+export function findProblems(imports: ReadonlyMap<string, readonly { kind?: string; target?: string }[]>): string[]
