@@ -12,7 +12,7 @@ import { installPages } from '@/pages/installPages'
 import { PageListUtils } from '@/pages/lists/PageListUtils'
 import { PageOperations } from '@/pages/operations/PageOperations'
 import { installServices, type AppServices } from '@/services'
-import { installVaultSelector } from '@/settings/vaults/installVaultSelector'
+import { installSettings } from '@/settings/installSettings'
 import type { RuntimeConfig } from '@/shared/config'
 import { installShell } from '@/shell/installShell'
 import { NotificationService } from '@/ui/notifications/NotificationService'
@@ -60,6 +60,6 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   installOnboarding(services)
   installPages(services)
   installCalendar()
-  installVaultSelector()
+  installSettings()
   return services
 }

@@ -8,7 +8,7 @@ import { createStarterPages } from './starterPages'
 /** The way to a first vault. */
 export function installOnboarding(services: AppServices): void {
   const { router } = services
-  services.starterPages = createStarterPages()
+  services.starterPages = createStarterPages(services.config.helpAddresses)
   router.addRoute('auth', {
     path: '',
     component: AuthLocalIndex,

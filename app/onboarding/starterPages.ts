@@ -1,15 +1,20 @@
 import { addSeconds } from 'date-fns'
+import { compact } from 'lodash-es'
+import type { RuntimeConfig } from '@/shared/config'
 import { PageStatus } from '@/shared/constants'
 import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
+import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import type { Document } from '@/shared/records'
 import type { StarterPages } from '@/store/root/createOnboarding'
+
+type Addresses = NonNullable<RuntimeConfig['helpAddresses']>
 
 const emptyParagraph = '<p></p>'
 const WELCOME = 'Welcome to velnor'
 const INTEGRATIONS = 'Connect Github and Jira'
 
-/** The pages that teach a newcomer, written as the editor would store them. */
-export function createStarterPages(): StarterPages {
+/** The pages that teach a newcomer, written as the editor would store them. They link only to addresses that are set. */
+export function createStarterPages(addresses: Addresses = {}): StarterPages {
   return {
     onboardingWelcomePage: (vaultId, id, taskList, integrationsPageId) => ({
       ...starterPage(vaultId, id, 1),
@@ -28,7 +33,7 @@ export function createStarterPages(): StarterPages {
       ...starterPage(vaultId, id, 6),
       title: 'Next Steps',
       icon: '\u{1F680}',
-      content: nextStepsContent(),
+      content: nextStepsContent(addresses),
     }),
     onboardingDailyDoc: (vaultId, welcomePageId) => ({
       ...dailyPage(vaultId),
@@ -43,12 +48,17 @@ export function createStarterPages(): StarterPages {
     onboardingMobileDailyDoc: vaultId => ({
       ...dailyPage(vaultId),
       content: [
-        paragraph('Welcome to velnor. Your pages, tasks and days are with you wherever you go.'),
+        paragraph(
+          `Welcome to ${link('velnor', addresses.website) ?? 'velnor'}. Your pages, tasks and days are with you wherever you go.`,
+        ),
         paragraph('Write down what comes to your mind on the way, and sort it later at your desk.'),
         bulletList(
           'Tap <code>+</code> for a new page',
           'Press <code>+</code> longer for a new folder',
           'What you write here shows on your computer at once',
+        ),
+        paragraph(
+          `There is more room to think in ${link('velnor for the desktop', addresses.download) ?? 'velnor for the desktop'}.`,
         ),
       ].join(''),
     }),
@@ -108,7 +118,9 @@ const integrationsContent = [
   ),
 ].join('')
 
-function nextStepsContent(): string {
+function nextStepsContent({ discord, userGuide, roadmap, twitter }: Addresses): string {
+  const resources = compact([link('Community chat', discord), link('User guide', userGuide), link('Roadmap', roadmap)])
+  const chat = link('community chat', discord)
   return [
     heading('Bring your notes along'),
     bulletList('Click the vault icon and then “Import”'),
@@ -117,8 +129,10 @@ function nextStepsContent(): string {
       'Every page is a markdown file in the folder of your vault',
       'Other programs may change these files at any time; you see it here at once',
     ),
+    resources.length ? heading('Resources') + bulletList(...resources) : '',
     heading('Share what you find'),
-    bulletList('Tell a friend', 'Give feedback from the help menu'),
+    bulletList('Tell a friend', 'Give feedback from the help menu', ...compact([link('Follow us', twitter)])),
+    chat ? heading('If you are stuck') + paragraph(`Ask in the ${chat}.`) : '',
   ].join('')
 }
 
@@ -128,6 +142,11 @@ function heading(text: string): string {
 
 function paragraph(text: string): string {
   return `<p>${text}</p>`
+}
+
+function link(text: string, address: string | undefined): string | null {
+  if (!address) return null
+  return `<a target="_blank" rel="noopener noreferrer nofollow" spellcheck="false" href="${escapeAttribute(address)}">${text}</a>`
 }
 
 function pageLink(id: string, title: string): string {

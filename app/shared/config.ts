@@ -1,5 +1,7 @@
 export type Platform = 'desktop' | 'web' | 'mobile'
 export type OperatingSystem = 'mac' | 'windows' | 'linux' | 'ios' | 'android' | 'web'
+type HelpAddress =
+  'whatsNew' | 'userGuide' | 'discord' | 'twitter' | 'roadmap' | 'website' | 'download' | 'googleCalendarSettings'
 
 /**
  * What every part of the application knows about this build and this run. The boot page makes it, the window
@@ -26,6 +28,6 @@ export interface RuntimeConfig {
   appStoreUrl?: string
   /** Shown where something went wrong. */
   supportEmail?: string
-  /** Where the help menu leads. */
-  helpAddresses?: Partial<Record<'whatsNew' | 'userGuide' | 'discord' | 'twitter', string>>
+  /** Where the help menu, the starter pages and the settings lead. */
+  helpAddresses?: Partial<Record<HelpAddress, string>>
 }

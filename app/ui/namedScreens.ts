@@ -26,9 +26,9 @@ export interface NamedModals {
   /** The files that an import has left out. */
   UnsupportedFilesModal: ComponentLoader
   /** The settings, opened at `openTab`. */
-  SettingsModal?: ComponentLoader
+  SettingsModal: ComponentLoader
   /** Brings in the pages of another application. */
-  ImportModal?: ComponentLoader
+  ImportModal: ComponentLoader
   /** Search and commands. */
   SearchModal?: ComponentLoader
   /** Shows and edits one event. */
@@ -40,7 +40,7 @@ export interface NamedModals {
   /** Publishes a page. */
   SharePageModal?: ComponentLoader
   /** A message to the makers. */
-  SupportModal?: ComponentLoader
+  SupportModal: ComponentLoader
 }
 
 /** What features bring to the window's frame and to each other's screens. Filled and extended like the dialogs. */

@@ -40,10 +40,9 @@ export class NavigationUtils {
 
   openSettings(tab = 'overview', source?: TrackingActionSource): void {
     const { modalStack, tracking } = this.services
-    const SettingsModal = namedModals.SettingsModal
-    if (!SettingsModal || modalStack.isOpen(SETTINGS_MODAL)) return
+    if (modalStack.isOpen(SETTINGS_MODAL)) return
 
-    void modalStack.show({ name: SETTINGS_MODAL, component: SettingsModal, bind: { openTab: tab } })
+    void modalStack.show({ name: SETTINGS_MODAL, component: namedModals.SettingsModal, bind: { openTab: tab } })
     if (source) tracking.trackEventV2('Settings', { action: 'Open', source, sourceMeta: tab })
   }
 

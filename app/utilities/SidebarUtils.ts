@@ -97,5 +97,5 @@ function viewEntity(view: View): SidebarEntity {
 
 function projectEntity(project: Folder): SidebarEntity {
   const order = Number(project.properties?.order ?? 0) || 0
-  return { ...project, order, name: project.name || 'Untitled Prject', sidebarEntityType: SidebarEntityType.PROJECT }
+  return { ...project, order, name: project.name || 'Untitled Project', sidebarEntityType: SidebarEntityType.PROJECT }
 }

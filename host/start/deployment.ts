@@ -8,11 +8,16 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
     githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
     feBaseUrl: environment['VELNOR_WEB_URL'] ?? '',
     trackingUrlV2: environment['VELNOR_TRACKING_URL'] ?? '',
+    supportEmail: environment['VELNOR_SUPPORT_EMAIL'],
     helpAddresses: {
       whatsNew: environment['VELNOR_WHATS_NEW_URL'],
       userGuide: environment['VELNOR_USER_GUIDE_URL'],
       discord: environment['VELNOR_DISCORD_URL'],
       twitter: environment['VELNOR_TWITTER_URL'],
+      roadmap: environment['VELNOR_ROADMAP_URL'],
+      website: environment['VELNOR_WEBSITE_URL'],
+      download: environment['VELNOR_DOWNLOAD_URL'],
+      googleCalendarSettings: environment['VELNOR_GOOGLE_CALENDAR_SETTINGS_URL'],
     },
   }
 }

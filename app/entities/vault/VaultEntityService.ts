@@ -1,6 +1,7 @@
 import { DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import {
+  useAuthStore,
   useDocumentStore,
   useFolderStore,
   useIntegrationDataStore,
@@ -55,6 +56,29 @@ export class VaultEntityService extends EntityController<WindowVault> {
 
   activate(target: VaultTarget): Promise<void> {
     return this.store.activate(target)
+  }
+
+  /** A cloud vault of an account with end-to-end encryption. */
+  isSealed({ type }: Vault): boolean {
+    return type === 'remote' && Boolean(useAuthStore().user?.privateKeys)
+  }
+
+  /** Whether the key that opens sealed vaults has been given in this run of the window. */
+  async didRestoreSessionKey(callerContext: string): Promise<boolean> {
+    const operation = DatabaseOperation.DID_RESTORE_SESSION_KEY
+    return (await this.context.serviceRegistry.invoke(ServiceKey.DATABASE, operation, { callerContext })) === true
+  }
+
+  /** Opens a vault that the person chose. A locked one asks for the passphrase, and without it nothing follows. */
+  async select(vault: Vault, afterwards?: () => Promise<void>): Promise<void> {
+    const { encryption, serviceRegistry } = this.context
+    const enter = () => this.activate(vault.id).then(afterwards)
+    if (!this.isSealed(vault) || (await this.didRestoreSessionKey('entities/vault select'))) return enter()
+
+    encryption?.openPassphraseModal(() => {
+      serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_VAULTS_SYNC, {})
+      void enter()
+    })
   }
 
   /** Runs once when the window starts, and ends with the last vault open, or on the way to a first one. */

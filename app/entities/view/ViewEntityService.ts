@@ -131,8 +131,11 @@ export class ViewEntityService extends EntityController<View> {
     await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true }))
   }
 
+  /** A built-in view is stored whole the first time. */
   async batchUpdate(views: ViewChange[]): Promise<void> {
-    await Promise.all(views.map(view => this.store.update(view)))
+    await Promise.all(
+      views.map(view => this.store.update(this.byId(view.id) ? view : { ...this.builtIn(view.id), ...view })),
+    )
   }
 
   async editView(id: string): Promise<void> {

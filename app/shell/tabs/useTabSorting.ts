@@ -3,6 +3,7 @@ import { onBeforeUnmount, onMounted, type Ref } from 'vue'
 import { useServices } from '@/services'
 import type { Tab, TabGroup } from '@/shared/records'
 import { useTabsStore } from '@/store'
+import { putBack } from '@/ui/putBack'
 
 /** Dragging tabs within their strip and to the strips of other groups. */
 export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab, origin: TabGroup) => boolean): void {
@@ -52,10 +53,4 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
     })
   })
   onBeforeUnmount(() => sortable?.destroy())
-}
-
-/** The element returns to where Vue left it: the store decides where it is drawn next. */
-function putBack({ from, item, oldIndex = 0 }: SortableEvent): void {
-  item.remove()
-  from.insertBefore(item, from.children[oldIndex] ?? null)
 }

@@ -17,6 +17,11 @@ import { rememberedTheme, rememberTheme, systemColorScheme } from './themeMemory
 
 type StoredSettings = Partial<AppSettings> & { id: string }
 
+/** The host needs these before there is a window. */
+function copyToHost(key: string, setting: () => boolean): void {
+  watch(setting, isOn => window.hostBridge?.store.set(key, isOn))
+}
+
 /** The settings that follow a person rather than a vault or a device. */
 export const useAppSettingsStore = defineStore('appSettings', () => {
   const services = useServices()
@@ -32,6 +37,8 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
     return chosen === ThemeMode.OS ? prefersColorScheme.value : chosen
   })
   watch(theme, rememberTheme)
+  copyToHost('platformOptions.windowsTray', () => settings.value.platformOptions.windowsTray)
+  copyToHost('quickCaptureOptions.allowQuickCapture', () => settings.value.quickCaptureOptions.allowQuickCapture)
 
   async function refresh(): Promise<void> {
     const stored = await services.workers.database.retrieve<StoredSettings>('', 'appSettings', APP_SETTINGS_ID)

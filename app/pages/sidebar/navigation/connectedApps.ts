@@ -1,5 +1,6 @@
 import { IntegrationType, TabType } from '@/shared/constants'
 import type { Integration } from '@/shared/records'
+import { GithubIcon, JiraIcon, LinearIcon, type Icon } from '@/ui/icons'
 
 /** The issue trackers that stand in the sidebar once they are connected. */
 export type AppKind = typeof IntegrationType.JIRA | typeof IntegrationType.GITHUB | typeof IntegrationType.LINEAR
@@ -11,10 +12,20 @@ export interface AppEntry {
   authStatus: unknown
 }
 
-export const appKinds: Record<AppKind, { name: string; tabType: TabType; settingsTab: string }> = {
-  [IntegrationType.JIRA]: { name: 'Jira', tabType: TabType.JIRA_APP, settingsTab: 'jira-integration' },
-  [IntegrationType.GITHUB]: { name: 'Github', tabType: TabType.GITHUB_APP, settingsTab: 'github-integration' },
-  [IntegrationType.LINEAR]: { name: 'Linear', tabType: TabType.LINEAR_APP, settingsTab: 'linear-integration' },
+export const appKinds: Record<AppKind, { name: string; logo: Icon; tabType: TabType; settingsTab: string }> = {
+  [IntegrationType.JIRA]: { name: 'Jira', logo: JiraIcon, tabType: TabType.JIRA_APP, settingsTab: 'jira-integration' },
+  [IntegrationType.GITHUB]: {
+    name: 'Github',
+    logo: GithubIcon,
+    tabType: TabType.GITHUB_APP,
+    settingsTab: 'github-integration',
+  },
+  [IntegrationType.LINEAR]: {
+    name: 'Linear',
+    logo: LinearIcon,
+    tabType: TabType.LINEAR_APP,
+    settingsTab: 'linear-integration',
+  },
 }
 
 /** One entry for each kind that is connected, by name. A Jira account without any chosen project shows nothing. */

@@ -7,13 +7,18 @@ export interface FoundLabel {
   index: number
 }
 
-/** The labels of a page in the order of its text, repeated ones too. In code there are none. */
+/** The labels of a page in the order of its text, repeated ones too. In code and in attributes there are none. */
 export function findLabels(html: string): FoundLabel[] {
   if (!html.includes('#')) return []
   const codeSpans = findCodeSpans(html)
   return [...html.matchAll(labelPatterns.label)]
     .map(match => ({ label: match[1]!, index: match.index + match[0].length - match[1]!.length }))
-    .filter(({ index }) => !isInside(codeSpans, index))
+    .filter(({ index }) => !isInside(codeSpans, index) && !isInTag(html, index))
+}
+
+/** Texts and values never hold a bare "<" or ">". */
+function isInTag(html: string, index: number): boolean {
+  return html.lastIndexOf('<', index) > html.lastIndexOf('>', index)
 }
 
 /** The labels of a page, each once. */

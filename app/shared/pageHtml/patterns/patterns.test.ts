@@ -16,6 +16,11 @@ test.each([
     html: '<p>#a <code>#b</code></p><pre><code class="language-c">#include</code></pre><p>```</p><p>#c</p><p>```</p>',
     labels: ['#a'],
   },
+  {
+    name: 'not in the source of a diagram',
+    html: '<mermaid-component expression="a --&gt; b\\nstyle a fill: #f9f"></mermaid-component><p>#a</p>',
+    labels: ['#a'],
+  },
   { name: 'after a fence that never closes', html: '<p>```</p><p>#a <code>#b</code></p>', labels: ['#a'] },
 ])('labels are found $name', ({ html, labels }) => {
   expect(extractLabels(html)).toEqual(labels)

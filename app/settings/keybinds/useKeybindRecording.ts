@@ -1,0 +1,39 @@
+import { onBeforeUnmount, shallowRef } from 'vue'
+import { useServices } from '@/services'
+import { isModifier } from '@/shell/shortcuts/keyNames'
+
+/** Takes the next combination that is pressed as the keybind of an action. */
+export function useKeybindRecording() {
+  const { shortcutsManager, tracking } = useServices()
+  const recordingShortcut = shallowRef<string | null>(null)
+
+  function toggle(alias: string): void {
+    if (shortcutsManager.isRecording) return stop()
+    recordingShortcut.value = alias
+    shortcutsManager.setRecording(true)
+    window.addEventListener('keyup', finish)
+  }
+
+  function finish(event: KeyboardEvent): void {
+    const alias = recordingShortcut.value
+    const recorded = shortcutsManager.recording
+    // The key that began the recording is let go before anything is recorded.
+    if (!alias || !recorded) return
+    const isModifierHeld = shortcutsManager.parseKeySet(event, false).length > 1
+    if (isModifierHeld) return
+
+    stop()
+    if (recorded.keySet.every(key => isModifier(key) || key === 'esc')) return
+    shortcutsManager.setCustomKeybinds(alias, recorded)
+    tracking.trackEventV2('Settings', { action: 'Change Keybind', source: alias, sourceMeta: recorded.keybind })
+  }
+
+  function stop(): void {
+    window.removeEventListener('keyup', finish)
+    shortcutsManager.setRecording(false)
+    recordingShortcut.value = null
+  }
+  onBeforeUnmount(stop)
+
+  return { recordingShortcut, toggle }
+}

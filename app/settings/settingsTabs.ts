@@ -1,0 +1,89 @@
+import type { ComponentLoader } from '@/ui/shownComponent'
+
+export interface SettingsTabEntry {
+  section: 'General' | 'Vault'
+  label: string
+  body?: ComponentLoader
+  /** Listed only while a cloud vault is open. */
+  needsCloudVault?: boolean
+  /** The phone shows no body for it. */
+  needsLargeScreen?: boolean
+}
+
+const tabs = {
+  myAccount: {
+    section: 'General',
+    label: 'My Account',
+  },
+  preferences: {
+    section: 'General',
+    label: 'Preferences',
+    body: () => import('./preferences/Preferences.vue'),
+  },
+  keybinds: {
+    section: 'General',
+    label: 'Keybinds',
+    body: () => import('./keybinds/Keybinds.vue'),
+    needsLargeScreen: true,
+  },
+  appearance: {
+    section: 'General',
+    label: 'Appearance',
+    body: () => import('./appearance/Appearance.vue'),
+    needsLargeScreen: true,
+  },
+  overview: {
+    section: 'Vault',
+    label: 'Overview',
+    body: () => import('./vaults/VaultOverviewSettings.vue'),
+  },
+  calendars: {
+    section: 'Vault',
+    label: 'Calendars',
+  },
+  notifications: {
+    section: 'Vault',
+    label: 'Notifications',
+    body: () => import('./notifications/VaultNotificationsSettings.vue'),
+  },
+  labels: {
+    section: 'Vault',
+    label: 'Labels',
+    body: () => import('./labels/LabelsSettings.vue'),
+  },
+  templates: {
+    section: 'Vault',
+    label: 'Templates',
+    body: () => import('./templates/TemplatesSettings.vue'),
+  },
+  assistant: {
+    section: 'Vault',
+    label: 'Assistant',
+    needsCloudVault: true,
+  },
+  'jira-integration': {
+    section: 'Vault',
+    label: 'Jira',
+    needsCloudVault: true,
+  },
+  'linear-integration': {
+    section: 'Vault',
+    label: 'Linear',
+    needsCloudVault: true,
+  },
+  'github-integration': {
+    section: 'Vault',
+    label: 'GitHub',
+    needsCloudVault: true,
+  },
+  sidebar: {
+    section: 'Vault',
+    label: 'Sidebar',
+    body: () => import('./sidebar/SidebarSettings.vue'),
+  },
+} satisfies Record<string, SettingsTabEntry>
+
+export type SettingsTab = keyof typeof tabs
+
+/** In the order of the list. Keys also come from addresses, so any text may be asked for. */
+export const settingsTabs: ReadonlyMap<string, SettingsTabEntry> = new Map(Object.entries(tabs))
