@@ -1,7 +1,25 @@
-import { WorkerService } from '@/shared/bus'
+import { WorkerService, type Handlers } from '@/shared/bus'
+import type { SearchRequests } from '@/shared/bus/requests/search'
 import { ServiceKey } from '@/shared/constants'
+import { SearchEngine } from './SearchEngine'
 
 export class SearchWorkerService extends WorkerService {
   override serviceKey: ServiceKey = ServiceKey.SEARCH
   override invokeTimeout = 10_000
+
+  private readonly engine = new SearchEngine(error => this.emit(ServiceKey.CRASH_REPORT, 'trackError', error))
+
+  private readonly handlers: Handlers<SearchRequests> = {
+    'search index': ({ index, entity }) => this.engine.index(index, entity),
+    'search initial index': ({ index, entity }) => void this.engine.indexInitial(index, entity),
+    'search remove': ({ index, entity }) => this.engine.remove(index, entity),
+    'search query': ({ query, options }) => this.engine.search(query, options),
+    'search index interaction': ({ vaultId, entity }) => this.engine.indexInteraction({ ...entity, vaultId }),
+    'search get interactions': ({ vaultId }) => this.engine.getInteractions(vaultId),
+  }
+
+  override async processMessage(operation: string, payload: unknown): Promise<unknown> {
+    if (!Object.hasOwn(this.handlers, operation)) return {}
+    return (await this.handlers[operation as keyof SearchRequests](payload as never)) ?? {}
+  }
 }

@@ -1,6 +1,76 @@
 import type { SearchIndex } from '../../constants'
-import type { Document } from '../../records'
+import type { DateTimeOptions } from '../../dates'
+import type { Document, TaskDateObject, Vault } from '../../records'
 import type { Request } from '../requests'
+
+export type SearchField = 'title' | 'content' | 'date' | 'updatedAt' | 'labels'
+
+export interface QueryOptions {
+  /** Without its type, the vault counts as one in the cloud. */
+  activeVault: Pick<Vault, 'id'> & Partial<Pick<Vault, 'type'>>
+  dateTimeOptions?: DateTimeOptions
+  /** No archived pages. */
+  excludeInactive?: boolean
+  excludeTypes?: SearchIndex[]
+  /** Commands and settings belong to every vault. */
+  thisVaultOnly?: boolean
+  /** Only records of these types, such as "document" or "github_Issue". */
+  entity?: string | string[]
+  limit?: number
+  /** In place of title, date and labels. With "content", a hit brings an excerpt. */
+  fields?: SearchField[]
+  /** The share of a word's letters that may differ. Texts are always searched exactly. */
+  fuzzy?: number | boolean
+  boost?: Partial<Record<SearchField, number>>
+  combineWith?: 'AND' | 'OR'
+  /** A day that has no page is not offered. */
+  skipCreateDailyDocIfNeeded?: boolean
+  /** The text names no day and no labels, and nothing is highlighted. */
+  assistant?: boolean
+}
+
+/** The segments of a text, joined, give that text. */
+export interface HighlightSegment {
+  highlight: boolean
+  text: string
+}
+
+export type Highlights = Partial<Record<'title' | 'date' | 'labels' | 'content', HighlightSegment[]>>
+
+/** The words of a record that were found, each with the fields in which it stands. */
+export type MatchedTerms = Record<string, string[]>
+
+export interface SearchHit {
+  /** Empty for a day that has no page yet. */
+  id: string
+  vaultId: string
+  searchIndexType: SearchIndex
+  title: string
+  query: string
+  dailyDoc: string | null
+  score?: number
+  match?: MatchedTerms
+  highlights?: Highlights
+  /** Of an event. */
+  start?: TaskDateObject | null
+  end?: TaskDateObject | null
+  /** Of a day that has no page yet: what its page would begin with. */
+  content?: string
+  projectId?: null
+  createdAt?: string
+  updatedAt?: string
+}
+
+export interface SearchResponse {
+  documents: SearchHit[]
+  /** When the search began, in milliseconds. */
+  queriedAt: number
+  /** Some of what was searched is not in the index yet: the same query may soon find more. */
+  isIndexing: boolean
+}
+
+/** A page that was opened, without its text. */
+export type Interaction = Omit<Document, 'content' | 'mdContent'>
 
 interface IndexedRecord {
   id: string
@@ -13,13 +83,19 @@ interface Indexed {
   entity: IndexedRecord | IndexedRecord[]
 }
 
-/** The search service starts with the bus alone; its other operations join this table with what they do. */
+interface Caller {
+  callerContext?: string
+}
+
 export interface SearchRequests {
   /** The record's body is its markdown. */
   'search index': Request<Indexed, void>
   'search remove': Request<Indexed, void>
-  /** Many records of one kind while a vault is opened; each names its vault. */
-  'search initial index': Request<{ index: SearchIndex; entity: { id: string }[] }, void>
+  /** Many records of one kind while a vault is opened; each names its vault. What is known already stays as it is. */
+  'search initial index': Request<Caller & { index: SearchIndex; entity: { id: string }[] }, void>
+  'search query': Request<Caller & { query: string; options: QueryOptions }, SearchResponse>
   /** The user opened or activated the page: it ranks higher from now on. */
   'search index interaction': Request<{ vaultId: string; entity: Document }, void>
+  /** The newest first. */
+  'search get interactions': Request<Caller & { vaultId: string }, { documents?: Interaction[] }>
 }

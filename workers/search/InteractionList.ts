@@ -1,0 +1,34 @@
+import type { Interaction } from '@/shared/bus/requests/search'
+import type { Document } from '@/shared/records'
+
+const PAGES_OF_A_VAULT = 50
+/** On top of 1, for the page that was opened last. */
+const HIGHEST_BONUS = 0.5
+
+/** The pages that were opened since the start: for each vault the newest first, each page once. */
+export class InteractionList {
+  private readonly byVault = new Map<string, Interaction[]>()
+
+  of(vaultId: string): Interaction[] {
+    return this.byVault.get(vaultId) ?? []
+  }
+
+  add({ content: _content, mdContent: _markdown, ...page }: Document): void {
+    this.remove(page.vaultId, page.id)
+    this.byVault.set(page.vaultId, [page, ...this.of(page.vaultId)].slice(0, PAGES_OF_A_VAULT))
+  }
+
+  remove(vaultId: string, pageId: string): void {
+    this.byVault.set(
+      vaultId,
+      this.of(vaultId).filter(({ id }) => id !== pageId),
+    )
+  }
+
+  /** Each page with the factor of its score. */
+  *boosts(): Generator<[Interaction, number]> {
+    for (const pages of this.byVault.values()) {
+      for (const [place, page] of pages.entries()) yield [page, 1 + HIGHEST_BONUS * (1 - place / PAGES_OF_A_VAULT)]
+    }
+  }
+}

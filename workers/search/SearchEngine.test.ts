@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { QueryOptions } from '@/shared/bus/requests/search'
+import type { Document } from '@/shared/records'
+import { SearchEngine } from './SearchEngine'
+
+const inTexts: Partial<QueryOptions> = { fields: ['title', 'content'] }
+let engine: SearchEngine
+
+function page(id: string, fields: Partial<Document> = {}): Document {
+  return { id, vaultId: 'home', title: id, content: '', createdAt: '', updatedAt: '', ...fields }
+}
+function search(query: string, options: Partial<QueryOptions> = {}) {
+  return engine.search(query, { activeVault: { id: 'home', type: 'local' }, ...options })
+}
+const found = (query: string, options?: Partial<QueryOptions>) => search(query, options).documents.map(({ id }) => id)
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2024, 0, 15, 10) })
+  engine = new SearchEngine(error => expect.unreachable(String(error)))
+})
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  { name: 'in backticks', content: 'call `restart` now', query: 'restart' },
+  { name: 'in a cell', content: '|one|lantern|', query: 'lant' },
+  { name: 'after a tab', content: 'one\tlantern', query: 'lantern' },
+  { name: 'in HTML', content: '<p>lan<em>tern</em></p><p>Tom &amp; co</p>', query: 'lantern tom' },
+  { name: 'half in the title', content: 'lantern', query: 'wanted lantern' },
+  { name: 'in Japanese', content: '明日は東京都庁でReactの会議', query: '都庁 react 議' },
+  { name: 'in Thai', content: 'วันนี้ไปตลาดน้ำ', query: 'ตลาด' },
+  { name: 'that objects have too', content: 'the constructor', query: 'constructor' },
+])('finds a word $name', ({ content, query }) => {
+  engine.index('document', [page('wanted', { content }), page('other', { content: '京の都 amp' })])
+  expect(found(query, inTexts)).toEqual(['wanted'])
+  expect(found(query)).toEqual([])
+})
+
+test.each<{ query: string; options?: Partial<QueryOptions>; ids: string[] }>([
+  { query: '#wor', ids: ['job', 'shop'] },
+  { query: '#WORK plan', ids: ['job'] },
+  { query: 'plan', options: { excludeInactive: true, thisVaultOnly: true }, ids: ['code', 'job', 'new', 'shop'] },
+  { query: '>plan', options: { entity: 'commands' }, ids: ['new'] },
+  { query: 'plan', options: { excludeTypes: ['document', 'commands'] }, ids: [] },
+  { query: 'github', ids: [] },
+  { query: 'github', options: { activeVault: { id: 'home', type: 'remote' } }, ids: ['github'] },
+])('"$query" with $options finds $ids', ({ query, options, ids }) => {
+  engine.index('document', [
+    page('job', { title: 'Plan', content: 'for #work' }),
+    page('shop', { title: 'Plan', content: '#workshop' }),
+    page('code', { title: 'Plan work', content: '`a #work`' }),
+    page('old', { title: 'Plan', archived: true }),
+    page('away', { title: 'Plan', vaultId: 'office' }),
+  ])
+  const [command, setting] = [
+    { id: 'new', vaultId: 'commands', title: 'New plan', entityType: 'commands' },
+    { id: 'github', vaultId: 'settings', title: 'Github', entityType: 'settings' },
+  ]
+  engine.index('commands', command)
+  engine.index('settings', setting)
+  expect(found(query, options).sort()).toEqual(ids)
+})
+
+test('a day is offered before it has a page, and its page once it has one', () => {
+  engine.index('document', page('talk', { title: 'Meeting tomorrow' }))
+  expect(search('tomorrow').documents).toMatchObject([
+    { id: '', dailyDoc: '2024-01-16', title: 'Tuesday, Jan 16, 2024', searchIndexType: 'my-day' },
+    { id: 'talk' },
+  ])
+  expect(found('tomorrow', { limit: 1 })).toEqual([''])
+  expect(found('meeting tomorrow')).toEqual(['talk'])
+
+  engine.index('document', page('day', { title: '', dailyDoc: '2024-01-16' }))
+  expect(found('tomorrow')).toEqual(['day', 'talk'])
+  expect(search('16 jan').documents[0]?.highlights?.title?.[1]).toEqual({ highlight: true, text: 'Tuesday, Jan 16, 2024' })
+})
+
+test.each([
+  { query: '#12', item: { id: 'github_Issue/a/b/issues/12', number: 12, title: 'Crash' } },
+  { query: 'ada broken', item: { id: 'github_Issue/a/b/issues/1', user: { login: 'ada' }, body_html: '<p>Broken</p>' } },
+  { query: 'ops-7 #urgent', item: { id: 'jira_BIssue/c/7', key: 'OPS-7', properties: { labels: ['urgent'] } } },
+  { query: 'eng-3 #bug', item: { id: 'linear_BIssue/3', identifier: 'ENG-3', labels: ['linear_ALabel/1'] } },
+])('finds an issue by "$query"', ({ query, item }) => {
+  const label = { id: 'linear_ALabel/1', name: 'Bug' }
+  engine.index('integration-data', [label, item])
+  expect(found(query, { fields: ['title', 'labels', 'content'], entity: item.id.split('/')[0] })).toEqual([item.id])
+})
+
+test('what changes while a vault loads is found as it is now', async () => {
+  const pages = Array.from({ length: 350 }, (_, number) => page(`page${number}`, { content: 'before' }))
+  const loading = engine.indexInitial('document', pages)
+  engine.index('document', [page('page3', { content: 'after' }), page('page150', { content: 'after', template: true })])
+  engine.remove('document', [page('page4'), page('page250')])
+  expect(search('before', inTexts).isIndexing).toBe(true)
+  await loading
+  await vi.waitFor(() => expect(search('before', inTexts).isIndexing).toBe(false))
+
+  expect(found('page')).toHaveLength(348)
+  expect(found('before', inTexts)).toHaveLength(346)
+  expect(found('after', inTexts).sort()).toEqual(['page150', 'page3'])
+})
+
+test('a page that becomes a template or goes leaves no second hit', () => {
+  engine.index('document', page('plan'))
+  engine.index('document', page('plan', { template: true }))
+  expect(search('plan').documents).toMatchObject([{ searchIndexType: 'template' }])
+  engine.remove('document', { id: 'plan', vaultId: 'home' })
+  expect(found('plan')).toEqual([])
+})
+
+test('a text that is rewritten many times keeps only its last words, and its neighbours theirs', () => {
+  engine.index('document', page('quiet', { content: 'round0word0' }))
+  for (let round = 0; round < 30; round += 1) {
+    const words = Array.from({ length: 1000 }, (_, number) => `round${round}word${number}`)
+    engine.index('document', page('busy', { content: words.join(' ') }))
+  }
+  expect(found('round0word', inTexts)).toEqual(['quiet'])
+  expect(found('round29word999', inTexts)).toEqual(['busy'])
+})
+
+test('opened pages are listed newest first, each once, and rank higher', () => {
+  const pages = ['first', 'second', 'third'].map(id => page(id, { title: 'Plan' }))
+  engine.index('document', pages)
+  for (const place of [2, 1, 0, 2]) engine.indexInteraction(pages[place]!)
+  engine.remove('document', pages[0]!)
+
+  expect(engine.getInteractions('home').documents?.map(({ id }) => id)).toEqual(['third', 'second'])
+  expect(found('plan')).toEqual(['third', 'second'])
+  expect(engine.getInteractions('office')).toEqual({})
+})

@@ -1,0 +1,109 @@
+import type { Interaction, QueryOptions, SearchResponse } from '@/shared/bus/requests/search'
+import { SearchIndex } from '@/shared/constants'
+import type { Document } from '@/shared/records'
+import { giveWay } from '@/shared/timing'
+import { extractFields } from './fields/extractFields'
+import type { SourceRecord } from './fields/IndexFields'
+import { LinearLabels } from './fields/LinearLabels'
+import { entityKey, RecordIndex } from './indexes/RecordIndex'
+import { InteractionList } from './InteractionList'
+import { createDailyDocIfNeeded } from './query/createDailyDocIfNeeded'
+import { normalizeResults } from './query/normalizeResults'
+import { prepareQuery } from './query/prepareQuery'
+import { prepareQueryOptions } from './query/prepareQueryOptions'
+
+const INITIAL_CHUNK = 100
+/** Up to so many records are somebody's edit, whose text is found at once. More are an import, whose texts queue. */
+const EDIT_SIZE = 10
+
+/** Finds the records of all loaded vaults, the commands and the settings. It keeps everything in memory. */
+export class SearchEngine {
+  private readonly records = new RecordIndex()
+  private readonly interactions = new InteractionList()
+  private readonly linearLabels = new LinearLabels()
+  /** What a vault sends while it loads was read earlier, and must not bring back what was removed since. */
+  private readonly removedKeys = new Set<string>()
+  private loadingBatches = 0
+
+  constructor(private readonly reportError: (error: unknown) => void) {}
+
+  /** Adds new records and replaces known ones. */
+  index(kind: SearchIndex, records: SourceRecord | SourceRecord[]): void {
+    const list = [records].flat()
+    for (const record of list) this.put(kind, record, list.length <= EDIT_SIZE)
+  }
+
+  /** Adds what is not known yet, in chunks between which queries and changes pass. */
+  async indexInitial(kind: SearchIndex, records: SourceRecord[]): Promise<void> {
+    this.loadingBatches += 1
+    for (const [position, record] of records.entries()) {
+      if (position > 0 && position % INITIAL_CHUNK === 0) await giveWay()
+      const isKnown = keysOf(kind, record).some(key => this.records.has(key) || this.removedKeys.has(key))
+      if (!isKnown) this.put(kind, record, false)
+    }
+    this.loadingBatches -= 1
+  }
+
+  remove(kind: SearchIndex, records: SourceRecord | SourceRecord[]): void {
+    for (const record of [records].flat()) {
+      if (kind === SearchIndex.DOCUMENT) this.interactions.remove(record.vaultId ?? '', record.id)
+      for (const key of keysOf(kind, record)) this.records.remove(key)
+      this.removedKeys.add(entityKey(kind, record))
+    }
+  }
+
+  search(query: string, options: QueryOptions): SearchResponse {
+    const queriedAt = Date.now()
+    const preparedQuery = prepareQuery(query, options)
+    const queryOptions = prepareQueryOptions(preparedQuery, options, this.dynamicBoosts())
+    const results = this.records.search(preparedQuery.query, queryOptions)
+
+    const day = createDailyDocIfNeeded(preparedQuery, options, results)
+    const room = options.limit ? options.limit - (day ? 1 : 0) : results.length
+    const hits = normalizeResults(query, results.slice(0, room), options, entry => this.records.textOf(entry))
+    const isIndexing = this.loadingBatches > 0 || (queryOptions.fields.includes('content') && this.records.awaitsTexts)
+    return { documents: day ? [day, ...hits] : hits, queriedAt, isIndexing }
+  }
+
+  indexInteraction(page: Document): void {
+    this.interactions.add(page)
+  }
+
+  getInteractions(vaultId: string): { documents?: Interaction[] } {
+    const documents = this.interactions.of(vaultId)
+    return documents.length > 0 ? { documents } : {}
+  }
+
+  /** By document number. */
+  private dynamicBoosts(): Map<number, number> {
+    const boosts = new Map<number, number>()
+    for (const [page, boost] of this.interactions.boosts()) {
+      const number = this.records.numberOf(entityKey(kindOf(SearchIndex.DOCUMENT, page), page))
+      if (number) boosts.set(number, boost)
+    }
+    return boosts
+  }
+
+  /** A record that can't be read must not keep the rest of its batch out. */
+  private put(givenKind: SearchIndex, record: SourceRecord, isUrgent: boolean): void {
+    try {
+      if (this.linearLabels.learn(record)) return
+      const kind = kindOf(givenKind, record)
+      const key = entityKey(kind, record)
+      for (const other of keysOf(givenKind, record)) if (other !== key) this.records.remove(other)
+      this.records.put(key, extractFields(kind, record, this.linearLabels), isUrgent)
+    } catch (cause) {
+      this.reportError(new Error(`Record ${record.id} could not be indexed`, { cause }))
+    }
+  }
+}
+
+function kindOf(kind: SearchIndex, record: { id: string; template?: boolean }): SearchIndex {
+  return kind === SearchIndex.DOCUMENT && record.template ? SearchIndex.TEMPLATE : kind
+}
+
+/** A page may be known as a template, and its removal does not say so. */
+function keysOf(kind: SearchIndex, record: SourceRecord): string[] {
+  const kinds = kind === SearchIndex.DOCUMENT ? [kind, SearchIndex.TEMPLATE] : [kind]
+  return kinds.map(each => entityKey(each, record))
+}

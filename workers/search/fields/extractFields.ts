@@ -1,0 +1,69 @@
+import { get } from 'lodash-es'
+import { SearchIndex } from '@/shared/constants'
+import { deserializeTaskDateObject, extractDate } from '@/shared/dates'
+import { extractLabels } from '@/shared/pageHtml/patterns/labels'
+import type { StoredDocument, StoredEvent } from '@/shared/records'
+import { detached } from '../indexes/splitWords'
+import type { IndexFields, KindFields, SourceRecord } from './IndexFields'
+import type { LinearLabels } from './LinearLabels'
+import { parseContent } from './parseContent'
+import { parseIntegrationDataField } from './parseIntegrationDataField'
+import { listAt, textAt, toIndexDay, toLabels } from './readValues'
+
+const inlineCode = /`[^`\n]+`/g
+
+/** What the index knows of a record. */
+export function extractFields(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): IndexFields {
+  const { id, vaultId = '' } = record
+  const inactive = Boolean(get(record, 'inactive') ?? get(record, 'archived'))
+  return { id, vaultId, searchIndexType: kind, inactive, ...fieldsOfKind(kind, record, linearLabels) }
+}
+
+function fieldsOfKind(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): KindFields {
+  switch (kind) {
+    case SearchIndex.DOCUMENT:
+    case SearchIndex.TEMPLATE:
+      return parseDocument(record)
+    case SearchIndex.EVENT:
+      return parseEvent(record)
+    case SearchIndex.INTEGRATION_DATA:
+      return parseIntegrationDataField(record, linearLabels)
+    case SearchIndex.PROJECT:
+    case SearchIndex.VIEW:
+      return { entityType: kind, title: textAt(record, 'name') }
+    default:
+      return { entityType: textAt(record, 'entityType'), title: textAt(record, 'title'), prefix: textAt(record, 'prefix') }
+  }
+}
+
+function parseDocument(page: SourceRecord & Partial<StoredDocument>): KindFields {
+  const body = page.content ?? ''
+  return {
+    entityType: typeInId(page.id) ?? 'document',
+    title: page.title ?? '',
+    content: parseContent(page.mdContent ?? body),
+    date: page.dailyDoc?.replaceAll('-', '') ?? '',
+    updatedAt: toIndexDay(page.updatedAt),
+    labels: body.includes('#') ? extractLabels(body.replace(inlineCode, '')).map(detached) : [],
+  }
+}
+
+function parseEvent(event: SourceRecord & Partial<StoredEvent>): KindFields {
+  const start = deserializeTaskDateObject(event.start)
+  return {
+    entityType: typeInId(event.id) ?? 'event',
+    title: event.summary ?? '',
+    content: parseContent(textAt(event, 'html_description') || event.description),
+    date: toIndexDay(extractDate(start)),
+    updatedAt: toIndexDay(event.updatedAt),
+    labels: toLabels(listAt(event, 'labels')),
+    start,
+    end: deserializeTaskDateObject(event.end),
+    ...(event.status === 'cancelled' && { inactive: true }),
+  }
+}
+
+/** A record that stands for something from outside begins its id with the type of that. */
+function typeInId(id: string): string | undefined {
+  return id.includes('/') ? id.slice(0, id.indexOf('/')) : undefined
+}

@@ -1,0 +1,64 @@
+import type { Highlights, HighlightSegment, MatchedTerms, QueryOptions, SearchHit } from '@/shared/bus/requests/search'
+import { defaultDateTimeOptions, formatEventDateLabel } from '@/shared/dates'
+import { buildHighlightSegments, highlightWhole } from './buildHighlightSegments'
+import { matchCharacterRanges } from './matchCharacterRanges'
+import { matchQueryWords, positionOf } from './matchQueryWords'
+
+export interface HighlightedResult extends Pick<SearchHit, 'title' | 'query' | 'dailyDoc' | 'start' | 'end'> {
+  match: MatchedTerms
+  labels?: string[]
+  content?: string
+}
+
+/** On either side of a match. */
+const EXCERPT_REACH = 35
+
+/** Finds what the query matched again in the texts that a row shows. */
+export function computeHighlights(
+  result: HighlightedResult,
+  { dateTimeOptions = defaultDateTimeOptions, fields }: Pick<QueryOptions, 'dateTimeOptions' | 'fields'>,
+): Highlights {
+  const { title, dailyDoc, start, labels, match } = result
+  const isFoundByDay = dailyDoc && Object.values(match).every(found => found.every(field => field === 'date'))
+  const highlights: Highlights = {
+    title: isFoundByDay ? highlightWhole(title) : highlightField(title, result, 'title'),
+  }
+  if (start) highlights.date = highlightField(formatEventDateLabel(result, new Date(), dateTimeOptions), result, 'date')
+  if (labels?.length) highlights.labels = highlightField(labels.join(' '), result, 'labels')
+  if (fields?.includes('content')) highlights.content = contentSnippet(result)
+  return highlights
+}
+
+function highlightField(text: string, result: HighlightedResult, field: string): HighlightSegment[] {
+  const terms = termsIn(field, result)
+  if (!text || terms.length === 0) return []
+  const matches = matchQueryWords(text, result.query, terms, field === 'labels' ? '#' : '')
+  const ranges = matches.map(({ word, position }) => matchCharacterRanges(text, word, position, text.length))
+  return buildHighlightSegments(text, ranges)
+}
+
+/** The matches with a little of the text around each. */
+function contentSnippet(result: HighlightedResult): HighlightSegment[] {
+  const terms = termsIn('content', result)
+  if (!result.content || terms.length === 0) return []
+  const matches = matchQueryWords(result.content, result.query, terms, '')
+
+  let excerpt = ''
+  let previousEnd = 0
+  for (const { position } of matches) {
+    const [start, end] = [position - EXCERPT_REACH, position + EXCERPT_REACH]
+    if (end === previousEnd) continue
+    excerpt += (previousEnd > start ? '' : ' ') + result.content.slice(Math.max(previousEnd, start), end)
+    previousEnd = end
+  }
+
+  const ranges = matches.map(({ word, term }) => {
+    const start = Math.max(positionOf(excerpt.toLowerCase(), term), 0)
+    return matchCharacterRanges(excerpt, word, start, start + term.length)
+  })
+  return buildHighlightSegments(excerpt, ranges)
+}
+
+function termsIn(field: string, { match }: HighlightedResult): string[] {
+  return Object.keys(match).filter(term => match[term]?.includes(field))
+}

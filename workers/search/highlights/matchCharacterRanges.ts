@@ -1,0 +1,20 @@
+import type { CharacterRange } from './buildHighlightSegments'
+
+/** Walks the characters of a word through a text, from `start` and no further than `endLimit`. */
+export function matchCharacterRanges(text: string, word: string, start: number, endLimit: number): CharacterRange[] {
+  const lowerText = text.toLowerCase()
+  const ranges: CharacterRange[] = []
+  let cursor = Math.max(start, 0)
+  let open: CharacterRange | null = null
+
+  for (const character of word.split('')) {
+    const position = lowerText.indexOf(character, cursor)
+    if (position === -1) open = null
+    if (position === -1 || position > endLimit) continue
+    cursor = position + 1
+    // A range of one character takes the next one wherever that stands.
+    if (open && (open[1] === position - 1 || open[0] === open[1])) open[1] = position
+    else ranges.push((open = [position, position]))
+  }
+  return ranges
+}

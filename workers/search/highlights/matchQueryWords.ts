@@ -1,0 +1,62 @@
+import { splitQuery } from '../indexes/splitWords'
+
+export interface QueryWordMatch {
+  word: string
+  /** What stands in the text at `position`. */
+  term: string
+  /** -1 when it is not there. */
+  position: number
+}
+
+const wordCharacter = /[\p{L}\p{N}]/u
+
+/** Finds for each term of the index the word of the query that it stands for, in the order of the text. */
+export function matchQueryWords(text: string, query: string, terms: string[], prefix: string): QueryWordMatch[] {
+  const lowerText = text.toLowerCase()
+  const matches: QueryWordMatch[] = []
+  for (const term of terms) {
+    const word = closestQueryWord(query, term, prefix)
+    if (!word || matches.some(match => match.word === word)) continue
+    matches.push({ word, ...locate(lowerText, word, prefix + term) })
+  }
+  return matches.sort((first, second) => first.position - second.position)
+}
+
+/** The last word with which the term begins, or else the first of those that differ least from it. */
+export function closestQueryWord(query: string, term: string, prefix: string): string | undefined {
+  let choice: { word: string; distance: number } | undefined
+  for (const word of query.toLowerCase().match(/\S+/g) ?? []) {
+    const isBeginning = term.startsWith(word)
+    const distance = isBeginning ? 0 : editDistance(word, prefix + term)
+    if (isBeginning || !choice || distance < choice.distance) choice = { word, distance }
+  }
+  return choice?.word
+}
+
+/** Where a word begins with the piece, so that "art" is not marked in "start"; else wherever the piece stands. */
+export function positionOf(lowerText: string, piece: string): number {
+  const first = lowerText.indexOf(piece)
+  for (let position = first; position !== -1; position = lowerText.indexOf(piece, position + 1)) {
+    if (!wordCharacter.test(lowerText.charAt(position - 1))) return position
+  }
+  return first
+}
+
+/** A word that the index splits, such as "e-mail" or any in Japanese, is best marked where it stands whole. */
+function locate(lowerText: string, word: string, term: string): Omit<QueryWordMatch, 'word'> {
+  const whole = splitQuery(word).length > 1 ? positionOf(lowerText, word) : -1
+  return whole === -1 ? { term, position: positionOf(lowerText, term) } : { term: word, position: whole }
+}
+
+function editDistance(first: string, second: string): number {
+  let above = Array.from({ length: second.length + 1 }, (_, column) => column)
+  for (let row = 0; row < first.length; row += 1) {
+    const distances = [row + 1]
+    for (let column = 0; column < second.length; column += 1) {
+      const replaced = above[column]! + (first[row] === second[column] ? 0 : 1)
+      distances.push(Math.min(replaced, above[column + 1]! + 1, distances[column]! + 1))
+    }
+    above = distances
+  }
+  return above[second.length]!
+}

@@ -1,0 +1,36 @@
+/** Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
+const unspacedScripts = '\\u0E00-\\u0EFF\\u1000-\\u109F\\u1780-\\u17FF\\u3005\\u3041-\\u30FA\\u30FC-\\u30FF\\uFF66-\\uFF9F'
+const unspacedCharacter = new RegExp(`[${unspacedScripts}\\p{Unified_Ideograph}]`, 'u')
+const unspacedRuns = new RegExp(`([${unspacedScripts}\\p{Unified_Ideograph}]+)`, 'u')
+const word = /[\p{L}\p{N}\p{M}]+/gu
+/** Nobody types more; what is longer is an encoded file or a key. */
+const LONGEST_WORD = 64
+
+/** The words under which a text is found, in lower case. */
+export function splitWords(text: string): string[] {
+  return split(text, run => [...pairsOf(run), run.at(-1)!])
+}
+
+/** The words to look for. A single character is the beginning of a pair, or the end of a run. */
+export function splitQuery(query: string): string[] {
+  return [...new Set(split(query, run => (run.length === 1 ? run : pairsOf(run))))]
+}
+
+/** A piece cut from a text keeps all of that text in memory, unless it is copied. */
+export function detached(piece: string): string {
+  return [...piece].join('')
+}
+
+function split(text: string, splitRun: (characters: string[]) => string[]): string[] {
+  const words: string[] = text.toLowerCase().match(word) ?? []
+  const parted = unspacedCharacter.test(text) ? words.flatMap(each => partAtScripts(each, splitRun)) : words
+  return parted.map(each => (each.length > LONGEST_WORD ? each.slice(0, LONGEST_WORD) : each))
+}
+
+function partAtScripts(text: string, splitRun: (characters: string[]) => string[]): string[] {
+  return text.split(unspacedRuns).flatMap((part, place) => (place % 2 === 1 ? splitRun([...part]) : part || []))
+}
+
+function pairsOf(characters: string[]): string[] {
+  return characters.slice(1).map((character, place) => characters[place] + character)
+}

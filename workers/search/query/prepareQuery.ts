@@ -1,0 +1,30 @@
+import type { QueryOptions } from '@/shared/bus/requests/search'
+import { SearchIndex } from '@/shared/constants'
+import { labelPatterns } from '@/shared/labels'
+import { prepareNLPQuery } from './prepareNLPQuery'
+
+export interface QueryLabel {
+  label: string
+  /** It ends the query, and may still be being typed. */
+  partial: boolean
+}
+
+export interface PreparedQuery {
+  query: string
+  labels: QueryLabel[]
+  /** The day that the query names, as "yyyyMMdd". */
+  date?: string
+  /** It says nothing else. */
+  dateOnly?: boolean
+}
+
+export function prepareQuery(text: string, options: QueryOptions): PreparedQuery {
+  if (options.entity === SearchIndex.COMMANDS) return { query: text.replace(/^>/, '').trim(), labels: [] }
+  if (options.assistant) return { query: text, labels: [] }
+
+  const labels = [...text.matchAll(labelPatterns.labelInText)].map(match => ({
+    label: match[1]!,
+    partial: match.index + match[0].length === text.length,
+  }))
+  return { query: text, labels, ...prepareNLPQuery(text, options) }
+}
