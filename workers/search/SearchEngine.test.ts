@@ -71,12 +71,18 @@ test('a day is offered before it has a page, and its page once it has one', () =
 
   engine.index('document', page('day', { title: '', dailyDoc: '2024-01-16' }))
   expect(found('tomorrow')).toEqual(['day', 'talk'])
-  expect(search('16 jan').documents[0]?.highlights?.title?.[1]).toEqual({ highlight: true, text: 'Tuesday, Jan 16, 2024' })
+  expect(search('16 jan').documents[0]?.highlights?.title?.[1]).toEqual({
+    highlight: true,
+    text: 'Tuesday, Jan 16, 2024',
+  })
 })
 
 test.each([
   { query: '#12', item: { id: 'github_Issue/a/b/issues/12', number: 12, title: 'Crash' } },
-  { query: 'ada broken', item: { id: 'github_Issue/a/b/issues/1', user: { login: 'ada' }, body_html: '<p>Broken</p>' } },
+  {
+    query: 'ada broken',
+    item: { id: 'github_Issue/a/b/issues/1', user: { login: 'ada' }, body_html: '<p>Broken</p>' },
+  },
   { query: 'ops-7 #urgent', item: { id: 'jira_BIssue/c/7', key: 'OPS-7', properties: { labels: ['urgent'] } } },
   { query: 'eng-3 #bug', item: { id: 'linear_BIssue/3', identifier: 'ENG-3', labels: ['linear_ALabel/1'] } },
 ])('finds an issue by "$query"', ({ query, item }) => {

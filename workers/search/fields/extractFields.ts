@@ -32,7 +32,11 @@ function fieldsOfKind(kind: SearchIndex, record: SourceRecord, linearLabels: Lin
     case SearchIndex.VIEW:
       return { entityType: kind, title: textAt(record, 'name') }
     default:
-      return { entityType: textAt(record, 'entityType'), title: textAt(record, 'title'), prefix: textAt(record, 'prefix') }
+      return {
+        entityType: textAt(record, 'entityType'),
+        title: textAt(record, 'title'),
+        prefix: textAt(record, 'prefix'),
+      }
   }
 }
 

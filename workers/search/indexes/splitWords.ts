@@ -1,5 +1,6 @@
 /** Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
-const unspacedScripts = '\\u0E00-\\u0EFF\\u1000-\\u109F\\u1780-\\u17FF\\u3005\\u3041-\\u30FA\\u30FC-\\u30FF\\uFF66-\\uFF9F'
+const unspacedScripts =
+  '\\u0E00-\\u0EFF\\u1000-\\u109F\\u1780-\\u17FF\\u3005\\u3041-\\u30FA\\u30FC-\\u30FF\\uFF66-\\uFF9F'
 const unspacedCharacter = new RegExp(`[${unspacedScripts}\\p{Unified_Ideograph}]`, 'u')
 const unspacedRuns = new RegExp(`([${unspacedScripts}\\p{Unified_Ideograph}]+)`, 'u')
 const word = /[\p{L}\p{N}\p{M}]+/gu

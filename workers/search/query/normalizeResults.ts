@@ -3,6 +3,7 @@ import { SearchIndex } from '@/shared/constants'
 import { isValidDate, parseDayKey, toDailyDocTitle } from '@/shared/dates'
 import { computeHighlights } from '../highlights/computeHighlights'
 import type { IndexEntry, RawResult } from '../indexes/RecordIndex'
+import { readableText } from './readableText'
 
 /** Makes hits of results. Highlighting is the dear part of a search, so only what will be shown comes here. */
 export function normalizeResults(
@@ -26,7 +27,7 @@ export function normalizeResults(
       ...(start && { start, end }),
     }
     if (options.assistant) return hit
-    const content = options.fields?.includes('content') ? textOf(entry) : undefined
+    const content = options.fields?.includes('content') ? readableText(textOf(entry), match) : undefined
     return { ...hit, highlights: computeHighlights({ ...hit, match, labels, content }, options) }
   })
 }

@@ -1,15 +1,11 @@
-import { en } from 'chrono-node'
-import type { QueryOptions } from '@/shared/bus/requests/search'
-import { DateFormat } from '@/shared/constants'
+import { findDatePhrases } from '@/shared/quickAdd/findDatePhrases'
 import { toIndexDay } from '../fields/readValues'
 import type { PreparedQuery } from './prepareQuery'
 
-/** The day that a query names. It is read here and not by a service, so that no list waits for it. */
-export function prepareNLPQuery(text: string, { dateTimeOptions }: QueryOptions): Partial<PreparedQuery> {
-  const parser = dateTimeOptions?.dateFormat === DateFormat.US ? en.casual : en.GB
-  const [phrase] = parser.parse(text)
-  const namesDay = phrase && (phrase.start.isCertain('day') || phrase.start.isCertain('weekday'))
-  const date = namesDay && !phrase.start.isCertain('hour') && toIndexDay(phrase.date())
+/** The day that a query names. The built-in parser reads it here, so that no list waits for another service. */
+export function prepareNLPQuery(text: string): Partial<PreparedQuery> {
+  const [phrase] = findDatePhrases(text, new Date())
+  const date = phrase && !phrase.isTimed && toIndexDay(phrase.start)
   if (!date) return {}
   return phrase.text.trim() === text.trim() ? { date, dateOnly: true, query: `${date} ${text}` } : { date }
 }

@@ -52,7 +52,9 @@ function predicatesOf({ labels }: PreparedQuery, options: QueryOptions): Predica
   }
   if (thisVaultOnly) predicates.push(({ vaultId }) => vaultId === activeVault.id || sharedVaults.includes(vaultId))
   if (activeVault.type === 'local') {
-    predicates.push(({ searchIndexType, id }) => searchIndexType !== SearchIndex.SETTINGS || !cloudSettings.includes(id))
+    predicates.push(
+      ({ searchIndexType, id }) => searchIndexType !== SearchIndex.SETTINGS || !cloudSettings.includes(id),
+    )
   }
   return predicates
 }
