@@ -2,6 +2,7 @@ import type { ConvertedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import type { LinkDefinitions } from './reader/inline/lexInline'
+import type { Spellings } from './source/Spellings'
 
 /** What one conversion knows beside the text. Each has its own, so conversions can run in between each other. */
 export interface ConversionContext {
@@ -12,6 +13,11 @@ export interface ConversionContext {
   entity: ConvertedRecord
   /** Addresses that the text gives its links by name. */
   definitions?: LinkDefinitions
+  /**
+   * While a page is written over the text of its file. Links are then read as other programs do: they lead only to where
+   * pages and images are now, not to where they were.
+   */
+  spellings?: Spellings
   report: (error: Error) => void
 }
 

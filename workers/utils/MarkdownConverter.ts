@@ -7,11 +7,12 @@ import type { ConvertedRecord } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
-import { findOutdatedLinks, renewLinks } from './links/renewLinks'
+import { mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
 import { replaceOlderElements } from './replaceOlderElements'
+import { writeOverSource } from './source/writeOverSource'
 import { writeMarkdown } from './writer/writeMarkdown'
 
 /** Turns pages into the text of their files and back. */
@@ -26,7 +27,7 @@ export class MarkdownConverter {
   }
 
   parseHTMLtoMD(vaultId: string, records: readonly ConvertedRecord[]): string[] {
-    return records.map(record => this.writePage(record.content ?? '', this.contextOf(vaultId, record)))
+    return records.map(record => this.writePage(record, this.contextOf(vaultId, record)))
   }
 
   parseMDtoHTML(vaultId: string, records: readonly ConvertedRecord[]): string[] {
@@ -47,9 +48,12 @@ export class MarkdownConverter {
     return readPageHtml(replaceOlderElements(html, labelOf), pageSchema(), parseMarkup)
   }
 
-  private writePage(html: string, context: ConversionContext): string {
+  private writePage({ content, mdContent }: ConvertedRecord, context: ConversionContext): string {
+    const html = content ?? ''
     try {
-      const markdown = writeMarkdown(this.parse(html, context), context)
+      const page = this.parse(html, context)
+      if (mdContent) return writeOverSource(page, mdContent, this.lineEnd, context)
+      const markdown = writeMarkdown(page, context)
       return this.lineEnd === '\n' ? markdown : markdown.replaceAll('\n', this.lineEnd)
     } catch (error) {
       this.report(describeFailure(error, 'page', html))
@@ -57,19 +61,13 @@ export class MarkdownConverter {
     }
   }
 
-  private renewPage(
-    { content, mdContent }: ConvertedRecord,
-    formerPaths: Record<string, string>,
-    context: ConversionContext,
-  ): string {
-    const markdown = mdContent ?? ''
-    const outdated = findOutdatedLinks(markdown, formerPaths, context)
-    if (!outdated.length) return markdown
+  private renewPage(record: ConvertedRecord, formerPaths: Record<string, string>, context: ConversionContext): string {
+    const markdown = record.mdContent ?? ''
+    if (!mayHoldOutdatedLinks(markdown, formerPaths, context)) return markdown
     try {
-      const renewed = renewLinks(markdown, outdated, this.parse(content ?? '', context), context)
-      return renewed ?? this.writePage(content ?? '', context)
+      return writeOverSource(this.parse(record.content ?? '', context), markdown, this.lineEnd, context)
     } catch (error) {
-      this.report(describeFailure(error, 'page', content ?? ''))
+      this.report(describeFailure(error, 'page', record.content ?? ''))
       return markdown
     }
   }

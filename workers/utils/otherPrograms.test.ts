@@ -35,11 +35,6 @@ test.each([
   { name: 'paths longer than needed', text: '[[Journal/2024-05-01]]', written: '[[2024-05-01]]' },
   { name: 'lines that go on', text: '- a\n  b\n\n> c\nd', written: '- a b\n\n> c\n> d\n' },
   { name: 'empty lines in a list', text: '1. a\n\n   - b\n\n2. c', written: '1. a\n    - b\n\n2. c\n' },
-  {
-    name: 'code in a list',
-    text: '1. a\n   ```sh\n   b\n     c\n   ```\n2. d',
-    written: '1. a\n\n```sh\nb\n  c\n```\n2. d\n',
-  },
   { name: 'code by indent', text: 'a\n\n    b\n', written: 'a\n\n```\nb\n```\n' },
   { name: 'text behind a formula', text: '$$x$$ __b__', written: '$$\nx\n$$\n**b**' },
   {

@@ -56,7 +56,10 @@ export class LinkKeeper {
     const owed = await listOwedLinks(database)
     if (owed.length === 0) return
     const formerPaths = Object.fromEntries(owed.map(({ recordId, formerPath }) => [recordId, formerPath]))
-    await renewLinks(this.repository, vaultId, links.listLinkingTo(Object.keys(formerPaths)), formerPaths)
+    const moved = Object.keys(formerPaths)
+    // From another place, the links of a page itself may lead to namesakes.
+    const pageIds = new Set([...links.listLinkingTo(moved), ...moved.filter(id => links.hasLinks(id))])
+    await renewLinks(this.repository, vaultId, [...pageIds], formerPaths)
     await clearOwedLinks(database, owed)
   }
 

@@ -9,6 +9,10 @@ export class PageLinks {
     return this.linkedFrom.has(pageId)
   }
 
+  hasLinks(pageId: string): boolean {
+    return Boolean(this.linkedFrom.get(pageId)?.length)
+  }
+
   set(pageId: string, html: string | undefined): void {
     this.delete(pageId)
     // Copied: an id that is cut out of a text keeps all of the text in memory.

@@ -31,6 +31,10 @@ export class EntityStorage {
     return this.indexOf(vaultId, kind)?.records.get(id) ?? null
   }
 
+  isRemoved(vaultId: string, kind: EntityType, id: string): boolean {
+    return this.indexOf(vaultId, kind)?.removedIds.has(id) ?? false
+  }
+
   /**
    * The records whose path ends with this one; an address (`split` off) must be the same as a whole. Removed ones lead
    * nowhere any more: another may have taken their place.

@@ -2,6 +2,7 @@ import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
+import { pickClosestPath } from './pickClosestPath'
 
 interface LinkedRecord {
   kind: EntityType
@@ -9,7 +10,8 @@ interface LinkedRecord {
 }
 
 /** The page, event or task to which a path leads. */
-export function findLinkedRecord(link: string, { storage, vaultId }: ConversionContext): LinkedRecord | undefined {
+export function findLinkedRecord(link: string, context: ConversionContext): LinkedRecord | undefined {
+  const { storage, vaultId } = context
   const kinds: EntityType[] = [EntityType.DOCUMENT]
   if (link.startsWith('/.events')) kinds.push(EntityType.EVENT)
   if (link.startsWith('/.tasks')) kinds.push(EntityType.TASK)
@@ -18,19 +20,23 @@ export function findLinkedRecord(link: string, { storage, vaultId }: ConversionC
     const files = storage.getByIndex(vaultId, kind, link)
     // Pages of a vault without a folder are known by their titles.
     const candidates = files.length ? files : storage.getByIndex(vaultId, kind, link.replace(/\.md$/, ''))
-    const record = pickLinkTarget(link, candidates, storage.sep) ?? candidates[0]
+    const record = pickLinkTarget(link, candidates, context)
     if (record) return { kind, record }
   }
   return undefined
 }
 
-/** Of several pages with the same end of their path the one that lies highest. */
-function pickLinkTarget(link: string, candidates: IndexedRecord[], sep: string): IndexedRecord | undefined {
-  let best: IndexedRecord | undefined
-  for (const candidate of candidates) {
-    const path = withSlashes(candidate.filepath ?? '', sep)
-    if (!path.endsWith(link)) continue
-    if (!best || path.length < best.filepath!.length) best = candidate
-  }
-  return best
+/** The one whose whole path within the vault the link is, else the one nearest to the linking page. */
+function pickLinkTarget(
+  link: string,
+  candidates: IndexedRecord[],
+  context: ConversionContext,
+): IndexedRecord | undefined {
+  const pathOf = ({ filepath }: IndexedRecord) => withSlashes(filepath ?? '', context.storage.sep)
+  const present = candidates.filter(candidate => `/${pathOf(candidate)}`.replace(/(?:\.md)?$/, '.md').endsWith(link))
+  if (!present.length) return context.spellings ? undefined : candidates[0]
+  return (
+    present.find(candidate => pathOf(candidate) === context.vaultFolder + link.slice(1)) ??
+    pickClosestPath(present, context)
+  )
 }

@@ -9,7 +9,7 @@ test.each([
   ['Folder/Page#Top', { link: '/Folder/Page.md', oc: '#Top' }],
   ['Page | Other name ', { link: '/Page.md', oc: '| Other name' }],
   ['Page.md', { link: '/Page.md', oc: undefined }],
-  ['#Top', { link: '/Top.md', oc: '#Top' }],
+  ['#Top', undefined],
   [' ', undefined],
 ])('the link "%s" names a page', (text, address) => {
   expect(resolveWikilink(text).at(-1)).toEqual(address)
@@ -25,6 +25,7 @@ function createContext(os: 'linux' | 'windows') {
   const storage = new EntityStorage({ os })
   const root = os === 'windows' ? 'C:' : ''
   const images = ['a.png', path('Work', 'a.png'), path('Work', 'Old', 'b.png')]
+  storage.set('v', 'vault', { id: 'v', filepath: path(root, 'v') })
   storage.set('v', 'image', [
     ...images.map(image => ({ id: image.replaceAll(sep, '/'), filepath: path(root, 'v', image) })),
     { id: 'web', remoteUri: 'https://example.org/a%b.png' },
@@ -32,6 +33,8 @@ function createContext(os: 'linux' | 'windows') {
   storage.set('v', 'document', [
     { id: 'deep', filepath: path(root, 'v', 'Work', 'Notes.md') },
     { id: 'high', filepath: path(root, 'v', 'Notes.md') },
+    { id: 'far', filepath: path(root, 'v', 'A', 'Plan.md') },
+    { id: 'near', filepath: path(root, 'v', 'Work', 'Plan.md') },
     { id: 'named', title: 'In the cloud' },
   ])
   return createConversionContext(storage, 'v', { filepath: path(root, 'v', 'Work', 'Old', 'Page.md') }, () => undefined)
@@ -53,6 +56,7 @@ test.each([
 test.each([
   ['/Notes.md', 'high'],
   ['/Work/Notes.md', 'deep'],
+  ['/Plan.md', 'near'],
   ['/In the cloud.md', 'named'],
   ['/otes.md', undefined],
 ])('the link %s leads to the page %s', (link, id) => {

@@ -4,6 +4,8 @@ import { createId } from '@/shared/createId'
 import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
+import { findLinkedRecord } from './findLinkedRecord'
+import { pickClosestPath } from './pickClosestPath'
 import { resolveWikilink } from './wikilinks'
 
 /** What an image's target turns out to be: an image of the vault, a page to embed, or nothing that is known. */
@@ -24,23 +26,27 @@ function resolveDeviceImage(path: string, context: ConversionContext): ImageTarg
   const { storage, vaultId } = context
   const besidePage = pathFromPage(path, context)
   const known = storage.getByFilepath(vaultId, EntityType.IMAGE, besidePage)
-  if (known) return { image: known }
+  if (known && (!context.spellings || known.filepath === besidePage)) return { image: known }
 
   const media = storage.getByFilepath(vaultId, EntityType.DEVICE_MEDIA, besidePage)
   const pathEnd = path.replace(/^(?:\.\.?\/)+/, '')
+  const isThere = ({ filepath }: IndexedRecord) =>
+    !context.spellings || `/${withSlashes(filepath ?? '', storage.sep)}`.endsWith(`/${pathEnd.replace(/^\//, '')}`)
   const mediaFiles = media ? [media] : storage.getByIndex(vaultId, EntityType.DEVICE_MEDIA, pathEnd)
   const paths = mediaFiles.length ? mediaFiles.map(file => file.filepath ?? '') : [pathEnd]
   const images = paths.flatMap(file => storage.getByIndex(vaultId, EntityType.IMAGE, file))
 
-  if (images.length) return { image: pickClosestPath(images, context) }
-  if (mediaFiles.length) return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context) }
+  const present = images.filter(isThere)
+  if (present.length) return { image: pickClosestPath(present, context) }
+  if (mediaFiles.length && !images.length)
+    return { image: createImageForMedia(pickClosestPath(mediaFiles, context), context) }
   return resolvePageEmbed(path, context)
 }
 
-function resolvePageEmbed(target: string, { storage, vaultId }: ConversionContext): ImageTarget {
+function resolvePageEmbed(target: string, context: ConversionContext): ImageTarget {
   for (const { link, oc } of resolveWikilink(target)) {
-    const [page] = storage.getByIndex(vaultId, EntityType.DOCUMENT, link)
-    if (page) return { page, oc }
+    const linked = findLinkedRecord(link, context)
+    if (linked?.kind === EntityType.DOCUMENT) return { page: linked.record, oc }
   }
   return null
 }
@@ -77,22 +83,6 @@ function pathFromPage(path: string, { storage, entity }: ConversionContext): str
     else if (segment !== '.') segments.push(segment)
   }
   return segments.join(storage.sep)
-}
-
-/** The candidate that shares the most folders with the page; of equals the one with the shortest path. */
-function pickClosestPath(candidates: IndexedRecord[], { storage, entity }: ConversionContext): IndexedRecord {
-  const pageFolders = withSlashes(entity.filepath ?? '', storage.sep)
-    .split('/')
-    .slice(0, -1)
-  const scored = candidates.map(record => {
-    const path = withSlashes(record.filepath ?? '', storage.sep)
-    const folders = path.split('/')
-    const away = pageFolders.findIndex((folder, at) => folder !== folders[at])
-    return { record, shared: away < 0 ? pageFolders.length : away, length: path.length }
-  })
-  return scored.reduce((best, one) =>
-    one.shared > best.shared || (one.shared === best.shared && one.length < best.length) ? one : best,
-  ).record
 }
 
 /** A "%" that escapes nothing belongs to the name. */

@@ -11,6 +11,8 @@ export interface PageAddress {
  */
 export function resolveWikilink(text: string): PageAddress[] {
   const trimmed = text.trim()
+  // A heading of the linking page itself.
+  if (trimmed.startsWith('#')) return []
   const [names = ''] = trimmed.split('|', 1)
   const anchors = [...names.matchAll(/#/g)].map(({ index }) => index)
   return [names.length, ...anchors.reverse()].flatMap(nameEnd => addressOf(trimmed, nameEnd) ?? [])
@@ -18,7 +20,7 @@ export function resolveWikilink(text: string): PageAddress[] {
 
 function addressOf(text: string, nameEnd: number): PageAddress | undefined {
   const oc = text.slice(nameEnd) || undefined
-  // A lone anchor or a lone name stands for the page that it names.
+  // A lone name stands for the page that it names.
   const path = text.slice(0, nameEnd).trim() || oc?.slice(1).trim()
   if (!path) return undefined
 

@@ -30,6 +30,15 @@ import { toParagraphs } from './toParagraphs'
 export interface ReadBlocks {
   blocks: Node[]
   end: number
+  /** Of a list: the line of each of its own items. */
+  itemStarts?: number[]
+}
+
+export interface Span extends ReadBlocks {
+  start: number
+  /** The empty line at `end` only sets the blocks apart from the next. */
+  isSeparated: boolean
+  columnsAbove: readonly number[]
 }
 
 /**
@@ -42,18 +51,34 @@ export function readBlocks(
   columnsAbove: readonly number[] = [],
 ): Node[] {
   const blocks: Node[] = []
+  for (const span of readSpans(lines, reading, columnsAbove)) for (const block of span.blocks) blocks.push(block)
+  return blocks
+}
+
+/** The same with the lines from which each block was read. */
+export function* readSpans(
+  lines: readonly string[],
+  reading: InlineReading,
+  columnsAbove: readonly number[] = [],
+): Generator<Span> {
   let columns = columnsAbove
   for (let at = 0; at < lines.length;) {
     const read = readBlockAt(lines, at, columns, reading)
-    for (const block of read.blocks) blocks.push(block)
-
     const last = read.blocks.at(-1)
+    const isSeparated = last !== undefined && setApart.has(last.type.name) && isSeparator(lines, read.end)
+    yield {
+      blocks: read.blocks,
+      end: read.end,
+      itemStarts: read.itemStarts,
+      start: at,
+      isSeparated,
+      columnsAbove: columns,
+    }
+
     if (isList(last)) columns = openColumnsOf(lines.slice(at, read.end), columns)
     else if (columns.length && !isBesideList(lines[read.end - 1]!)) columns = []
-    at = read.end
-    if (last && setApart.has(last.type.name) && isSeparator(lines, at)) at++
+    at = isSeparated ? read.end + 1 : read.end
   }
-  return blocks
 }
 
 /** What stands below a list belongs to its last item as long as it is indented. */

@@ -45,6 +45,7 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
   const first = readItemLine(lines[start]!)!
   const root: OpenList = { sign: first.sign, start: first.number, column: first.column, items: [] }
   const path: OpenItem[] = []
+  const itemStarts: number[] = []
 
   let at = start
   for (; at < lines.length; at++) {
@@ -59,15 +60,16 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
     const item = rulePattern.test(line) ? null : readItemLine(line)
     if (item) {
       if (!addItem(item, root, path)) break
+      if (path.length === 1) itemStarts.push(at)
       if (!fencePattern.test(item.text)) continue
       path.at(-1)!.text = ''
-      return readCodeInItem(lines, at, item, toNode(root, reading))
+      return { ...readCodeInItem(lines, at, item, toNode(root, reading)), itemStarts }
     }
     const goesOn = /^\s/.test(line) && !startsBlock(line.trimStart()) && !delimiterRowPattern.test(lines[at + 1] ?? '')
     if (!goesOn) break
     path.at(-1)!.text = `${path.at(-1)!.text.trimEnd()} ${line.trim()}`.trimStart()
   }
-  return { blocks: [toNode(root, reading)], end: at }
+  return { blocks: [toNode(root, reading)], end: at, itemStarts }
 }
 
 function readItemLine(line: string): ItemLine | null {

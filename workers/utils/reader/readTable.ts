@@ -1,12 +1,15 @@
 import type { Node } from '@tiptap/pm/model'
 import { isBlank, startsBlock } from '../blockStarts'
-import { createNode } from '../pageNodes'
+import { createNode, createParagraph, createText } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
 import { toParagraphs } from './toParagraphs'
 
 /** A table without header cells is written below an empty line of this form. */
 const noHeaderPattern = /^\|(?: \|)+$/
+
+/** Short rows are filled up, so a few kilobytes can stand for a million cells. Such a table stays text. */
+const mostMissingCells = 10_000
 
 /** The line of the header, the line below it, then the rows. */
 export function readTable(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
@@ -17,7 +20,10 @@ export function readTable(lines: readonly string[], start: number, reading: Inli
   const alignments = splitCells(lines[start + 1]!).map(alignmentOf)
   const body = lines.slice(start + 2, end).map(splitCells)
   // A row may be longer than the header; nothing of it is dropped.
-  const width = Math.max(alignments.length, ...body.map(cells => cells.length))
+  const width = body.reduce((widest, cells) => Math.max(widest, cells.length), alignments.length)
+  if (body.reduce((missing, cells) => missing + width - cells.length, 0) > mostMissingCells) {
+    return { blocks: lines.slice(start, end).map(line => createParagraph([createText(line)])), end }
+  }
   while (alignments.length < width) alignments.push(null)
 
   const rows = body.map(cells => readRow(cells, 'tableCell', alignments, reading))
@@ -38,9 +44,12 @@ function readRow(texts: string[], cell: string, alignments: (string | null)[], r
   return createNode('tableRow', null, cells)
 }
 
-/** The texts between the pipes that are not escaped. */
+/** The texts between the pipes that are not escaped, nor part of a link to a page. */
 function splitCells(line: string): string[] {
-  const cells = line.trim().split(/(?<!\\)\|/)
+  const cells = line
+    .trim()
+    .replace(/\[\[[^[\]|]*[^[\]|\\ ]\|[^[\]|]+\]\]/g, link => link.replace('|', '\\|'))
+    .split(/(?<!\\)\|/)
   if (!cells[0]?.trim()) cells.shift()
   if (cells.length && !cells.at(-1)!.trim()) cells.pop()
   return cells.map(cell => cell.trim().replaceAll('\\|', '|'))

@@ -41,8 +41,11 @@ function asInFile(node: Node, context: ConversionContext): Node[] {
   if (node.type.name !== 'inlineDocumentLink') return [node]
   const id = String(node.attrs.id)
   const written = writeMention(node, context)
-  const isKnown = context.storage.getById(context.vaultId, EntityType.DOCUMENT, id) !== null
-  if (isKnown) return [node.type.create({ id, title: written }, null, node.marks)]
+  const { storage, vaultId, spellings } = context
+  const isKnown =
+    storage.getById(vaultId, EntityType.DOCUMENT, id) && !storage.isRemoved(vaultId, EntityType.DOCUMENT, id)
+  if (isKnown && !spellings?.isLinkInText(written.replace(/^!/, '')))
+    return [node.type.create({ id, title: written }, null, node.marks)]
   return written ? [createText(written, node.marks)] : []
 }
 

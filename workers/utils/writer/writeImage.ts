@@ -9,6 +9,8 @@ import { escapeAddress, escapeQuotes, escapeReferences } from './writeLink'
 import { writeStoredElement } from './writeStoredElement'
 
 export function writeImage(image: Node, context: ConversionContext): string {
+  const spelling = context.spellings?.find(image)
+  if (spelling) return spelling
   const { id, src, alt, title, width } = image.attrs as Record<string, string | number | null>
   const record = id ? context.storage.getById(context.vaultId, EntityType.IMAGE, String(id)) : null
   const target = record && targetOf(record, context)

@@ -109,12 +109,18 @@ function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string
   const node = nodes[at]!
   if (!node.isText) return writeMention(node, writing.context)
   const { caution, htmlNames } = writing
-  const text = escapeSigns(node.text!, caution, htmlNames)
+  const text = keepEscapedLinks(escapeSigns(node.text!, caution, htmlNames), writing)
   if (!caution.signs) return text
   // Before a link an exclamation mark would embed it.
   const ended = nodes[at + 1] ? text.replace(/!$/, '\\!') : text
   // A digit behind a formula would make its sign that of a price.
   return nodes[at - 1]?.type.name === 'inlineKatex' ? ended.replace(/^\d/, digit => `&#${digit.charCodeAt(0)};`) : ended
+}
+
+/** Text that looks like a link to a missing page is written as one, unless the file says that it is none. */
+function keepEscapedLinks(text: string, { context: { spellings } }: Writing): string {
+  if (!spellings || !text.includes('[[')) return text
+  return text.replace(/\[\[[^[\]\n]+\]\]/g, link => (spellings.isEscaped(link) ? link.replace(/[[\]]/g, '\\$&') : link))
 }
 
 /** Addresses, and what a page keeps as text: links that lead nowhere yet, images that have no place, HTML. */

@@ -37,10 +37,14 @@ function writeIssue(text: string, url: string, kind: string): string {
 }
 
 /** As much of the page's path as it takes to find it, then the anchor or the name that belong to the link. */
-function writePageLink(node: Node, { storage, vaultId, vaultFolder }: ConversionContext): string {
+function writePageLink(node: Node, { storage, vaultId, vaultFolder, spellings }: ConversionContext): string {
   const { id, preview, oc, title: lastTitle } = node.attrs as Record<string, string | undefined>
   const prefix = preview ? '!' : ''
   const page = storage.getById(vaultId, EntityType.DOCUMENT, id ?? '')
+  const isGone = !page || storage.isRemoved(vaultId, EntityType.DOCUMENT, page.id)
+  const former = isGone && lastTitle && spellings?.findByTitle(lastTitle, oc)
+  const spelling = former ? prefix + former : spellings?.find(node)
+  if (spelling) return spelling
   if (!page) return lastTitle ? `${prefix}[[${lastTitle}]]` : ''
 
   const title = page.title ?? ''

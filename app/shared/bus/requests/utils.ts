@@ -31,7 +31,7 @@ export interface ConvertedRecord {
   filepath?: string | null
   /** The page's folder. */
   parentId?: string | null
-  /** The text of the page's file as it is stored. */
+  /** The text of the page's file as it is stored. What `content` still says the same way keeps its bytes. */
   mdContent?: string | null
   /** Of a file that was just read; its `id` is the page's. */
   metadata?: { id?: unknown; [field: string]: unknown }

@@ -84,14 +84,25 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
     case 'math':
       return [createNode('inlineKatex', { expression: token.expression }).mark(marks)]
     case 'wikilink':
-      return readWikilink(token, reading)?.map(node => (node.isInline ? node.mark(marks) : node)) ?? null
+      return (
+        noteSpelling(readWikilink(token, reading), token, reading)?.map(node =>
+          node.isInline ? node.mark(marks) : node,
+        ) ?? null
+      )
     case 'image':
-      return reading.place !== 'line' ? readImage(withPlainTexts(token), reading.context) : null
+      return reading.place !== 'line'
+        ? noteSpelling(readImage(withPlainTexts(token), reading.context), token, reading)
+        : null
     case 'link':
       return readMention(token)?.map(node => node.mark(marks)) ?? readLink(token, marks, reading)
     default:
       return null
   }
+}
+
+function noteSpelling(nodes: Node[] | null, { raw }: InlineToken, { context }: InlineReading): Node[] | null {
+  if (nodes?.[0]) context.spellings?.remember(nodes[0], raw)
+  return nodes
 }
 
 function readInside(tokens: unknown[] | undefined, mark: Mark, marks: Marks, reading: InlineReading): Node[] {

@@ -10,6 +10,7 @@ import type { InlineReading } from './readInline'
 /** A link or an embed whose target is known. */
 export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
   const { storage, vaultId } = context
+  if (context.spellings?.isLinkInText(`[[${text}]]`)) return null
   if (/^\s*jira:/.test(text)) {
     const [issue] = storage.getByIndex(vaultId, EntityType.INTEGRATION_DATA, text.trim(), false)
     return issue && place !== 'line' ? [createNode('jira-issue', { id: issue.id, key: issue.key ?? '' })] : null

@@ -1,0 +1,68 @@
+/** An element of a stored page. Its text is taken apart without a DOM or a schema, which workers would have to load. */
+export interface PageElement {
+  name: string
+  /** With their values as they are written. */
+  attributes: ReadonlyMap<string, string>
+  children: readonly PageNode[]
+}
+export type PageNode = PageElement | string
+
+const tagPattern = /<(\/?)([a-z][\w-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi
+const attributePattern = /([^\s=/]+)(?:=("[^"]*"|'[^']*'|\S+))?/g
+const voidElements = new Set(['br', 'col', 'hr', 'img', 'input', 'wbr'])
+
+export function readElements(html: string): PageNode[] {
+  const page: PageNode[] = []
+  const open: { name: string; children: PageNode[] }[] = []
+  const add = (node: PageNode) => node && (open.at(-1)?.children ?? page).push(node)
+  let end = 0
+  for (const { 0: tag, 1: closes, 2: name = '', 3: attributes = '', index } of html.matchAll(tagPattern)) {
+    add(html.slice(end, index))
+    end = index + tag.length
+    if (closes) {
+      const depth = open.findLastIndex(element => element.name === name)
+      if (depth >= 0) open.length = depth
+      continue
+    }
+    const pairs = [...attributes.matchAll(attributePattern)].map(([, key, value]) => [key!, value ?? '""'] as const)
+    const element = { name, attributes: new Map(pairs), children: [] }
+    add(element)
+    if (!voidElements.has(name)) open.push(element)
+  }
+  add(html.slice(end))
+  return page
+}
+
+const written = new WeakMap<PageElement, string>()
+
+export function htmlOf(node: PageNode): string {
+  if (typeof node === 'string') return node
+  const closing = voidElements.has(node.name) ? '' : `</${node.name}>`
+  const html = written.get(node) ?? openingOf(node) + node.children.map(htmlOf).join('') + closing
+  written.set(node, html)
+  return html
+}
+
+export function openingOf({ name, attributes }: PageElement): string {
+  return `<${name}${[...attributes].map(([key, value]) => ` ${key}=${value}`).join('')}>`
+}
+
+export function isTask(node: PageNode | undefined): node is PageElement {
+  return typeof node === 'object' && node.attributes.get('data-type') === '"taskItemContent"'
+}
+
+/** Of a task, or of the list item that it opens. */
+export function taskIdOf(node: PageNode): string | undefined {
+  const task = typeof node === 'object' && node.name === 'li' ? node.children[0] : node
+  const id = isTask(task) ? task.attributes.get('id') : undefined
+  return id === '""' ? undefined : id
+}
+
+/** It holds words, not blocks. */
+export function isLine(element: PageElement): boolean {
+  return /^(?:p|h[1-6]|pre)$/.test(element.name) || isTask(element)
+}
+
+export function isContainer({ name }: PageElement): boolean {
+  return /^(?:ul|ol|li|blockquote|table|tbody|tr|td|th)$/.test(name)
+}

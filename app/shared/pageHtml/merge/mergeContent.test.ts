@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { mergeContent } from './mergeContent'
+
+const task = (id: string, completed: boolean, text: string, start = '') =>
+  `<li><div data-type="taskItemContent" id="${id}" completed="${completed}"${start && ` start="${start}"`}>${text}</div></li>`
+
+test.each([
+  {
+    name: 'joins changes of different paragraphs',
+    base: '<p>one</p><p>two</p><p>three</p>',
+    ours: '<p>one typed</p><p>two</p><p>three</p>',
+    theirs: '<p>one</p><p>two</p><p>three</p><p>four</p>',
+    merged: '<p>one typed</p><p>two</p><p>three</p><p>four</p>',
+  },
+  {
+    name: 'joins changes of neighbouring items of one list',
+    base: `<ul>${task('a', false, 'milk')}${task('b', false, 'bread')}</ul>`,
+    ours: `<ul>${task('a', false, 'milk and eggs')}${task('b', false, 'bread')}</ul>`,
+    theirs: `<ul>${task('a', false, 'milk')}${task('b', true, 'bread')}</ul>`,
+    merged: `<ul>${task('a', false, 'milk and eggs')}${task('b', true, 'bread')}</ul>`,
+  },
+  {
+    name: 'keeps the tick and the typed text of one task',
+    base: `<ul>${task('a', false, 'milk')}</ul>`,
+    ours: `<ul>${task('a', false, 'milk and eggs')}</ul>`,
+    theirs: `<ul>${task('a', true, 'milk')}</ul>`,
+    merged: `<ul>${task('a', true, 'milk and eggs')}</ul>`,
+  },
+  {
+    name: 'keeps both texts where the same words changed',
+    base: '<p>meet on Monday</p>',
+    ours: '<p>meet on Tuesday</p>',
+    theirs: '<p>meet on Friday</p>',
+    merged: '<p>meet on Tuesday Friday</p>',
+  },
+  {
+    name: 'takes what was typed on for the newer form of the same change',
+    base: '<p></p>',
+    ours: '<p>Hello world</p>',
+    theirs: '<p>Hello</p>',
+    merged: '<p>Hello world</p>',
+  },
+  {
+    name: 'keeps a changed block that the other side deleted',
+    base: '<p>one</p><p>two</p>',
+    ours: '<p>one</p><p>two typed</p>',
+    theirs: '<p>one</p>',
+    merged: '<p>one</p><p>two typed</p>',
+  },
+  {
+    name: 'a task that was moved here and ticked there stands once',
+    base: `<ul>${task('a', false, 'milk')}${task('b', false, 'tea')}</ul><p>x</p><ul>${task('c', false, 'jam')}</ul>`,
+    ours: `<ul>${task('b', false, 'tea')}</ul><p>x</p><ul>${task('c', false, 'jam')}${task('a', false, 'milk')}</ul>`,
+    theirs: `<ul>${task('a', true, 'milk')}${task('b', false, 'tea')}</ul><p>x</p><ul>${task('c', false, 'jam')}</ul>`,
+    merged: `<ul>${task('b', false, 'tea')}</ul><p>x</p><ul>${task('c', false, 'jam')}${task('a', true, 'milk')}</ul>`,
+  },
+  {
+    name: 'a task that was ticked here and dated there has both',
+    base: `<ul>${task('a', false, 'milk')}</ul>`,
+    ours: `<ul>${task('a', true, 'milk')}</ul>`,
+    theirs: `<ul>${task('a', false, 'milk', 'date:1')}</ul>`,
+    merged: `<ul>${task('a', true, 'milk', 'date:1')}</ul>`,
+  },
+  {
+    name: 'does not take a number for a part of another',
+    base: '<p>pay 5 now</p>',
+    ours: '<p>pay 100 now</p>',
+    theirs: '<p>pay 2100 now</p>',
+    merged: '<p>pay 100 2100 now</p>',
+  },
+  {
+    name: 'nests marks that overlap',
+    base: '<p>a b c</p>',
+    ours: '<p><strong>a b</strong> c</p>',
+    theirs: '<p>a <em>b c</em></p>',
+    merged: '<p><strong>a <em>b</em></strong><em> c</em></p>',
+  },
+  {
+    name: 'keeps a diagram twice that both changed',
+    base: '<mermaid-component expression="a"></mermaid-component>',
+    ours: '<mermaid-component expression="b"></mermaid-component>',
+    theirs: '<mermaid-component expression="c"></mermaid-component>',
+    merged:
+      '<mermaid-component expression="b"></mermaid-component><mermaid-component expression="c"></mermaid-component>',
+  },
+])('$name', ({ base, ours, theirs, merged }) => {
+  expect(mergeContent(base, ours, theirs)).toBe(merged)
+})
+
+test('a task that got two different dates is two tasks', () => {
+  const dated = (start: string) => `<ul>${task('a', false, 'milk', start)}</ul>`
+  const merged = mergeContent(dated(''), dated('date:1'), dated('date:2'))
+  expect(merged.match(/date:\d/g)).toEqual(['date:1', 'date:2'])
+  expect(new Set(merged.match(/ id="[^"]+"/g)).size).toBe(2)
+})
+
+test('no word that either side wrote is ever lost', () => {
+  let seed = 1
+  const random = (limit: number) => ((seed = (seed * 1103515245 + 12345) & 0x7fffffff) >> 8) % limit
+  const change = (lines: string[][], sign: string) => {
+    const changed = lines.map(line => [...line])
+    for (let count = 0; count < 4; count++) {
+      const line = changed[random(changed.length)]!
+      if (random(4)) line.splice(random(line.length + 1), random(3), `${sign}${count}`)
+      else changed.splice(random(changed.length), random(2), [`${sign}${count}`])
+    }
+    return changed
+  }
+  const write = (lines: string[][]) => lines.map(line => `<p>${line.join(' ')}</p>`).join('')
+  const base = [['a', 'b', 'c'], [], ['a', 'd'], [], ['e']]
+  for (let round = 0; round < 1000; round++) {
+    const [ours, theirs] = [write(change(base, 'o')), write(change(base, 't'))]
+    const merged = mergeContent(write(base), ours, theirs).split(/[ <>]/)
+    expect(merged, `${ours} ${theirs}`).toEqual(expect.arrayContaining(`${ours}${theirs}`.match(/[ot]\d/g)!))
+  }
+})

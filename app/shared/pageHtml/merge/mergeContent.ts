@@ -1,0 +1,77 @@
+import { createId } from '../../createId'
+import type { PageHtml } from '../../records'
+import { htmlOf, isContainer, isTask, readElements, taskIdOf, type PageElement, type PageNode } from './elements'
+import { mergeBlocks, mergeElement } from './mergeBlocks'
+
+type Blocks = readonly PageNode[]
+type Tasks = Map<string | undefined, PageElement>
+
+/**
+ * Joins two changes of one page that began from the same content. Where both changed the same thing, both stay: a
+ * person can take out what is too much, but nobody can bring back what was lost.
+ */
+export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml): PageHtml {
+  if (theirs === base || ours === theirs) return ours
+  if (ours === base) return theirs
+  const pages = [readElements(base), readElements(ours), readElements(theirs)] as const
+  // With the same tasks in all three, one that was moved on one side is not held back by its tick on the other.
+  const tasks = mergeTasks(...pages)
+  const merged = mergeBlocks(withTasks(pages[0], tasks), withTasks(pages[1], tasks), withTasks(pages[2], tasks))
+  return withEachTaskOnce(merged, new Map()).map(htmlOf).join('') || '<p></p>'
+}
+
+function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks): Tasks {
+  const [ourTasks, theirTasks] = [findTasks(ours), findTasks(theirs)]
+  const merged: Tasks = new Map()
+  for (const [id, task] of findTasks(base)) {
+    const [our, their] = [ourTasks.get(id), theirTasks.get(id)]
+    if (!id || !our || !their || (htmlOf(our) === htmlOf(task) && htmlOf(their) === htmlOf(task))) continue
+    const joined = mergeElement(task, our, their)
+    if (joined) merged.set(id, joined)
+  }
+  return merged
+}
+
+/** An id that stands twice names no task. */
+function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
+  const list = (nodes: Blocks): PageElement[] =>
+    nodes.flatMap(node =>
+      typeof node === 'string' ? [] : isContainer(node) ? list(node.children) : isTask(node) ? node : [],
+    )
+  const tasks: Tasks = new Map()
+  const doubled: (string | undefined)[] = []
+  for (const task of list(blocks)) {
+    if (tasks.has(taskIdOf(task))) doubled.push(taskIdOf(task))
+    tasks.set(taskIdOf(task), task)
+  }
+  for (const id of doubled) tasks.delete(id)
+  return tasks
+}
+
+function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
+  if (!tasks.size) return blocks
+  return blocks.map(node => {
+    if (typeof node === 'string') return node
+    if (isContainer(node)) return { ...node, children: withTasks(node.children, tasks) }
+    return tasks.get(taskIdOf(node)) ?? node
+  })
+}
+
+/** An item that both sides have moved stands once. One that differs from its twin is a task of its own from now on. */
+function withEachTaskOnce(blocks: Blocks, seen: Map<string, string>): Blocks {
+  return blocks.flatMap(node => {
+    if (typeof node === 'string' || !isContainer(node)) return node
+    const id = taskIdOf(node)
+    if (id && seen.get(id) === htmlOf(node)) return []
+    const isSecond = id && seen.has(id)
+    if (id && !isSecond) seen.set(id, htmlOf(node))
+    const children = withEachTaskOnce(node.children, seen).map(child =>
+      isSecond && isTask(child) ? withNewId(child) : child,
+    )
+    return children.length || !node.children.length ? { ...node, children } : []
+  })
+}
+
+function withNewId(task: PageElement): PageElement {
+  return { ...task, attributes: new Map(task.attributes).set('id', `"${createId()}"`) }
+}

@@ -1,0 +1,132 @@
+import { diffLists, type Difference } from '../../diffLists'
+import { htmlOf, openingOf, type PageNode } from './elements'
+
+/** A word, a sign, blanks, or something that stands in a line as a whole. */
+interface Word {
+  text: string
+  /** The opening tags around it, from the outermost. */
+  marks: readonly string[]
+}
+
+type Line = readonly PageNode[]
+
+const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
+
+/** Joins two changes of a line word by word, and the marks of each word by themselves. Answers its HTML. */
+export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line): string {
+  const base = wordsOf(baseLine)
+  const sides = [new Side(base, wordsOf(ourLine)), new Side(base, wordsOf(theirLine))] as const
+  const [ours, theirs] = sides
+  const merged: Word[][] = []
+  for (let at = 0; at < base.length || ours.next || theirs.next;) {
+    const end = findEndOfChanges(at, sides)
+    if (end === null) {
+      merged.push([{ text: base[at]!.text, marks: mergeMarks(base[at]!.marks, ours.marksAt(at), theirs.marksAt(at)) }])
+      at++
+    } else {
+      merged.push(keepBoth(ours.take(at, end), theirs.take(at, end)))
+      at = end
+    }
+  }
+  return writeWords(merged.flat())
+}
+
+/** One holds all words of the other: it is the same change, typed on. */
+export function holdsLine(line: Line, other: Line): boolean {
+  return holds(wordsOf(line), wordsOf(other))
+}
+
+/** What one side made of the line, gone through from its beginning. */
+class Side {
+  readonly changes: Difference[]
+  private shift = 0
+
+  constructor(
+    base: Word[],
+    private readonly words: Word[],
+  ) {
+    this.changes = diffLists(textsOf(base), textsOf(words))
+  }
+
+  get next(): Difference | undefined {
+    return this.changes[0]
+  }
+
+  marksAt(at: number): readonly string[] {
+    return this.words[at + this.shift]!.marks
+  }
+
+  /** Its words for this stretch of the base; null when it has left them alone. */
+  take(from: number, to: number): Word[] | null {
+    const start = from + this.shift
+    let isChanged = false
+    while (this.next && (this.next.from < to || this.next.to === from)) {
+      const change = this.changes.shift()!
+      this.shift = change.newTo - change.to
+      isChanged = true
+    }
+    return isChanged ? this.words.slice(start, to + this.shift) : null
+  }
+}
+
+/** Of the changes that begin here, with all that reach into them. What is only put in comes first. */
+function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
+  const beginning = sides.flatMap(({ next }) => (next?.from === at ? next : []))
+  if (!beginning.length) return null
+  if (beginning.some(({ to }) => to === at)) return at
+  let end = at + 1
+  for (const { from, to } of sides.flatMap(side => side.changes).sort((one, other) => one.from - other.from)) {
+    if (from < end) end = Math.max(end, to)
+  }
+  return end
+}
+
+function keepBoth(ours: Word[] | null, theirs: Word[] | null): Word[] {
+  if (!ours || !theirs) return ours ?? theirs ?? []
+  if (holds(ours, theirs)) return ours
+  if (holds(theirs, ours)) return theirs
+  const areApart = /\s$/.test(ours.at(-1)!.text) || /^\s/.test(theirs[0]!.text)
+  return areApart ? [...ours, ...theirs] : [...ours, { text: ' ', marks: [] }, ...theirs]
+}
+
+/** By whole words: "2100" does not hold "100". */
+function holds(words: Word[], others: Word[]): boolean {
+  const spell = (list: Word[]) => `\0${list.map(({ text }) => `${text}\0`).join('')}`
+  return spell(words).includes(spell(others))
+}
+
+/** Of two links or colours for one word ours counts. */
+function mergeMarks(base: readonly string[], ours: readonly string[], theirs: readonly string[]): string[] {
+  const kept = ours.filter(mark => theirs.includes(mark) || !base.includes(mark))
+  const names = kept.map(nameOf)
+  return [...kept, ...theirs.filter(mark => !base.includes(mark) && !names.includes(nameOf(mark)))]
+}
+
+function wordsOf(line: Line, marks: readonly string[] = []): Word[] {
+  return line.flatMap(node => {
+    // A number, a label or an address is one word, whatever signs it holds.
+    if (typeof node === 'string') return (node.match(/\s+|\S+/g) ?? []).map(text => ({ text, marks }))
+    const isMark = markNames.test(node.name) && !node.attributes.has('data-autocomplete')
+    return isMark ? wordsOf(node.children, [...marks, openingOf(node)]) : { text: htmlOf(node), marks }
+  })
+}
+
+function textsOf(words: Word[]): string[] {
+  return words.map(({ text }) => text)
+}
+
+function writeWords(words: Word[]): string {
+  let html = ''
+  const open: string[] = []
+  for (const { text, marks } of [...words, { text: '', marks: [] as string[] }]) {
+    while (open.some(mark => !marks.includes(mark))) html += `</${nameOf(open.pop()!)}>`
+    const opening = marks.filter(mark => !open.includes(mark))
+    open.push(...opening)
+    html += opening.join('') + text
+  }
+  return html
+}
+
+function nameOf(opening: string): string {
+  return /\w+/.exec(opening)![0]
+}

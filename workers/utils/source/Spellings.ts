@@ -1,0 +1,60 @@
+import type { Node } from '@tiptap/pm/model'
+import { extractWikilinks, resolveWikilink } from '../links/wikilinks'
+
+/** How a page's file spells its links and images. They are written so for as long as that leads to the same. */
+export class Spellings {
+  private readonly known = new Map<string, string>()
+  private readonly links: ReadonlySet<string>
+  private readonly escapedLinks: ReadonlySet<string>
+  private readonly linksInText = new Set<string>()
+
+  constructor(markdown: string, page: Node) {
+    this.links = new Set(listLinks(markdown))
+    const escaped = markdown.includes('\\[') ? listLinks(markdown.replace(/\\(?=[[\]|#_*])/g, '')) : []
+    this.escapedLinks = new Set(escaped.filter(link => !this.links.has(link)))
+    if (!this.links.size) return
+    page.descendants(({ text, marks, type }) => {
+      if (text && !marks.some(mark => mark.type.spec.code))
+        for (const link of listLinks(text)) this.linksInText.add(link)
+      return !type.spec.code
+    })
+  }
+
+  /** It led nowhere when the file was read, so the page holds it as text. That there is such a page now changes nothing. */
+  isLinkInText(link: string): boolean {
+    return this.links.has(link) && this.linksInText.has(link)
+  }
+
+  /** Text that the file takes care not to make a link of. */
+  isEscaped(link: string): boolean {
+    return this.escapedLinks.has(link)
+  }
+
+  remember(node: Node, spelling: string): void {
+    if (!this.known.has(keyOf(node))) this.known.set(keyOf(node), spelling)
+  }
+
+  find(node: Node): string | undefined {
+    return this.known.get(keyOf(node))
+  }
+
+  /** For a link whose page is gone, or not known yet. */
+  findByTitle(title: string, oc: string | undefined): string | undefined {
+    const names = (link: string) =>
+      resolveWikilink(link.slice(2, -2)).some(
+        address => address.link.endsWith(`/${title}.md`) && (address.oc ?? `|${title}`) === (oc ?? `|${title}`),
+      )
+    return [...this.links].find(names)
+  }
+}
+
+/** In a table the sign before a name is escaped. */
+function listLinks(text: string): string[] {
+  if (!text.includes('[[')) return []
+  return text.split('\n').flatMap(line => extractWikilinks(line).map(link => link.replaceAll('\\|', '|')))
+}
+
+function keyOf({ type, attrs }: Node): string {
+  const { id, oc, preview, src, alt, title, width } = attrs
+  return JSON.stringify(type.isInline ? [id, oc, Boolean(preview)] : [id, src, alt, title, width])
+}

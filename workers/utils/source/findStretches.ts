@@ -1,0 +1,78 @@
+import { diffLists } from '@/shared/diffLists'
+import { isEmptyParagraph } from '../pageNodes'
+import type { Piece } from './readPieces'
+import type { Unit } from './units'
+
+/** A part of the page, and the pieces of the file that stood in its place. */
+export interface Stretch {
+  units: Unit[]
+  pieces: Piece[]
+  /** It is one piece, which says just what the page does. */
+  isKept: boolean
+}
+
+/** The page from its first unit to its last. */
+export function findStretches(pieces: readonly Piece[], units: readonly Unit[]): Stretch[] {
+  const places = findPlaces(
+    pieces.flatMap(piece => piece.units),
+    units,
+  )
+  const stretches: Stretch[] = []
+  let changed: Piece[] = []
+  let [former, next] = [0, 0]
+  const endChange = (end: number) => {
+    if (end > next) stretches.push({ units: units.slice(next, end), pieces: changed, isKept: false })
+    changed = []
+  }
+
+  const left = new Map<string, Piece>()
+  for (const piece of pieces) {
+    const start = places[former]
+    const isKept = start !== undefined && piece.units.every((_unit, at) => places[former + at] === start + at)
+    former += piece.units.length
+    if (!isKept) {
+      changed.push(piece)
+      if (canMove(piece)) left.set(piece.units[0]!.key, piece)
+      continue
+    }
+    endChange(start)
+    next = start + piece.units.length
+    stretches.push({ units: units.slice(start, next), pieces: [piece], isKept })
+  }
+  endChange(units.length)
+  return stretches.map(stretch => findMoved(stretch, left) ?? stretch)
+}
+
+/** For each former unit its place among the present ones, if it has one. */
+function findPlaces(former: readonly Unit[], units: readonly Unit[]): (number | undefined)[] {
+  const keysOf = (list: readonly Unit[]) => list.map(({ key }) => key)
+  const places: (number | undefined)[] = []
+  let shift = 0
+  for (const { from, to, newTo } of diffLists(keysOf(former), keysOf(units))) {
+    while (places.length < to) places.push(places.length < from ? places.length + shift : undefined)
+    shift = newTo - to
+  }
+  while (places.length < former.length) places.push(places.length + shift)
+  return places
+}
+
+function canMove({ units, columnsAbove }: Piece): boolean {
+  return units.length === 1 && !columnsAbove.length && !isEmptyParagraph(units[0]!.node)
+}
+
+function findMoved({ units, pieces }: Stretch, left: ReadonlyMap<string, Piece>): Stretch | undefined {
+  const piece = units.length === 1 && !pieces.length ? left.get(units[0]!.key) : undefined
+  return piece && { units, pieces: [piece], isKept: true }
+}
+
+/** The same with the changes grown by so many blocks to each side, for those that get in each other's way. */
+export function widenChanges(stretches: readonly Stretch[], reach: number): Stretch[] {
+  const widened: Stretch[] = []
+  stretches.forEach((stretch, at) => {
+    const isKept = stretches.slice(Math.max(0, at - reach), at + reach + 1).every(near => near.isKept)
+    const last = widened.at(-1)
+    if (isKept || !last || last.isKept) widened.push({ ...stretch, isKept })
+    else Object.assign(last, { units: last.units.concat(stretch.units), pieces: last.pieces.concat(stretch.pieces) })
+  })
+  return widened
+}

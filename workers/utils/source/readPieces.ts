@@ -1,0 +1,34 @@
+import type { ConversionContext } from '../ConversionContext'
+import { readSpans } from '../reader/readBlocks'
+import { toUnits, type Unit } from './units'
+
+/** Lines of a file that can only be read together, with what they stand for. */
+export interface Piece {
+  lines: string[]
+  /** What ends each of the lines; nothing ends the last of a file. */
+  ends: string[]
+  units: Unit[]
+  /** The empty line behind a list, a quote and their like, with its end. It is no paragraph. */
+  separator?: { line: string; end: string }
+  /** Where the text of the list items above begins. What is indented so far belongs to them, for other programs. */
+  columnsAbove: readonly number[]
+}
+
+export function readPieces(lines: string[], ends: string[], context: ConversionContext): Piece[] {
+  const pieces: Piece[] = []
+  for (const span of readSpans(lines, { place: 'page', context, taskIds: new Set() })) {
+    const { start, end, isSeparated, columnsAbove, itemStarts = [start] } = span
+    const units = toUnits(span.blocks)
+    itemStarts.forEach((from, at) => {
+      const to = itemStarts[at + 1]
+      pieces.push({
+        lines: lines.slice(from, to ?? end),
+        ends: ends.slice(from, to ?? end),
+        units: units.slice(at, to === undefined ? undefined : at + 1),
+        columnsAbove,
+      })
+    })
+    if (isSeparated) pieces.at(-1)!.separator = { line: lines[end]!, end: ends[end]! }
+  }
+  return pieces
+}

@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest'
+import { EntityStorage } from '../entityIndex/EntityStorage'
+import { MarkdownConverter } from '../MarkdownConverter'
+
+const filepath = '/v/Bb/Index.md'
+
+function openVault() {
+  const storage = new EntityStorage({ os: 'linux' })
+  storage.set('v', 'vault', { id: 'v', filepath: '/v' })
+  storage.set('v', 'device_media', { id: 'media', filepath: '/v/img/pic.png' })
+  const addPage = (path: string, id = path) =>
+    storage.set('v', 'document', { id, title: path.split('/').at(-1), filepath: `/v/${path}.md` })
+  for (const path of ['A/Notes', 'Bb/Notes', 'Setup']) addPage(path)
+  const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
+  const read = (content: string) => converter.parseMDtoHTML('v', [{ content, filepath }])[0]!
+  const write = (content: string, mdContent: string) =>
+    converter.parseHTMLtoMD('v', [{ content, mdContent, filepath }])[0]!
+  return { storage, converter, addPage, read, write }
+}
+
+const texts = [
+  'See [[Notes]] word',
+  '[[#Setup]] word',
+  '- word\n  ~~~\n  x\n  ~~~\n  - b\n',
+  '- a\n  ~~~\n  word\n  ~~~\n  - b\n',
+  '- a\n  ~~~\n  x\n  ~~~\n  - word\n',
+  '1. Read:\n\n   > word\n',
+  '| n | word    |\n| - | ------- |\n| 1 | [[Setup|guide]] |',
+  '| n | m |\n| - | - |\n| word | [[Setup|guide]] |\n',
+  '\\[\\[Missing\\]\\] and [[Other]] word',
+  'Click ![[pic.png]] to word on.',
+  'Title\r\n=====\r\n\r\n* a\r\n\t+ __word__\r\n  goes on\r\n* c\n  \r\n***\r\n',
+  '1) a\n1) word\n1) c\n# Close #',
+  'a\n\n    word\n\n[b]: <https://c.d>\n[b] &copy; <b>e</b>  \nf',
+]
+
+test.each(texts)('one letter changes nothing else in %j', text => {
+  const { read, write } = openVault()
+  expect(write(read(text), text)).toBe(text)
+  expect(write(read(text).replace('word', 'words'), text)).toBe(text.replace('word', 'words'))
+})
+
+const item = (text: string) => `<li><p>${text}</p></li>`
+
+test.each([
+  {
+    name: 'a new item takes the sign of its list',
+    text: '* a\n* _b_\n\nc',
+    from: '</ul>',
+    to: `${item('n')}</ul>`,
+    written: '* a\n* _b_\n* n\n\nc',
+  },
+  {
+    name: 'counted items are counted on',
+    text: '1) _a_\n2) b\n',
+    from: '<li>',
+    to: `${item('n')}<li>`,
+    written: '1) n\n2) _a_\n3) b\n',
+  },
+  {
+    name: 'a new line of code stays in its item',
+    text: '- a\n  ~~~\n  x\n  ~~~\n  - b',
+    from: 'x<',
+    to: 'x\ny<',
+    written: '- a\n  ~~~\n  x\n  y\n  ~~~\n  - b',
+  },
+  {
+    name: 'a new line of a quote stays in its item',
+    text: '1. a\n\n   > q\n',
+    from: 'q</p>',
+    to: 'q</p><p>r</p>',
+    written: '1. a\n\n   > q\n   > r\n',
+  },
+  {
+    name: 'only the item with a new level is written anew',
+    text: '* a\n  * b\n* c\n  * d\n',
+    from: item('b'),
+    to: item('b') + item('n'),
+    written: '* a\n    - b\n    - n\n* c\n  * d\n',
+  },
+  { name: 'text below a list is set apart', text: '+ a\r\n', from: '<p></p>', to: '<p>n</p>', written: '+ a\r\n\r\nn' },
+  {
+    name: 'code that was never closed is closed',
+    text: '_a_\n\n~~~\nx',
+    from: '</pre><p></p>',
+    to: '</pre><p>n</p>',
+    written: '_a_\n\n```\nx\n```\nn',
+  },
+  {
+    name: 'a block that is written anew keeps its links',
+    text: '__a b__ [[Notes]] \\[\\[No\\]\\] ![[pic.png]]',
+    from: 'a b',
+    to: 'a</strong></p><p><strong>b',
+    written: '**a**\n**b** [[Notes]] \\[\\[No\\]\\]\n![[pic.png]]',
+  },
+  {
+    name: 'a moved block takes its bytes along',
+    text: '## a ##\nb\n# c\n# d\ne',
+    from: /^(<h2.*?h2>)(.*h1>)/,
+    to: '$2$1',
+    written: 'b\n# c\n# d\n## a ##\ne',
+  },
+])('$name', ({ text, from, to, written }) => {
+  const { read, write } = openVault()
+  expect(write(read(text).replace(from, to), text)).toBe(written)
+})
+
+test('links keep their text when pages come and go, and follow those that move', () => {
+  const { read, write, addPage, storage } = openVault()
+  const text = '* [[Later]] [[Bb/Notes|mine]] [[Setup]] word'
+  const html = read(text)
+  addPage('Later')
+  addPage('Start', 'Setup')
+  storage.remove('v', 'document', [{ id: 'A/Notes' }, { id: 'Bb/Notes' }])
+  expect(write(html.replace('word', 'words'), text)).toBe('* [[Later]] [[Bb/Notes|mine]] [[Start]] words')
+})
+
+test('a page that moves takes its links along, past a namesake', () => {
+  const { read, converter } = openVault()
+  const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }
+  expect(converter.renewLinks('v', [page], { index: filepath })).toEqual(['[[Bb/Notes|Notes]]'])
+})
+
+test('a few kilobytes do not become a million cells', () => {
+  const { read, write } = openVault()
+  const text = `${'|a'.repeat(1000)}|\n${'|-'.repeat(1000)}|\n${'|x|\n'.repeat(1000)}`
+  expect(read(text).length).toBeLessThan(3 * text.length)
+  expect(write(read(text), text)).toBe(text)
+})

@@ -1,0 +1,99 @@
+import type { Node } from '@tiptap/pm/model'
+import { once } from 'lodash-es'
+import type { ConversionContext } from '../ConversionContext'
+import { isEmptyParagraph } from '../pageNodes'
+import { findDefinitions } from '../reader/findDefinitions'
+import { readMarkdown } from '../reader/readMarkdown'
+import { writeMarkdown } from '../writer/writeMarkdown'
+import { findStretches, widenChanges, type Stretch } from './findStretches'
+import { readPieces, type Piece } from './readPieces'
+import { Spellings } from './Spellings'
+import { isSameUnit, toUnits, type Unit } from './units'
+import { findListModels, isSetApart, keepPiece, writeAnew, writeChange } from './writeStretch'
+
+/** From the least that can be touched to ever more. `reach` is how many blocks beside a change are written with it. */
+const attempts = [
+  { write: writeChange, reach: 0 },
+  { write: writeAnew, reach: 0 },
+  { write: writeAnew, reach: 1 },
+  { write: writeAnew, reach: 4 },
+]
+
+/**
+ * The text of a page whose file says `source` so far. What was not changed keeps its bytes: people keep these files under
+ * version control, and other programs read more in them than a page holds. No text counts until it reads back as the page.
+ */
+export function writeOverSource(page: Node, source: string, usualEnd: string, given: ConversionContext): string {
+  const lines = source.split(/\r\n|\n|\r/)
+  const ends = source.match(/\r\n|\n|\r/g) ?? []
+  const lineEnd = commonestOf(ends) ?? usualEnd
+  const context = { ...given, spellings: new Spellings(source, page), definitions: findDefinitions(lines) }
+  const pieces = readPieces(lines, ends, context)
+  const units = toUnits(page.content.content)
+  const stretches = findStretches(pieces, withoutImpliedEnd(units, pieces))
+
+  const plain = once(() => writeMarkdown(page, context))
+  const unitsOf = (text: string) => toUnits(readMarkdown(text, context).content.content)
+  // Some things never read back just as they are: an address becomes a link.
+  const unitsOfPlain = once(() => unitsOf(plain()))
+  for (const { write, reach } of attempts) {
+    const tried = widenChanges(stretches, reach)
+    const models = findListModels(tried)
+    const written = tried.map(stretch =>
+      stretch.isKept ? keepPiece(stretch.pieces[0]!, stretch.units[0]!, models) : write(stretch, models, context),
+    )
+    const text = joinStretches(tried, written, pieces, lineEnd)
+    if (saysTheSame(unitsOf(text), units, unitsOfPlain)) return text
+  }
+  return plain().replaceAll('\n', lineEnd)
+}
+
+function commonestOf(ends: readonly string[]): string | undefined {
+  const withReturn = ends.filter(end => end === '\r\n').length
+  return withReturn * 2 > ends.length ? '\r\n' : ends.find(end => end !== '\r\n')
+}
+
+/** Every page ends with a paragraph, also when its file ends with the last sign of another block. */
+function withoutImpliedEnd(units: Unit[], pieces: readonly Piece[]): Unit[] {
+  const isBlock = (unit: Unit | undefined) => unit !== undefined && unit.node.type.name !== 'paragraph'
+  const isImplied =
+    isBlock(pieces.at(-1)?.units.at(-1)) && isBlock(units.at(-2)) && isEmptyParagraph(units.at(-1)!.node)
+  return isImplied ? units.slice(0, -1) : units
+}
+
+function joinStretches(stretches: Stretch[], written: string[][], pieces: readonly Piece[], lineEnd: string): string {
+  const lastFilled = stretches.findLastIndex(({ units }) => units.some(isFilled))
+  const following = new Map(pieces.map((piece, at) => [piece, pieces[at + 1]]))
+  const parts: string[] = []
+  stretches.forEach((stretch, at) => {
+    const ends = stretch.pieces.flatMap(piece => piece.ends)
+    const hasSameLines = stretch.pieces.flatMap(piece => piece.lines).length === written[at]!.length
+    written[at]!.forEach((line, index) => parts.push(line, (hasSameLines && ends[index]) || lineEnd))
+
+    const [next, former] = [stretches[at + 1], stretch.pieces.at(-1)]
+    const last = stretch.units.findLast(isFilled)
+    if (!next || at >= lastFilled || !last || !isSetApart(last) || next.units[0]!.place > 0) return
+    const isAsBefore = former && following.get(former) === next.pieces[0] && last === stretch.units.at(-1)
+    if (isAsBefore && touches(former, next)) return
+    parts.push(former?.separator?.line ?? '', former?.separator?.end ?? lineEnd)
+  })
+  return parts.slice(0, -1).join('')
+}
+
+/** Blocks that did without an empty line between them go on so. */
+function touches(former: Piece, { units, pieces }: Stretch): boolean {
+  const below = pieces[0]?.units[0]
+  if (!below || former.separator || !isSetApart(former.units.at(-1)!)) return false
+  return below.place === 0 && isFilled(below) && isFilled(units[0]!)
+}
+
+function isFilled({ node }: Unit): boolean {
+  return !isEmptyParagraph(node)
+}
+
+function saysTheSame(found: readonly Unit[], meant: readonly Unit[], unitsOfPlain: () => readonly Unit[]): boolean {
+  const isAsMeant = (unit: Unit, at: number) => found.length === meant.length && isSameUnit(unit, meant[at])
+  const isAsPlain = (unit: Unit, at: number) =>
+    found.length === unitsOfPlain().length && isSameUnit(unit, unitsOfPlain()[at])
+  return found.every((unit, at) => isAsMeant(unit, at) || isAsPlain(unit, at))
+}

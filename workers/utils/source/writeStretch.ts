@@ -1,0 +1,111 @@
+import type { Node } from '@tiptap/pm/model'
+import { columnsOf, isBlank, listItemPattern, setApart } from '../blockStarts'
+import type { ConversionContext } from '../ConversionContext'
+import { createNode, isEmptyParagraph } from '../pageNodes'
+import { writeBlocks } from '../writer/writeBlocks'
+import { writeList } from '../writer/writeList'
+import { applyChange } from './applyChange'
+import type { Stretch } from './findStretches'
+import type { Piece } from './readPieces'
+import { numberOf, type Unit } from './units'
+
+/** By list, the first line of an item that the file has of it. Another sign would begin another list. */
+export type ListModels = ReadonlyMap<Node | undefined, string>
+
+export function findListModels(stretches: readonly Stretch[]): ListModels {
+  const models = new Map<Node | undefined, string>()
+  for (const { units, pieces } of stretches.toSorted((one, other) => Number(other.isKept) - Number(one.isKept))) {
+    for (const { list } of units) {
+      const model = list && !models.has(list) && pieces.find(piece => piece.units[0]?.list?.type === list.type)
+      if (model) models.set(list, model.lines[0]!)
+    }
+  }
+  return models
+}
+
+/** An item that has stayed goes by the sign of its list, and by its new place where the items were counted. */
+export function keepPiece({ lines, units: [former] }: Piece, unit: Unit, models: ListModels): string[] {
+  if (!unit.list || !former) return lines
+  const written = parseInt(lines[0]!, 10)
+  const number = unit.place === 0 || written === numberOf(former) ? numberOf(unit) : written
+  return [withMarker(lines[0]!, number, models.get(unit.list)), ...lines.slice(1)]
+}
+
+/** The changed blocks as the writer has them, still in the list item that held them. */
+export function writeAnew({ units, pieces }: Stretch, models: ListModels, context: ConversionContext): string[] {
+  const indent = columnsOf(indentOf(pieces))
+  const column = Math.max(0, ...(pieces[0]?.columnsAbove ?? []).filter(column => column <= indent))
+  // Items have their indent from their list, and a paragraph holds its own.
+  const margin = units.some(({ list, node }) => list || hasOwnIndent(node)) ? '' : ' '.repeat(column)
+  return indented(writeUnits(units, models, context), margin)
+}
+
+/** The lines of the file with nothing but the change made in them. */
+export function writeChange(stretch: Stretch, models: ListModels, context: ConversionContext): string[] {
+  const { units, pieces } = stretch
+  if (!pieces.length) return writeAnew(stretch, models, context)
+  const former = pieces.flatMap(piece => piece.units)
+  const isOwn = [...former, ...units].some(({ list, node }) => list || hasOwnIndent(node))
+  const indent = isOwn ? '' : indentOf(pieces)
+  const source = linesOf(pieces).map(line => (line.startsWith(indent) ? line.slice(indent.length) : line))
+  const formerModels = findListModels([{ units: former, pieces, isKept: true }])
+  const before = writeUnits(former, formerModels, context)
+  return indented(applyChange(source, before, writeUnits(units, models, context)), indent)
+}
+
+export function isSetApart({ list, node }: Unit): boolean {
+  return setApart.has((list ?? node).type.name)
+}
+
+function writeUnits(units: readonly Unit[], models: ListModels, context: ConversionContext): string[] {
+  const lastFilled = units.findLastIndex(({ node }) => !isEmptyParagraph(node))
+  const lines: string[][] = []
+  for (let at = 0; at < units.length;) {
+    const start = at++
+    const first = units[start]!
+    if (!first.list) while (at < units.length && !units[at]!.list && !isSetApart(units[at - 1]!)) at++
+    const blocks = units.slice(start, at).map(({ node }) => node)
+    lines.push(
+      first.list
+        ? writeItem(first, first.list, models, context)
+        : writeBlocks(createNode('doc', null, blocks), context),
+    )
+    if (at <= lastFilled && isSetApart(units[at - 1]!) && !units[at]!.place) lines.push([''])
+  }
+  return lines.flat()
+}
+
+function writeItem(unit: Unit, list: Node, models: ListModels, context: ConversionContext): string[] {
+  const model = models.get(list)
+  const [first = '', ...nested] = writeList(createNode(list.type.name, { start: numberOf(unit) }, [unit.node]), context)
+  return indented([withMarker(first, numberOf(unit), model), ...nested], /^[ \t]*/.exec(model ?? '')![0])
+}
+
+function withMarker(line: string, number: number, model = line): string {
+  const sign = listItemPattern.exec(model)?.[2]?.at(-1) ?? ''
+  return line.replace(/(\d*)[-*+.)]/, (_marker, digits: string) => {
+    return (digits && Number(digits) !== number ? number : digits) + sign
+  })
+}
+
+function hasOwnIndent(node: Node): boolean {
+  return node.type.name === 'paragraph' && node.childCount > 0
+}
+
+function linesOf(pieces: readonly Piece[]): string[] {
+  return pieces.flatMap(({ lines, separator }, at) =>
+    separator && at < pieces.length - 1 ? [...lines, separator.line] : lines,
+  )
+}
+
+/** What all lines begin with. */
+function indentOf(pieces: readonly Piece[]): string {
+  const lines = linesOf(pieces).filter(line => !isBlank(line))
+  let indent = /^[ \t]*/.exec(lines[0] ?? '')![0]
+  for (const line of lines) while (!line.startsWith(indent)) indent = indent.slice(0, -1)
+  return indent
+}
+
+function indented(lines: string[], indent: string): string[] {
+  return indent ? lines.map(line => line && indent + line) : lines
+}
