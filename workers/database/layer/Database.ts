@@ -16,6 +16,9 @@ export interface DatabaseEvents {
   cleanup: (tookOver: boolean) => void
   /** From another open instance of the database. */
   message: (message: IncomingMessage) => void
+  opened: () => void
+  /** It is about to be closed, by whomever. */
+  closing: () => void
   /** The database was closed by someone else than its user. */
   close: (reason: string) => void
 }
@@ -26,12 +29,15 @@ export class Database {
   private opened: Promise<Connection> | null = null
   private closing: Promise<void> = Promise.resolve()
   private hasOpened = false
+  private wasClosed = false
   /** The last change that this instance has committed, while nobody has committed a later one. */
   private latest: ChangeRecord | null = null
   private readonly listeners: { [Name in keyof DatabaseEvents]: Set<DatabaseEvents[Name]> } = {
     changes: new Set(),
     cleanup: new Set(),
     message: new Set(),
+    opened: new Set(),
+    closing: new Set(),
     close: new Set(),
   }
 
@@ -55,12 +61,20 @@ export class Database {
     return this.hasOpened
   }
 
+  /** Somebody has closed it, and nobody has opened it since. */
+  get isClosed(): boolean {
+    return this.wasClosed && !this.opened
+  }
+
   async open(): Promise<void> {
     if (!this.opened) {
       const opening = this.connect()
       this.opened = opening
       opening.then(
-        () => (this.hasOpened = this.opened === opening),
+        () => {
+          this.hasOpened = this.opened === opening
+          if (this.hasOpened) this.raise('opened')
+        },
         () => (this.opened = this.opened === opening ? null : this.opened),
       )
     }
@@ -69,6 +83,8 @@ export class Database {
 
   close(): Promise<void> {
     const { opened } = this
+    if (this.hasOpened) this.raise('closing')
+    this.wasClosed = true
     this.opened = null
     this.hasOpened = false
     this.latest = null

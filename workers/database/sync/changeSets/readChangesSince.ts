@@ -1,0 +1,49 @@
+import { changesOfRow, type LoggedChange } from '../../layer/changeLog/recordedChanges'
+import { CHANGES } from '../../layer/schema'
+import type { ReadTransaction } from '../../layer/Transaction'
+import type { OutgoingChange } from './changes'
+import { mergeChanges } from './mergeChanges'
+
+/** Rows of the log read at a time: those of updates are large. */
+const ROWS = 100
+
+export interface LogSection {
+  after: number
+  upTo?: number
+  /** Of different records. */
+  limit?: number
+  /** What came through this node is not handed back to it. */
+  nodeId: number
+}
+
+export interface MergedChanges {
+  /** By `recordKey`, in the order of each record's first change. Creations lack their record. */
+  changes: Map<string, OutgoingChange>
+  partial: boolean
+  lastRevision: number
+}
+
+export function recordKey({ table, key }: { table: string; key: string }): string {
+  return `${table}:${key}`
+}
+
+/** The changes of a section of the log, one for each record. They join `changes`, where an earlier reading left some. */
+export async function readChangesSince(
+  transaction: ReadTransaction,
+  { after, upTo = Infinity, limit = Infinity, nodeId }: LogSection,
+  changes = new Map<string, OutgoingChange>(),
+): Promise<MergedChanges> {
+  const log = transaction.table<LoggedChange>(CHANGES)
+  let lastRevision = after
+  for (;;) {
+    const rows = await log.list({ after: lastRevision, limit: ROWS })
+    for (const { rev = 0, ...change } of rows.flatMap(row => changesOfRow(row, after))) {
+      if (rev > upTo) return { changes, partial: false, lastRevision: upTo }
+      if (changes.size >= limit) return { changes, partial: true, lastRevision }
+      lastRevision = rev
+      if (change.source === nodeId) continue
+      changes.set(recordKey(change), mergeChanges(changes.get(recordKey(change)), change))
+    }
+    if (rows.length < ROWS) return { changes, partial: false, lastRevision }
+  }
+}

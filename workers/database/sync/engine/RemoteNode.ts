@@ -1,0 +1,80 @@
+import type { SyncNode } from '../../layer/changeLog/SyncNode'
+import type { Database } from '../../layer/Database'
+import { CHANGES, SYNC_NODES } from '../../layer/schema'
+import { commitChanges, stageChanges } from '../changeSets/applyRemoteChanges'
+import type { Position, Reading } from '../changeSets/changes'
+import { readLocalChanges } from '../changeSets/readLocalChanges'
+import type { ApplyIncoming, PersistedContext, SyncOptions } from './ISyncProtocol'
+
+/** An endpoint as a reader of the change log: how far it has come, and what its protocol remembers. */
+export class RemoteNode {
+  readonly context: PersistedContext
+
+  private constructor(
+    private readonly database: Database,
+    readonly row: SyncNode,
+  ) {
+    this.context = { ...row.syncContext, nodeID: row.id, save: () => this.save() }
+  }
+
+  /** The node of an address, which is made when there is none. */
+  static async open(database: Database, url: string, syncProtocol: string, options: SyncOptions): Promise<RemoteNode> {
+    if (!url) throw new Error('Url cannot be empty')
+    const row = await database.write([SYNC_NODES, CHANGES], {}, async transaction => {
+      const nodes = transaction.table<SyncNode>(SYNC_NODES)
+      const remote = await nodes.listByIndex('type', ['remote'])
+      const known = remote.find(node => node.url?.toLowerCase() === url.toLowerCase())
+      const myRevision = options.initialUpload === false ? Number(await transaction.table(CHANGES).highestKey()) : -1
+      const node = { ...(known ?? createRow(url, myRevision)), syncProtocol, syncOptions: options } as SyncNode
+      return { ...node, id: (await nodes.put(node)) as number }
+    })
+    return new RemoteNode(database, row)
+  }
+
+  /** A node that was deleted stays so, whoever still holds it. */
+  async save(): Promise<void> {
+    const { save: _save, ...syncContext } = this.context
+    await this.database.write([SYNC_NODES], {}, transaction =>
+      transaction.table<SyncNode>(SYNC_NODES).update(this.row.id, { ...this.row, syncContext }),
+    )
+  }
+
+  /** Where there is nothing to hand over, the node moves on by itself. */
+  async read(limit: number): Promise<Reading> {
+    for (;;) {
+      const reading = await readLocalChanges(this.database, this.row, limit)
+      const { myRevision = this.row.myRevision } = reading.position
+      if (reading.changes.length > 0 || myRevision <= this.row.myRevision) return reading
+      await this.accept(reading.position)
+    }
+  }
+
+  /** Remote changes that came since the reading may have moved the node further already. */
+  accept(position: Position): Promise<void> {
+    const myRevision = Math.max(this.row.myRevision, position.myRevision ?? -1)
+    Object.assign(this.row, position, { myRevision })
+    return this.save()
+  }
+
+  readonly apply: ApplyIncoming = async (changes, remoteRevision, partial, alongWith) => {
+    if (partial) await stageChanges(this.database, this.row, changes, remoteRevision)
+    else await commitChanges(this.database, this.row, changes, remoteRevision, alongWith)
+    await this.save().catch((error: unknown) => {
+      console.warn('Ledra.Syncable: Unable to save SyncNode after applying remote changes: ', error)
+    })
+  }
+}
+
+function createRow(url: string, myRevision: number): Omit<SyncNode, 'id'> {
+  return {
+    type: 'remote',
+    url,
+    myRevision,
+    appliedRemoteRevision: null,
+    remoteBaseRevisions: [],
+    dbUploadState: null,
+    lastHeartBeat: Date.now(),
+    deleteTimeStamp: null,
+    isMaster: 0,
+  }
+}

@@ -1,0 +1,217 @@
+import { SyncStatusCode } from '@/shared/constants'
+import type { Database } from '../../layer/Database'
+import { DatabaseClosedError, reportUnlessClosed } from '../../layer/errors'
+import type { Reading } from '../changeSets/changes'
+import type { ApplyIncoming, Continuation, ISyncProtocol, Reacting, SyncOptions } from './ISyncProtocol'
+import { RemoteNode } from './RemoteNode'
+
+export interface Endpoint {
+  url: string
+  protocolName: string
+  protocol: ISyncProtocol
+  syncOptions: SyncOptions
+}
+
+export interface ConnectionListeners {
+  statusChanged(status: SyncStatusCode): void
+  ended(): void
+}
+
+/** One sync call and what follows from it. Only the current round acts: whatever an earlier one still says is ignored. */
+interface Round {
+  node: RemoteNode
+  continuation?: Reacting
+  stopListening?: () => void
+  timer?: ReturnType<typeof setTimeout>
+}
+
+/** A database's connection to one endpoint, from its first sync call until it is ended. */
+export class SyncConnection {
+  /** Settles with the first sync call. */
+  readonly connectPromise: Promise<void>
+  private firstCall!: { resolve(): void; reject(error: unknown): void }
+  private node: RemoteNode | null = null
+  private round: Round | null = null
+  private isOn = true
+  private applying: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly database: Database,
+    readonly endpoint: Endpoint,
+    private readonly listeners: ConnectionListeners,
+  ) {
+    this.connectPromise = new Promise((resolve, reject) => (this.firstCall = { resolve, reject }))
+    this.start().catch((error: unknown) => this.end(SyncStatusCode.ERROR, error))
+  }
+
+  /** Without a status the stored one stays, and the next opening connects again. */
+  async end(status?: SyncStatusCode, error?: unknown): Promise<void> {
+    if (!this.isOn) return
+    this.isOn = false
+    this.listeners.ended()
+    this.dropRound()
+    // Who has asked for the end knows of it; whoever still waits for the first call must not wait for ever.
+    if (error === undefined) this.firstCall.resolve()
+    else this.firstCall.reject(error)
+    if (status !== undefined) await this.setStatus(status)
+    await this.applying
+  }
+
+  private async start(): Promise<void> {
+    const { url, protocolName, syncOptions } = this.endpoint
+    const node = await RemoteNode.open(this.database, url, protocolName, syncOptions)
+    if (!this.isOn) return
+    this.node = node
+    this.call(node, SyncStatusCode.CONNECTING)
+  }
+
+  private call(node: RemoteNode, status?: SyncStatusCode): void {
+    const round: Round = { node }
+    this.round = round
+    if (status !== undefined) void this.setStatus(status)
+    this.sync(round).catch((error: unknown) => this.fail(round, error))
+  }
+
+  private async sync(round: Round): Promise<void> {
+    const { node } = round
+    const { url, protocol, syncOptions } = this.endpoint
+    const reading = await this.read(round)
+    if (round !== this.round) return
+
+    let accepted: Promise<void> | undefined
+    let continuation: Continuation | undefined
+    const goOnWhenBoth = () => {
+      const next = continuation
+      if (!accepted || !next) return
+      continuation = undefined
+      accepted.then(
+        () => this.goOn(round, next, reading),
+        (error: unknown) => this.fail(round, error),
+      )
+    }
+    const markAccepted = () => {
+      accepted = this.accept(round, reading)
+      goOnWhenBoth()
+      return accepted
+    }
+    const syncDone = (next: Continuation) => {
+      if (round !== this.round) return disconnectQuietly(next)
+      if ('react' in next) round.continuation = next
+      continuation = next
+      this.firstCall.resolve()
+      goOnWhenBoth()
+    }
+    const { remoteBase, changes, partial } = reading
+    await protocol.sync(
+      node.context,
+      url,
+      syncOptions,
+      remoteBase,
+      node.row.appliedRemoteRevision,
+      changes,
+      partial,
+      (...given) => this.apply(round, ...given),
+      markAccepted,
+      syncDone,
+      (error, again) => this.fail(round, error, again),
+    )
+  }
+
+  private goOn(round: Round, continuation: Continuation, { partial }: Reading): void {
+    if (round !== this.round) return
+    if ('react' in continuation) return this.reactToChanges(round, continuation)
+    if (partial) return this.call(round.node)
+    if (!Number.isFinite(continuation.again)) return void this.end(SyncStatusCode.OFFLINE)
+    void this.setStatus(SyncStatusCode.ONLINE)
+    round.timer = setTimeout(() => this.call(round.node, SyncStatusCode.SYNCING), continuation.again)
+  }
+
+  /** What changes while the endpoint is busy goes together into the next reaction. */
+  private reactToChanges(round: Round, continuation: Reacting): void {
+    let isWaiting = false
+    let hasNews = false
+
+    const handOver = async () => {
+      const reading = await this.read(round)
+      if (round !== this.round) return
+      if (reading.changes.length > 0) {
+        const markAccepted = () => this.accept(round, reading).then(react)
+        return continuation.react(reading.changes, reading.remoteBase, reading.partial, markAccepted)
+      }
+      isWaiting = false
+      if (hasNews) react()
+      else void this.setStatus(SyncStatusCode.ONLINE)
+    }
+    const react = () => {
+      isWaiting = true
+      hasNews = false
+      handOver().catch((error: unknown) => {
+        reportUnlessClosed(`Got ${error instanceof Error ? error.message : error} caught by reactToChanges`)(error)
+        this.fail(round, error)
+      })
+    }
+
+    round.stopListening = this.database.on('changes', () => {
+      void this.setStatus(SyncStatusCode.SYNCING)
+      if (isWaiting) hasNews = true
+      else react()
+    })
+    react()
+  }
+
+  private read({ node }: Round): Promise<Reading> {
+    return node.read(this.endpoint.protocol.partialsThreshold ?? Infinity)
+  }
+
+  /** Accepted too late, the changes are handed over once more. */
+  private async accept(round: Round, { position }: Reading): Promise<void> {
+    if (round === this.round) await round.node.accept(position)
+  }
+
+  private apply(round: Round, ...given: Parameters<ApplyIncoming>): Promise<void> {
+    const applied = this.applying.then(() => {
+      if (round !== this.round) throw new DatabaseClosedError(this.database.name)
+      return round.node.apply(...given)
+    })
+    this.applying = applied.catch((error: unknown) => this.fail(round, error))
+    return applied
+  }
+
+  private fail(round: Round, error: unknown, again?: number): void {
+    if (round !== this.round) return
+    if (!Number.isFinite(again)) return void this.end(SyncStatusCode.ERROR, error)
+
+    this.firstCall.reject(error)
+    this.dropRound()
+    const { node } = round
+    this.round = { node, timer: setTimeout(() => this.call(node, SyncStatusCode.SYNCING), again) }
+    void this.setStatus(SyncStatusCode.ERROR_WILL_RETRY)
+  }
+
+  private dropRound(): void {
+    const { round } = this
+    this.round = null
+    clearTimeout(round?.timer)
+    round?.stopListening?.()
+    if (round?.continuation) disconnectQuietly(round.continuation)
+  }
+
+  /** A new connection tells that it connects, whatever the last run has left in the node. */
+  private async setStatus(status: SyncStatusCode): Promise<void> {
+    const { node } = this
+    if (!node || (node.row.status === status && status !== SyncStatusCode.CONNECTING)) return
+    node.row.status = status
+    try {
+      await node.save()
+      this.listeners.statusChanged(status)
+    } catch (error) {
+      reportUnlessClosed(`The sync status of database ${this.database.name} was not stored`)(error)
+    }
+  }
+}
+
+function disconnectQuietly(continuation: Continuation): void {
+  if (!('disconnect' in continuation)) return
+  const disconnect = async () => continuation.disconnect()
+  disconnect().catch(() => {})
+}

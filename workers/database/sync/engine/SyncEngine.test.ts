@@ -1,0 +1,122 @@
+import 'fake-indexeddb/auto'
+import { afterEach, expect, test, vi } from 'vitest'
+import { SyncStatusCode } from '@/shared/constants'
+import { ChangeType } from '@/shared/records'
+import { Database } from '../../layer/Database'
+import type { OutgoingChange } from '../changeSets/changes'
+import { mergeChanges } from '../changeSets/mergeChanges'
+import type { ApplyIncoming, ISyncProtocol } from './ISyncProtocol'
+import { registerSyncProtocol } from './registeredProtocols'
+import { SyncEngine } from './SyncEngine'
+
+const { CREATE, UPDATE, DELETE } = ChangeType
+const url = 'https://cloud.example'
+const opened: Database[] = []
+afterEach(() => Promise.all(opened.splice(0).map(database => database.close())))
+
+async function open(name: string = crypto.randomUUID()) {
+  const database = new Database(name, { version: 1, tables: { folders: {}, pages: {} } }, 'web')
+  const engine = new SyncEngine(database)
+  opened.push(database)
+  await database.open()
+  const put = (table: string, ...rows: object[]) =>
+    database.write([table], { source: 'window' }, transaction => transaction.table(table).putMany(rows))
+  const reach = (status: SyncStatusCode) => vi.waitFor(async () => expect(await engine.getStatus(url)).toBe(status))
+  return { database, engine, put, reach }
+}
+
+/** Accepts whatever it is handed. */
+function registerEndpoint(partialsThreshold?: number) {
+  const endpoint = { slices: [] as string[][], apply: null as unknown as ApplyIncoming, calls: 0 }
+  const take = (changes: OutgoingChange[]) => changes.length && endpoint.slices.push(changes.map(({ key }) => key))
+  registerSyncProtocol('test', {
+    partialsThreshold,
+    async sync(_context, _url, _options, _base, _applied, changes, _partial, apply, markAccepted, syncDone) {
+      Object.assign(endpoint, { apply, calls: endpoint.calls + 1 })
+      take(changes)
+      await markAccepted()
+      syncDone({ react: (next, _base, _partial, accept) => void (take(next), accept()), disconnect() {} })
+    },
+  })
+  return endpoint
+}
+
+test.each<[string, Partial<OutgoingChange>, Partial<OutgoingChange>, Partial<OutgoingChange>]>([
+  [
+    'into a new record',
+    { type: CREATE, obj: { a: 1 } },
+    { type: UPDATE, mods: { 'b.c': 2 } },
+    { obj: { a: 1, b: { c: 2 } } },
+  ],
+  [
+    'below a field',
+    { type: UPDATE, mods: { a: { b: 1 } } },
+    { type: UPDATE, mods: { 'a.c': 2 } },
+    { mods: { a: { b: 1, c: 2 } } },
+  ],
+  ['over a path', { type: UPDATE, mods: { 'a.c': 2 } }, { type: UPDATE, mods: { a: 1 } }, { mods: { a: 1 } }],
+  ['after a deletion', { type: DELETE }, { type: UPDATE, mods: { a: 1 } }, {}],
+])('merges an update %s', (_name, earlier, later, merged) => {
+  expect(mergeChanges(earlier as OutgoingChange, later as OutgoingChange)).toEqual({ ...earlier, ...merged })
+})
+
+test('uploads all tables in slices, then follows the log and hands nothing back', async () => {
+  const { database, engine, put, reach } = await open()
+  await put('folders', { id: 'f1' }, { id: 'f2' })
+  await put('pages', { id: 'p1' }, { id: 'p2' }, { id: 'p3' })
+  const endpoint = registerEndpoint(2)
+  await engine.connect('test', url)
+  await reach(SyncStatusCode.ONLINE)
+  expect(endpoint.slices.splice(0)).toEqual([['f1', 'f2'], ['p1', 'p2'], ['p3']])
+
+  await endpoint.apply([{ type: CREATE, table: 'pages', key: 'r', obj: { id: 'r' } }], 1, true)
+  expect(await database.table('pages').get('r')).toBeNull()
+  await endpoint.apply([{ type: UPDATE, table: 'pages', key: 'r', mods: { 'a.b': 1 } }], 2)
+  await put('pages', { id: 'p1', title: 'new' })
+  await vi.waitFor(() => expect(endpoint.slices).toEqual([['p1']]))
+  expect(await database.table('pages').get('r')).toEqual({ id: 'r', a: { b: 1 } })
+})
+
+test('refuses a whole batch for one path that leads out of its record', async () => {
+  const { database, engine, put, reach } = await open()
+  await put('pages', { id: 'p' })
+  const endpoint = registerEndpoint()
+  await engine.connect('test', url)
+  const created = { type: CREATE, table: 'pages', key: 'r', obj: { id: 'r' } }
+  const hostile = { type: UPDATE, table: 'pages', key: 'p', mods: { '__proto__.isAdmin': true } }
+  await expect(endpoint.apply([created, hostile], 1)).rejects.toThrow('__proto__')
+  await reach(SyncStatusCode.ERROR)
+  expect(await database.table('pages').count()).toBe(1)
+})
+
+test('neither a late answer nor a retry brings back a connection that was ended', async () => {
+  const { engine, reach } = await open()
+  const calls: Parameters<ISyncProtocol['sync']>[] = []
+  registerSyncProtocol('test', { sync: (...given) => void calls.push(given) })
+  const connecting = engine.connect('test', url)
+  await vi.waitFor(() => calls[0]![10](new Error('busy'), 20))
+  await expect(connecting).rejects.toThrow('busy')
+  await vi.waitFor(() => expect(calls).toHaveLength(2))
+
+  await engine.disconnect(url)
+  const continuation = { react: vi.fn(), disconnect: vi.fn() }
+  calls[1]![9](continuation)
+  calls[1]![10](new Error('late'), 0)
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await reach(SyncStatusCode.OFFLINE)
+  expect([calls.length, continuation.disconnect.mock.calls.length]).toEqual([2, 1])
+})
+
+test('another instance has the master connect, and takes over when that closes', async () => {
+  const master = await open()
+  const other = await open(master.database.name)
+  const endpoint = registerEndpoint()
+  const statuses: SyncStatusCode[] = []
+  other.engine.on('statusChanged', status => statuses.push(status))
+  await other.engine.connect('test', url)
+  await vi.waitFor(() => expect(statuses).toEqual([SyncStatusCode.CONNECTING, SyncStatusCode.ONLINE]))
+
+  await master.database.close()
+  await other.put('pages', { id: 'p' })
+  await vi.waitFor(() => expect(endpoint).toMatchObject({ calls: 2, slices: [['p']] }))
+})

@@ -1,0 +1,184 @@
+import { isEqual } from 'lodash-es'
+import { SyncStatusCode } from '@/shared/constants'
+import type { ChangeRecord } from '@/shared/records'
+import type { IncomingMessage } from '../../layer/changeLog/NodeMessages'
+import { readChanges } from '../../layer/changeLog/readChanges'
+import type { SyncNode } from '../../layer/changeLog/SyncNode'
+import type { Database } from '../../layer/Database'
+import { DatabaseClosedError, reportUnlessClosed } from '../../layer/errors'
+import { CHANGES, SYNC_NODES, UNCOMMITTED_CHANGES } from '../../layer/schema'
+import type { StagedChange } from '../changeSets/applyRemoteChanges'
+import { observedTables } from '../changeSets/readLocalChanges'
+import type { SyncOptions } from './ISyncProtocol'
+import { registeredProtocols } from './registeredProtocols'
+import { SyncConnection, type Endpoint } from './SyncConnection'
+import { watchMaster } from './watchMaster'
+
+export const NODE_IS_MISSING = 'Precondition failed: local sync node is missing. Make sure Ledra.Observable is active!'
+
+type StatusListener = (status: SyncStatusCode, url: string) => void
+
+interface NodeRequest {
+  url: string
+  protocolName: string
+  options: SyncOptions
+  newStatus: SyncStatusCode
+}
+
+/** Connects a database to endpoints. Of all its open instances only the master does; the others ask it to. */
+export class SyncEngine {
+  private readonly connections = new Map<string, SyncConnection>()
+  private readonly statusListeners = new Set<StatusListener>()
+  private stopWatching = () => {}
+
+  constructor(private readonly database: Database) {
+    database.on('opened', () => {
+      this.stopWatching = watchMaster(database)
+      if (this.isMaster) this.reconnect(() => {})
+    })
+    database.on('cleanup', tookOver => {
+      if (tookOver) this.reconnect((url, error) => console.warn(`Ledra.Syncable: Could not connect to ${url}. `, error))
+    })
+    database.on('closing', () => {
+      this.stopWatching()
+      for (const connection of [...this.connections.values()]) void connection.end()
+    })
+    database.on('message', message => this.answer(message))
+  }
+
+  get isMaster(): boolean {
+    return this.database.changeLog.localNode?.isMaster === 1
+  }
+
+  /** Joins a connection that runs. Settles with the first sync call, even when that is going to be tried again. */
+  async connect(protocolName: string, url: string, syncOptions: SyncOptions = {}): Promise<void> {
+    const protocol = registeredProtocols.get(protocolName)
+    if (!protocol) {
+      throw new Error(`ISyncProtocol '${protocolName}' is not registered in Ledra.Syncable.registerSyncProtocol()`)
+    }
+    if (!this.database.isOpen) await this.open()
+    if (!this.database.changeLog.localNode) throw new Error(NODE_IS_MISSING)
+    if (!this.isMaster) {
+      console.debug('We are not master node', this.database.changeLog.localNode.id)
+      return this.askMaster('connect', { protocolName, url, options: syncOptions })
+    }
+
+    const running = this.connections.get(url)
+    if (running && !isEqual(running.endpoint.syncOptions, syncOptions)) await this.disconnect(url)
+    return (this.connections.get(url) ?? this.start({ url, protocolName, protocol, syncOptions })).connectPromise
+  }
+
+  /** The address stays disconnected until somebody connects it. */
+  async disconnect(url: string): Promise<void> {
+    if (this.isMaster) await this.connections.get(url)?.end(SyncStatusCode.OFFLINE)
+    else await this.askMaster('disconnect', { url })
+
+    await this.database.write([SYNC_NODES], {}, async transaction => {
+      const nodes = transaction.table<SyncNode>(SYNC_NODES)
+      const [node] = await nodes.listByIndex('url', [url])
+      // A connection that began meanwhile has its own status.
+      if (node && !this.connections.has(url)) await nodes.put({ ...node, status: SyncStatusCode.OFFLINE })
+    })
+  }
+
+  /** The next connection to the address starts with the whole database. */
+  async delete(url: string): Promise<void> {
+    await this.disconnect(url)
+    await this.database.write([SYNC_NODES, UNCOMMITTED_CHANGES], {}, async transaction => {
+      const nodes = transaction.table<SyncNode>(SYNC_NODES)
+      const staged = transaction.table<StagedChange>(UNCOMMITTED_CHANGES)
+      const ids = (await nodes.listByIndex('url', [url])).map(({ id }) => id)
+      await nodes.deleteMany(ids)
+      await staged.deleteMany((await staged.listByIndex('node', ids)).map(({ id }) => id))
+    })
+    this.database.changeLog.deleteOldChanges()
+  }
+
+  async getStatus(url: string): Promise<SyncStatusCode> {
+    const node = this.database.isOpen ? await this.nodeOf(url) : null
+    return node?.status ?? SyncStatusCode.OFFLINE
+  }
+
+  async getOptions(url: string): Promise<SyncOptions | undefined> {
+    return (await this.nodeOf(url))?.syncOptions
+  }
+
+  async list(): Promise<string[]> {
+    return (await this.remoteNodes()).flatMap(({ url }) => url ?? [])
+  }
+
+  /** As they were recorded. */
+  async unsyncedChanges(url: string): Promise<ChangeRecord[]> {
+    const after = (await this.nodeOf(url))?.myRevision ?? -1
+    const tables = [CHANGES, ...observedTables(this.database)]
+    return this.database.read(tables, transaction => readChanges(transaction, after, Infinity))
+  }
+
+  async nodeOf(url: string): Promise<SyncNode | null> {
+    return (await this.database.table<SyncNode>(SYNC_NODES).listByIndex('url', [url]))[0] ?? null
+  }
+
+  /** On every instance, whichever of them is connected. */
+  on(_event: 'statusChanged', listener: StatusListener): void {
+    this.statusListeners.add(listener)
+  }
+
+  private async open(): Promise<void> {
+    if (this.database.isClosed) throw new DatabaseClosedError(this.database.name)
+    await this.database.open().catch((cause: unknown) => {
+      throw new Error("Ledra.Syncable: Couldn't connect. Database failed to open", { cause })
+    })
+  }
+
+  private start(endpoint: Endpoint): SyncConnection {
+    const { url } = endpoint
+    const connection = new SyncConnection(this.database, endpoint, {
+      ended: () => this.connections.delete(url),
+      statusChanged: newStatus => {
+        this.raise(newStatus, url)
+        this.database.changeLog.messages
+          .broadcast('syncStatusChanged', { newStatus, url }, false)
+          .catch(reportUnlessClosed(`Other instances of database ${this.database.name} miss a sync status`))
+      },
+    })
+    this.connections.set(url, connection)
+    return connection
+  }
+
+  /** What was connected when the last master went. */
+  private reconnect(report: (url: string, error: unknown) => void): void {
+    const connect = ({ status, syncProtocol = '', url = '', syncOptions }: SyncNode) => {
+      if (status === SyncStatusCode.OFFLINE) return
+      this.connect(syncProtocol, url, syncOptions).catch((error: unknown) => report(url, error))
+    }
+    this.remoteNodes()
+      .then(nodes => nodes.forEach(connect))
+      .catch(reportUnlessClosed(`Database ${this.database.name} could not take up its connections`))
+  }
+
+  private remoteNodes(): Promise<SyncNode[]> {
+    return this.database.table<SyncNode>(SYNC_NODES).listByIndex('type', ['remote'])
+  }
+
+  private async askMaster(type: string, request: Partial<NodeRequest>): Promise<void> {
+    const [master] = await this.database.table<SyncNode>(SYNC_NODES).listByIndex('isMaster', [1])
+    if (!master) throw new Error(`Database ${this.database.name} has no master`)
+    await this.database.changeLog.messages.send(type, request, master.id, { wantReply: true })
+  }
+
+  private answer(message: IncomingMessage): void {
+    const { url, protocolName, options, newStatus } = message.message as NodeRequest
+    const reply = (work: Promise<void>) =>
+      void work.then(
+        () => message.resolve(null),
+        (error: unknown) => message.reject(error),
+      )
+    if (message.type === 'connect') reply(this.connect(protocolName, url, options))
+    if (message.type === 'disconnect') reply(this.disconnect(url))
+    if (message.type === 'syncStatusChanged') this.raise(newStatus, url)
+  }
+
+  private raise(status: SyncStatusCode, url: string): void {
+    for (const listener of this.statusListeners) listener(status, url)
+  }
+}
