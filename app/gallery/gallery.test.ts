@@ -9,7 +9,7 @@ import { colorTable } from '@/shared/constants'
 import { findBrowser } from '../../host/shell/chromium/findBrowser'
 
 /** Focus, stacking and edges exist only in a real browser. */
-const root = new URL('../../..', import.meta.url).pathname
+const root = new URL('../..', import.meta.url).pathname
 let folder: string
 let server: ViteDevServer
 let browser: Browser

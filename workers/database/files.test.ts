@@ -17,7 +17,7 @@ const save = (fields: { id: string }) => window.save(vault.id, 'documents', fiel
 const remove = (id: string) =>
   window.ask('database delete', { table: 'documents', payload: { vaultId: vault.id, entity: { id } } })
 const files = () => Object.fromEntries([...window.disk.files].map(([path, text]) => [path.split('/').at(-1)!, text]))
-const owed = () => window.controller.Documents.listOwedFiles(vault.id)
+const owed = () => window.controller.Documents.files.listOwed(vault.id)
 
 test('writes that fail are owed, survive a restart and are made up for before the folder is read', async () => {
   await save(page('A'))

@@ -1,6 +1,7 @@
 import type { Handlers } from '@/shared/bus'
 import type { DatabaseOperations } from '@/shared/bus/requests/database'
 import type { WatchEvent } from '@/shared/vaultFolder'
+import type { CommonFields } from './base/Fields'
 import { mirrorVault } from './controller/mirrorVault'
 import type { AnyRepository, DatabaseController } from './DatabaseController'
 import { canArchive, resolveService } from './resolveService'
@@ -128,7 +129,6 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
 }
 
 /** Half of a page, and only files and search have a use for it. */
-function withoutMarkdown<Row extends { id: string }>(record: Row): Row {
-  const { mdContent: _mdContent, ...fields } = record as Row & { mdContent?: string }
-  return fields as unknown as Row
+function withoutMarkdown({ mdContent: _mdContent, ...fields }: CommonFields): { id: string } {
+  return fields
 }

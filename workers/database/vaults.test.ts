@@ -81,7 +81,7 @@ describe('a vault that gives up its folder', () => {
 
     await window.save('', 'vaults', { id, filepath: null })
     await window.ask('database remove filepath from entities', { payload: { vaultId: id } })
-    expect(await window.controller.Documents.listOwedFiles(id)).toEqual(new Set())
+    expect(await window.controller.Documents.files.listOwed(id)).toEqual(new Set())
   })
 })
 

@@ -1,20 +1,41 @@
+import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
-import { KeyedQueue } from '../KeyedQueue'
+import { ReservedPaths, type EntityKind, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
+import type { WorkerContext } from '../context'
+import type { VaultPaths } from '../databases/VaultPaths'
+import type { RecordWriter } from '../device/DeviceEntityWriter'
+import { PassThroughParser, type RecordParser } from '../device/parsers'
+import type { Database } from '../layer/Database'
+import type { TableReader } from '../layer/Table'
+import type { WriteTransaction } from '../layer/Transaction'
+import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { DatagramType, type FieldEncryption } from '../sealing/FieldEncryption'
 import { ChangeFeed } from './feed/ChangeFeed'
-import { SearchBatch } from './feed/SearchBatch'
-import { indexEntity, indexEntityConversion, indexEntityInVector, initialIndex } from './feed/indexes'
+import { RecordIndexes } from './feed/RecordIndexes'
+import { idsOf, pathOf, type CommonFields, type Fields } from './Fields'
+import { FileWrites } from './files/FileWrites'
+import { getAvailableFilepath } from './files/getAvailableFilepath'
 import { syncAllToDevice, type SyncedCount } from './files/syncAllToDevice'
-import { processDeletionQuery } from './query'
-import { RecordFiles, type Fields } from './RecordFiles'
-import { deleteRecords, deleteWhere, modifyRecords } from './records/deleteRecords'
-import { definedFields } from './records/Draft'
-import { resealRecords } from './records/resealRecords'
-import { rewriteRecords, type RewriteOptions } from './records/rewriteRecords'
-import { saveRecords, takeIdsOfPaths } from './records/saveRecords'
+import { processDeletionQuery, processQuery } from './query'
+import { readPage } from './records/readPage'
+import { RecordWrites, type RewriteOptions } from './records/RecordWrites'
 import { openChanges, sealChanges } from './sealChanges'
 import { bulkDeletionSource, completeSettings, deletionSource, saveSource, type SaveSettings } from './settings'
 
-export type { Fields, ReadFile } from './RecordFiles'
+export type { Fields }
+
+/** A file as the importer read it, on its way to a record. */
+export interface ReadFile {
+  id: string
+  name: string
+  /** The body as the editor's HTML, and as it stands in the file. */
+  content: string
+  mdContent?: string
+  filepath: string
+  parentId?: string | null
+  kind?: string
+  metadata: Record<string, unknown>
+}
 
 export interface ProgressReporter {
   increaseTotal(count: number): void
@@ -23,12 +44,52 @@ export interface ProgressReporter {
 
 /**
  * The repository of one table, for every vault. A table's own repository sets the fields and overrides the hooks;
- * the tables of the configuration database are asked with an empty vault id.
+ * the tables of the configuration database are asked with an empty vault id. The work is done by four parts, each of
+ * which names the little that it needs of the repository.
  */
-export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFiles<Row> {
-  private readonly recordQueue = new KeyedQueue()
-  private readonly feed = new ChangeFeed<Row>(this)
-  readonly searchBatch = new SearchBatch(this.context)
+export abstract class BaseIndexedDB<Row extends { id: string }> {
+  abstract readonly tableName: string
+  /** The records live as files in the vault folder: their bodies are kept as markdown too. */
+  shouldStoreLocally = false
+  /** The store module that is told of the changes. */
+  entity = 'base'
+  /** The field that holds the record's body; empty for records without one. */
+  contentKey = 'description'
+  pageSize = 1000
+  /** More changes than this go to the store at once. */
+  batchSize = 200
+  /** The beginnings of ids, up to the first "/", that are indexed for search; none for all. */
+  searchableEntities: string[] = []
+  searchIndex?: SearchIndex
+  vectorIndex?: AssistantIndex
+  parserIndex?: EntityType
+  writer?: RecordWriter<Row>
+  parser: RecordParser = new PassThroughParser()
+  encryption: FieldEncryption
+  /** Of the records' files, with its dot; folders have none. */
+  readonly fileExtension: string = '.md'
+  /** Tables that change together with this one. */
+  readonly followingTables: readonly string[] = []
+  /**
+   * While a folder changes its place, nothing that may lie in it is saved or written: it would go to the old place, or
+   * to the new one before the folder. Folders work alone, their contents beside each other.
+   */
+  readonly placing: 'alone' | 'beside' | null = null
+
+  readonly writes: RecordWrites<Row> = new RecordWrites<Row>(this)
+  readonly files: FileWrites<Row> = new FileWrites<Row>(this)
+  readonly feed: ChangeFeed<Row> = new ChangeFeed<Row>(this)
+  readonly indexes: RecordIndexes<Row>
+
+  readonly clientId: string
+  readonly isDesktop: boolean
+
+  constructor(readonly context: WorkerContext) {
+    this.clientId = context.$config.clientId
+    this.isDesktop = context.$config.platform === 'desktop'
+    this.encryption = createFieldEncryption(context, DatagramType.NONE, [])
+    this.indexes = new RecordIndexes<Row>(this)
+  }
 
   /** When a vault is opened: follows its changes and fills the indexes. */
   async initialize(vaultId: string): Promise<void> {
@@ -36,18 +97,102 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
     await this.initialIndex(vaultId)
   }
 
+  // Where the records are
+
+  database(vaultId: string): Database {
+    return this.context.$deviceService.vaultDatabases.require(vaultId)
+  }
+
+  table(vaultId: string): TableReader<Row> {
+    return this.database(vaultId).table<Row>(this.tableName)
+  }
+
+  /** The record of the vault; null for the tables of the configuration database. */
+  vault(vaultId: string): Vault | null {
+    return this.context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)?.vault ?? null
+  }
+
+  /** The file paths of the vault's records. */
+  paths(vaultId: string): VaultPaths | null {
+    return this.context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)?.paths ?? null
+  }
+
+  /** Whether the window's store holds these records: those of the open vault, and the configuration. */
+  isShown(vaultId: string): boolean {
+    return this.context.$deviceService.configDatabase.isActiveVault(vaultId)
+  }
+
+  // Reading
+
+  /** Opens sealed records and answers the others as they are. */
+  open(vaultId: string, records: Row[]): Promise<Row[]> {
+    return records.length > 0 ? this.encryption.decryptData(vaultId, records) : Promise.resolve(records)
+  }
+
+  async retrieve(vaultId: string, id: string, { decrypt = true } = {}): Promise<Row | null> {
+    const record = await this.table(vaultId).get(id)
+    if (!record || !decrypt) return record
+    return (await this.open(vaultId, [record]))[0] ?? record
+  }
+
+  /** Without a cursor the whole table; with one a page: the first (null) or the one after an id. */
+  async list(
+    vaultId: string,
+    _query?: unknown,
+    filter: (record: Row) => boolean = () => true,
+    cursor?: string | null,
+    limit = this.pageSize,
+  ): Promise<Row[]> {
+    if (cursor !== undefined) return this.open(vaultId, await readPage(this.table(vaultId), cursor, limit, filter))
+    return this.open(vaultId, (await this.table(vaultId).list()).filter(filter))
+  }
+
+  async listByIds(vaultId: string, ids: string[]): Promise<Row[]> {
+    return this.open(vaultId, await this.table(vaultId).getExisting([...new Set(ids)]))
+  }
+
+  async listByFilepath(vaultId: string, filepaths: string[]): Promise<Row[]> {
+    const paths = new Set(filepaths)
+    if (this.database(vaultId).hasIndex(this.tableName, 'filepath')) {
+      return this.open(vaultId, await this.table(vaultId).listByIndex('filepath', [...paths]))
+    }
+    return this.list(vaultId, undefined, record => paths.has(pathOf(record) ?? ''))
+  }
+
+  /** One indexed field that is to equal a text spares the look at every record. */
+  async listByQuery(vaultId: string, query: DatabaseQuery): Promise<Row[]> {
+    const matches = processQuery(query)
+    const index = Object.keys(query).find(field => this.database(vaultId).hasIndex(this.tableName, field))
+    const values = index ? [query[index]!.eq].flat() : [undefined]
+    if (!index || !values.every(value => typeof value === 'string')) return this.list(vaultId, undefined, matches)
+    const found = await this.table(vaultId).listByIndex(index, [...new Set(values)])
+    return this.open(vaultId, found.filter(matches))
+  }
+
+  /** Page after page in the order of the ids; an empty one marks the end. */
+  async *listPaginated(
+    vaultId: string,
+    cursor: string | null = null,
+    pageSize = this.pageSize,
+    filter?: (record: Row) => boolean,
+  ): AsyncGenerator<Row[]> {
+    let page: Row[]
+    do {
+      page = await this.open(vaultId, await readPage(this.table(vaultId), cursor, pageSize, filter))
+      cursor = page.at(-1)?.id ?? null
+      yield page
+    } while (page.length > 0)
+  }
+
+  // Writing
+
   /**
    * Answers the stored record with the given fields over it. A field that is undefined stays as it is stored. The status
    * is neither taken nor answered unless it is asked for.
    */
   async save(vaultId: string, record: Fields<Row>, options?: SaveOptions): Promise<Row> {
     const settings = completeSettings(options)
-    const fields = definedFields(record)
-    if (!settings.keepStatus) delete fields.status
-    if (fields[this.contentKey]) delete fields.mdContent
-
-    const [saved] = (await saveRecords(this, vaultId, [fields], settings)) as [Row & { status?: unknown }]
-    if (!settings.keepStatus) delete saved.status
+    const saved = await this.writes.save(vaultId, record, settings)
     if (settings.postprocess) this.startPostprocessing(vaultId, [saved], { ...settings, writeToDevice: false })
     return saved
   }
@@ -56,48 +201,131 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
   async saveBulk(vaultId: string, records: Fields<Row>[], options?: SaveOptions): Promise<Row[]> {
     if (records.length === 0) return []
     const settings = completeSettings(options)
-    const fields = await takeIdsOfPaths(this, vaultId, records)
-    const saved = await saveRecords(this, vaultId, fields, { ...settings, updatedAt: false })
+    const saved = await this.writes.saveMany(vaultId, records, settings)
     if (settings.postprocess) this.startPostprocessing(vaultId, saved, settings)
     return saved
   }
 
   /** Makes paths and markdown anew from what is stored now, and writes the files. */
-  async rewrite(vaultId: string, ids: string[], options: RewriteOptions = {}): Promise<void> {
-    const rewritten = await rewriteRecords(this, vaultId, ids, options)
+  async rewrite(vaultId: string, ids: string[], options: RewriteOptions<Row> = {}): Promise<void> {
+    const rewritten = await this.writes.rewrite(vaultId, ids, options)
     const settings = completeSettings({ clientId: options.clientId, writeToDevice: false })
     if (rewritten.length > 0) this.startPostprocessing(vaultId, rewritten, settings)
   }
 
   /** Sets fields as they are given in every record with the values of `where`, or in all. No file is touched. */
-  modify(vaultId: string, changes: Partial<Row>, where?: Partial<Row>, options?: SaveOptions): Promise<void> {
-    return modifyRecords(this, vaultId, changes, where, saveSource(completeSettings(options), this.clientId))
+  modify(
+    vaultId: string,
+    changes: Partial<Row> | Partial<CommonFields>,
+    where?: Partial<Row>,
+    options?: SaveOptions,
+  ): Promise<void> {
+    return this.writes.modify(vaultId, changes, where, saveSource(completeSettings(options), this.clientId))
   }
 
   async delete(vaultId: string, record: Fields<Row>, options?: SaveOptions): Promise<Fields<Row>> {
     const settings = completeSettings(options)
-    await deleteRecords(this, vaultId, [record.id], settings, deletionSource(settings, this.clientId))
+    await this.writes.delete(vaultId, [record.id], settings, deletionSource(settings, this.clientId))
     return record
   }
 
   async deleteBulk(vaultId: string, records: { id: string }[], options: SaveOptions = {}): Promise<void> {
-    const ids = records.map(({ id }) => id)
-    await deleteRecords(this, vaultId, ids, options, bulkDeletionSource(options, this.clientId))
+    const ids = idsOf(records)
+    await this.writes.delete(vaultId, ids, options, bulkDeletionSource(options, this.clientId))
   }
 
   /** No file is touched. */
   async deleteByQuery(vaultId: string, query: DatabaseQuery, options: SaveOptions = {}): Promise<void> {
-    await deleteWhere(this, vaultId, processDeletionQuery(query), bulkDeletionSource(options, this.clientId))
+    await this.writes.deleteWhere(vaultId, processDeletionQuery(query), bulkDeletionSource(options, this.clientId))
   }
 
-  /** Work on a record, from its reading to its commit, waits for the work before it. */
-  inTurn<Result>(vaultId: string, ids: string[], work: () => Promise<Result>): Promise<Result> {
-    const keys = ids.map(id => `${vaultId}/${id}`)
-    return this.inPlace(vaultId, () => this.recordQueue.run(keys, work))
+  /** What a save sets. Where a field is a record of its own, a repository may lay it over the stored one. */
+  mergeFields(change: Fields<Row>, _stored: Row | null): Fields<Row> {
+    return change
+  }
+
+  /** Within the transaction that saves a change: brings the following tables in line with it. */
+  followSave(_transaction: WriteTransaction, _before: Row, _after: Row): Promise<void> {
+    return Promise.resolve()
   }
 
   /** Follows a committed save. Nobody waits for it. */
   postprocessEntity(_vaultId: string, _records: Row[], _options: SaveSettings): void | Promise<void> {}
+
+  // The vault folder
+
+  /** Whether a write of records shows in the vault folder at all. */
+  shouldWrite(vaultId: string, { writeToDevice }: SaveOptions): boolean {
+    return Boolean(writeToDevice && this.isDesktop && this.writer && this.vault(vaultId)?.filepath)
+  }
+
+  /** Whether these fields show in the record's file. */
+  shouldUpdateOnDevice(_record: Fields<Row>): boolean {
+    return true
+  }
+
+  /** Whether the record gets a path, or a new one, with this save. */
+  shouldCreateFilepath(
+    vaultId: string,
+    _record: Fields<Row>,
+    _stored: Row | null,
+    options: SaveSettings,
+  ): boolean | Promise<boolean> {
+    return this.shouldWrite(vaultId, options)
+  }
+
+  /** The path without its extension, or the record's own path when it stays; null for a record without a file. */
+  createFilepathBase(
+    _stored: Row | null,
+    _record: Fields<Row>,
+    _writeToDevice: boolean,
+    _vault: Vault,
+  ): string | null | Promise<string | null> {
+    return null
+  }
+
+  /** The record's path in the vault folder: the one it has, or a free one named after it. */
+  async createFilePath(
+    stored: Row | null,
+    record: Fields<Row>,
+    writeToDevice: boolean,
+    vault: Vault,
+    taken: ReservedPaths = this.paths(vault.id) ?? new ReservedPaths(),
+  ): Promise<string | null> {
+    const current = pathOf(record) ?? pathOf(stored)
+    const base = await this.createFilepathBase(stored, record, writeToDevice, vault)
+    if (!base || base === current) return current
+    return this.getAvailableFilepath(base, this.files.ownPaths(vault.id, record.id, current), taken, this.fileExtension)
+  }
+
+  /** The first free path for the base. */
+  getAvailableFilepath(
+    base: string,
+    own: readonly string[] = [],
+    taken = new ReservedPaths(),
+    extension = '.md',
+  ): Promise<string> {
+    return getAvailableFilepath(this.context, base, own, taken, extension)
+  }
+
+  /** Hands the whole record to the host; `onDisk` is the record as its file has it. */
+  async writeToDevice(record: Row, onDisk: Row | null): Promise<FileOutcome | null> {
+    if (!this.writer) return null
+    return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
+  }
+
+  /** The record's file is to go with the record, which someone else has deleted. */
+  removeFile(vaultId: string, record: Row): Promise<number> {
+    return this.files.remove(vaultId, record)
+  }
+
+  /** The record as a page file. Repositories add what their files hold in the front matter. */
+  createDeviceWriteMeta(record: Row): VaultFileWrite {
+    const fields: CommonFields & { yamlHeader?: Record<string, unknown> | null; sequence?: number } = record
+    const { id, vaultId, filepath, mdContent: content, yamlHeader, sequence, createdAt, updatedAt } = fields
+    const metadata = { id, yamlHeader, sequence, createdAt, updatedAt }
+    return { id, vaultId: vaultId ?? '', filepath, content, metadata, kind: this.entity as EntityKind }
+  }
 
   /** Writes every record to the vault folder. Answers how many were written, and how many not. */
   syncAllToDevice(vault: Vault, progress?: ProgressReporter): Promise<SyncedCount> {
@@ -106,7 +334,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
 
   /** The vault is detached from its folder. The files stay. */
   async removeFilepaths(vaultId: string): Promise<void> {
-    if (this.shouldStoreLocally) await this.modify(vaultId, { filepath: null } as unknown as Partial<Row>)
+    if (this.shouldStoreLocally) await this.modify(vaultId, { filepath: null })
   }
 
   // What follows a committed change
@@ -116,7 +344,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
   }
 
   initialIndex(vaultId: string): Promise<void> {
-    return initialIndex(this, vaultId)
+    return this.indexes.fill(vaultId)
   }
 
   /** Of the records found when a vault is opened, those that are searched. */
@@ -132,30 +360,14 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
     return true
   }
 
-  indexEntity(vaultId: string, change: ChangeRecord<Row>): void {
-    indexEntity(this, vaultId, change)
-  }
-
-  indexEntityInVector(vaultId: string, change: ChangeRecord<Row>): Promise<void> {
-    return indexEntityInVector(this, vaultId, change)
-  }
-
-  indexEntityConversion(vaultId: string, change: ChangeRecord<Row>): void {
-    indexEntityConversion(this, vaultId, change)
-  }
-
   /** A change made here, or read from the vault folder. */
   subprocessLocalChanges(_vaultId: string, _change: ChangeRecord<Row>): void | Promise<void> {}
 
   subprocessRemoteChanges(_vaultId: string, _change: ChangeRecord<Row>): void | Promise<void> {}
 
-  isRemoteChange(vaultId: string, change: ChangeRecord<Row>): Promise<boolean> {
-    return this.feed.isRemoteChange(vaultId, change)
-  }
-
   /** Brings the vault folder up to date with a change that came from the cloud. */
   async syncToDevice(vault: Vault, change: ChangeRecord<Row>): Promise<void> {
-    if (!this.shouldStoreLocally || !this.isDesktop || !(await this.isRemoteChange(vault.id, change))) return
+    if (!this.shouldStoreLocally || !this.isDesktop || !(await this.feed.isRemoteChange(vault.id, change))) return
     if (change.obj) {
       // Under an id of its own, so that the window gets the path, and no other device takes it for news.
       const clientId = crypto.randomUUID()
@@ -176,8 +388,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> extends RecordFi
   async encryptAllContent(vaultId: string, progress?: ProgressReporter): Promise<void> {
     progress?.increaseTotal(await this.table(vaultId).count())
     for await (const page of this.listPaginated(vaultId)) {
-      const ids = page.map(({ id }) => id)
-      if (ids.length > 0) await resealRecords(this, vaultId, ids)
+      const ids = idsOf(page)
+      if (ids.length > 0) await this.writes.reseal(vaultId, ids)
       progress?.progress(ids.length)
     }
   }

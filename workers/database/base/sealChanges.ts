@@ -1,12 +1,12 @@
 import type { ChangeRecord } from '@/shared/records'
 import type { FieldEncryption } from '../sealing/FieldEncryption'
-import type { StoredFields } from './records/Draft'
+import type { CommonFields } from './Fields'
 
-type Change = ChangeRecord<StoredFields>
+type Change = ChangeRecord<CommonFields>
 type Part = 'mods' | 'obj' | 'oldObj'
 const parts: Part[] = ['mods', 'obj', 'oldObj']
 
-type Keyed = Partial<StoredFields> | null | undefined
+type Keyed = Partial<CommonFields> | null | undefined
 
 /** The changes as the cloud gets them: whatever belongs to a record with a key is sealed. */
 export async function sealChanges<Row>(
@@ -49,14 +49,14 @@ function firstKey(...records: Keyed[]): string | null {
 async function replaceParts<Row>(
   changes: ChangeRecord<Row>[],
   keyOf: (change: Change, part: Part) => string | null,
-  convert: (records: StoredFields[]) => Promise<StoredFields[]>,
-  finish: (record: StoredFields) => object,
+  convert: (records: CommonFields[]) => Promise<CommonFields[]>,
+  finish: (record: CommonFields) => object,
 ): Promise<ChangeRecord<Row>[]> {
   const result = changes.map(change => ({ ...change })) as Change[]
   await Promise.all(
     parts.map(async part => {
       const found = result.filter(change => change[part] && keyOf(change, part))
-      const records = found.map(change => ({ ...change[part], encryptionKey: keyOf(change, part) }) as StoredFields)
+      const records = found.map(change => ({ ...change[part], encryptionKey: keyOf(change, part) }) as CommonFields)
       const converted = records.length > 0 ? await convert(records) : []
       found.forEach((change, index) => {
         const record = converted[index]

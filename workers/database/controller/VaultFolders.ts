@@ -58,12 +58,12 @@ export class VaultFolders {
 
   /** Makes up for every file write that a crash or a missing disk has prevented. */
   async settleOwedWrites(vaultId: string): Promise<void> {
-    for (const repository of this.repositories()) await repository.settleAllFiles(vaultId)
+    for (const repository of this.repositories()) await repository.files.settleAll(vaultId)
   }
 
   /** Some file could just be written, so the others may be as well. */
   hastenOwedWrites(vaultId: string): void {
-    for (const repository of this.repositories()) repository.hastenFiles(vaultId)
+    for (const repository of this.repositories()) repository.files.hasten(vaultId)
   }
 
   /** Writes the whole vault into its folder. */

@@ -12,7 +12,7 @@ export async function mirrorVault(context: WorkerContext, vault: Vault): Promise
   const { $deviceService } = context
   const { Projects, Events, GoogleCalendarEventsIndexedDB: googleEvents, Integrations, Documents } = $deviceService
   const tables = [Projects, Events, googleEvents, Integrations, Documents, $deviceService.Images]
-  const repositories = tables as unknown as BaseIndexedDB<Row>[]
+  const repositories = tables as BaseIndexedDB<Row>[]
 
   const copied = await Promise.all(repositories.map(repository => readTable(repository, vault.id)))
   const newIds = new Map([[vault.id, crypto.randomUUID()]])

@@ -135,7 +135,7 @@ export class VaultImporter {
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
       stored = await readStoredFiles(this.context, id)
     }
-    const owed = await this.context.$deviceService.Documents.listOwedFiles(id)
+    const owed = await this.context.$deviceService.Documents.files.listOwed(id)
     const changedPaths = new Set(changed.map(entry => entry.filepath))
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, owed.has(page.id))

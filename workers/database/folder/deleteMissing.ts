@@ -22,7 +22,7 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
   })
   if (!gone.size || !(await loader.vaultExists(vault))) return
 
-  const owed = new Set([...(await Documents.listOwedFiles(vault.id)), ...(await Projects.listOwedFiles(vault.id))])
+  const owed = new Set([...(await Documents.files.listOwed(vault.id)), ...(await Projects.files.listOwed(vault.id))])
   const isGone = ({ id, filepath }: { id: string; filepath: string }) => gone.has(filepath) && !owed.has(id)
   const gonePages = [...pages.values()].filter(isGone)
   const goneFolders = [...folders.values()].filter(isGone)

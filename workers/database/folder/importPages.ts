@@ -89,13 +89,13 @@ async function updatePages(tools: ImportTools, pages: PageFile[]): Promise<void>
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
   // What was saved here before the file is read has to be in it.
-  await Documents.settleFiles(
+  await Documents.files.settle(
     vaultId,
     pages.map(({ id }) => id),
   )
   const stored = await listStoredPages(tools, pages)
   // When such a text can be written at last, the one that lies there is kept beside it.
-  const unwritten = await Documents.listUnwritten(vaultId, [...stored.values()])
+  const unwritten = await Documents.files.listUnwritten(vaultId, [...stored.values()])
   const read = await readPages(
     tools,
     pages.filter(({ id }) => !unwritten.has(id)),

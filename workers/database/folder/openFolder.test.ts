@@ -232,7 +232,7 @@ describe('what others do while the vault is open', () => {
     expect((await byTitle('b'))?.content).toContain('Ours')
 
     update.mockRestore()
-    await application.window.controller.Documents.settleAllFiles(disk.id)
+    await application.window.controller.Documents.files.settleAll(disk.id)
     expect([disk.read('b.md'), disk.read('b 1.md')]).toEqual(['Ours', 'Theirs'])
   })
 

@@ -1,8 +1,7 @@
 import type { StoredDocument } from '@/shared/records'
 import { FileFailureCode } from '@/shared/vaultFolder'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
-import { readStored, type Draft, type StoredFields } from '../base/records/Draft'
-import { storeInTurn } from '../base/records/saveRecords'
+import { wholeRecord, type Draft } from '../base/records/Draft'
 import { completeSettings } from '../base/settings'
 
 /** The converters shall have time for a page that is saved meanwhile. */
@@ -20,8 +19,8 @@ export async function renewLinks(
   for (let start = 0; start < pageIds.length; start += AT_ONCE) {
     const ids = pageIds.slice(start, start + AT_ONCE)
     // A file is looked at below, so our own last change has to be in it.
-    await repository.settleFiles(vaultId, ids)
-    await storeInTurn(repository, vaultId, ids, settings, waiting =>
+    await repository.files.settle(vaultId, ids)
+    await repository.writes.storeInTurn(vaultId, ids, settings, waiting =>
       draftPages(repository, vaultId, waiting, formerPaths),
     )
   }
@@ -32,22 +31,19 @@ async function draftPages(
   vaultId: string,
   ids: string[],
   formerPaths: Record<string, string>,
-): Promise<Draft[]> {
+): Promise<Draft<StoredDocument>[]> {
   const { context } = repository
-  const { read, stored } = await readStored(repository, vaultId, ids)
-  const pages = [...stored.values()].filter(({ filepath, mdContent }) => filepath && mdContent !== undefined)
-  const entity = pages.map(({ id, filepath, content, mdContent }) => {
-    return { id, vaultId, filepath, content: content as string, mdContent }
+  const stored = await repository.writes.draftStored(vaultId, ids)
+  const pages = stored.filter(({ stored: page }) => page?.filepath && page.mdContent !== undefined)
+  const entity = pages.map(wholeRecord).map(({ id, filepath, content, mdContent }) => {
+    return { id, vaultId, filepath, content, mdContent }
   })
   const texts = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths })
 
-  const drafts = pages.flatMap((page, index): Draft[] => {
-    const { id } = page
-    const fields = { id, mdContent: texts[index] }
-    const isNew = fields.mdContent !== undefined && fields.mdContent !== page.mdContent
-    return isNew
-      ? [{ id, read: read.get(id)!, stored: page, given: fields, fields: { ...fields }, keepsPath: true }]
-      : []
+  const drafts = pages.flatMap((page, index) => {
+    const fields = { id: page.id, mdContent: texts[index] }
+    const isNew = fields.mdContent !== undefined && fields.mdContent !== page.stored?.mdContent
+    return isNew ? [{ ...page, given: fields, fields: { ...fields }, keepsPath: true }] : []
   })
   const isOurs = await Promise.all(drafts.map(({ stored }) => isAsWritten(repository, vaultId, stored!)))
   return drafts.filter((_draft, index) => isOurs[index])
@@ -57,7 +53,7 @@ async function draftPages(
 async function isAsWritten(
   { context }: BaseIndexedDB<StoredDocument>,
   vaultId: string,
-  { filepath, mdContent }: StoredFields,
+  { filepath, mdContent }: StoredDocument,
 ): Promise<boolean> {
   const { payload: file } = await context.invoke('deviceService', 'entity:read', { filepath: filepath ?? '' })
   if (!file.failure) return file.content === mdContent

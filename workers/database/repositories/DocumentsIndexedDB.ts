@@ -101,7 +101,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return { ...file, metadata: { ...file.metadata, ...toPageMetadata(page) } }
   }
 
-  override deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {
+  deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {
     return readPageFile(file, this.context.$config.sep)
   }
 

@@ -2,7 +2,7 @@ import { EntityType, IntegrationType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, SaveOptions, StoredEvent, Vault } from '@/shared/records'
 import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
-import { definedFields } from '../base/records/Draft'
+import { definedFields } from '../base/Fields'
 import type { SaveSettings } from '../base/settings'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
@@ -41,7 +41,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     const settings = { ...options, keepStatus: true }
     const isPathAlone = Object.keys(event).every(field => field === 'id' || field === 'filepath')
     if (isPathAlone) return super.save(vaultId, event, settings)
-    const given = definedFields(event) as Fields<StoredEvent>
+    const given = definedFields(event)
     return this.saves.run([event.id], () => this.saveInCalendar(vaultId, this.withPresentId(given), settings))
   }
 
@@ -119,7 +119,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return this.modify(vaultId, { filepath: null }, { calendarId: OWN_CALENDAR })
   }
 
-  override deserializeWriterEntity(file: ReadFile): Fields<StoredEvent> {
+  deserializeWriterEntity(file: ReadFile): Fields<StoredEvent> {
     return readEventFile(file)
   }
 

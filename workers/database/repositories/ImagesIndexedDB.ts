@@ -10,8 +10,6 @@ import {
   type Separator,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
-import { draftRecords } from '../base/records/Draft'
-import { storeInTurn } from '../base/records/saveRecords'
 import { completeSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
@@ -73,7 +71,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const ext = safeFileName(merged.ext, '')
     const page = await this.context.$deviceService.Documents.table(vault.id).get(merged.entityId)
     const base = attachmentPathBase({ name: merged.name, ext }, page?.filepath, location)
-    const own = this.ownPaths(vault.id, image.id, current)
+    const own = this.files.ownPaths(vault.id, image.id, current)
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 
@@ -91,15 +89,17 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     if (images.length === 0) return 0
     const ids = images.map(({ id }) => id)
     const pageIds = images.map(({ entityId }) => entityId)
-    const places = images.map(({ id, entityId }) => ({ id, entityId }))
+    const pageOf = new Map(images.map(({ id, entityId }) => [id, entityId]))
     const settings = completeSettings({ clientId: TOLD_TO_ALL, updatedAt: false })
-    await storeInTurn(this, vaultId, ids, settings, async waiting => {
-      const drafts = await draftRecords(this, vaultId, places)
-      // One that was deleted meanwhile must not come back.
-      return drafts.filter(({ id, stored }) => stored && waiting.includes(id))
-    })
+    // Only stored ones: one that was deleted meanwhile must not come back.
+    await this.writes.storeInTurn(vaultId, ids, settings, async waiting =>
+      (await this.writes.draftStored(vaultId, waiting)).map(draft => {
+        const place = { id: draft.id, entityId: pageOf.get(draft.id) }
+        return { ...draft, given: place, fields: { ...place } }
+      }),
+    )
     await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
-    return this.settleFiles(vaultId, ids)
+    return this.files.settle(vaultId, ids)
   }
 
   /** A page has come back from the archive, where its images lie too when their folder was archived with it. */

@@ -44,7 +44,7 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   /** With everything that it has brought, in one moment: events of a calendar that is gone could not be removed. */
   override async delete(vaultId: string, integration: Fields<Integration>): Promise<Fields<Integration>> {
     const { id } = integration
-    await this.inTurn(vaultId, [id], () => this.deleteWithItems(vaultId, id))
+    await this.writes.inTurn(vaultId, [id], () => this.deleteWithItems(vaultId, id))
     return integration
   }
 

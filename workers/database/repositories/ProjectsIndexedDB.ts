@@ -2,7 +2,7 @@ import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { OWED_WRITES, oweFileWrite, readOwedWrites } from '../base/files/owedWrites'
+import { OWED_WRITES } from '../base/files/owedWrites'
 import { completeSettings, deletionSource } from '../base/settings'
 import type { WorkerContext } from '../context'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
@@ -160,13 +160,13 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const removesDirectory = this.shouldWrite(vaultId, settings)
     const { Images } = this.context.$deviceService
     const tables = [this.tableName, Images.tableName, OWED_WRITES]
-    await this.inTurn(vaultId, folderIds, () =>
+    await this.writes.inTurn(vaultId, folderIds, () =>
       this.database(vaultId).write(tables, { source }, async transaction => {
         const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
         const stored = rows.find(({ id }) => id === folder.id)
         if (!removesDirectory || !stored?.filepath) return
-        const owed = await readOwedWrites(transaction, this, vaultId, [folder.id])
-        await oweFileWrite(transaction, this, vaultId, folder.id, stored, owed.get(folder.id))
+        const owed = await this.files.readOwed(transaction, vaultId, [folder.id])
+        await this.files.owe(transaction, vaultId, folder.id, stored, owed.get(folder.id))
 
         // What pages elsewhere show has left the directory; these are left of pages that are gone.
         const images = transaction.table<Image>(Images.tableName)
@@ -174,7 +174,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         await images.deleteMany(inside.map(({ id }) => id))
       }),
     )
-    if (removesDirectory) this.startFileWrites(vaultId, folderIds)
+    if (removesDirectory) this.files.start(vaultId, folderIds)
     return folder
   }
 }

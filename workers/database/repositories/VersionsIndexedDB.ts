@@ -44,7 +44,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
 
   /** One after another for each page: two changes at once would both find the last version old enough. */
   addVersion(vaultId: string, version: Version): Promise<void> {
-    return this.inTurn(vaultId, [version.entityId], async () => {
+    return this.writes.inTurn(vaultId, [version.entityId], async () => {
       const versions = await this.listOwn(vaultId, version.entityId)
       const [newest] = versions
       if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))

@@ -15,7 +15,7 @@ export async function clearDirectory(
 ): Promise<boolean> {
   const { Documents, Images } = context.$deviceService
   const folder = path + context.$config.sep
-  await Promise.all([Documents.settleAllFiles(vault.id), Images.settleAllFiles(vault.id)])
+  await Promise.all([Documents.files.settleAll(vault.id), Images.files.settleAll(vault.id)])
 
   const inside = (await Images.list(vault.id)).filter(({ filepath }) => filepath?.startsWith(folder))
   const pages = await Documents.listByIds(

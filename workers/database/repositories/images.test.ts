@@ -108,7 +108,7 @@ describe('an image of another device', () => {
     await arrive({})
     await vi.waitFor(() => expect(window.sentTo('cloudService cloud retrieve')).toHaveLength(1))
     window.answers['cloudService cloud retrieve'] = () => new Uint8Array([1])
-    expect(await window.controller.Images.settleAllFiles(vault.id)).toBe(0)
+    expect(await window.controller.Images.files.settleAll(vault.id)).toBe(0)
     expect(files()).toContain('Notes/photo.png')
   })
 })

@@ -7,13 +7,18 @@ import type { SyncNode } from '../../layer/changeLog/SyncNode'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { StoreBatch } from './StoreBatch'
 
+type Settings = 'context' | 'tableName' | 'clientId' | 'entity' | 'batchSize' | 'searchableEntities'
+type Reading = 'database' | 'vault' | 'isShown' | 'decryptChanges'
+type Hooks = 'subprocessLocalChanges' | 'subprocessRemoteChanges' | 'syncToDevice' | 'syncToStore'
+type FollowedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Hooks | 'indexes'>
+
 /** What follows every commit, whoever made it: indexes, hooks, files and the window's store learn of the changes. */
 export class ChangeFeed<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
   private readonly followed = new WeakSet<Database>()
   private storeBatch: StoreBatch | null = null
 
-  constructor(private readonly repository: BaseIndexedDB<Row>) {}
+  constructor(private readonly repository: FollowedTable<Row>) {}
 
   follow(vaultId: string): void {
     const database = this.repository.database(vaultId)
@@ -22,7 +27,7 @@ export class ChangeFeed<Row extends { id: string }> {
     database.on('changes', changes => {
       const { tableName } = this.repository
       const own = changes.filter(change => change.table === tableName && !touchesOnlyTime(change))
-      if (own.length > 0) this.handleInTurn(vaultId, own as unknown as ChangeRecord<Row>[])
+      if (own.length > 0) this.handleInTurn(vaultId, own as ChangeRecord<Row>[])
     })
   }
 
@@ -62,10 +67,10 @@ export class ChangeFeed<Row extends { id: string }> {
     const start = (step: string, work: () => unknown) => this.start(`${step} of ${key}`, work)
 
     if (kinds.length === 0 || kinds.includes(key.split('/')[0]!)) {
-      start('The search index', () => repository.indexEntity(vaultId, change))
+      start('The search index', () => repository.indexes.indexEntity(vaultId, change))
     }
-    start("The assistant's index", () => repository.indexEntityInVector(vaultId, change))
-    if (vault?.filepath) start("The converters' index", () => repository.indexEntityConversion(vaultId, change))
+    start("The assistant's index", () => repository.indexes.indexEntityInVector(vaultId, change))
+    if (vault?.filepath) start("The converters' index", () => repository.indexes.indexEntityConversion(vaultId, change))
 
     if (isLocal) start('What follows', () => repository.subprocessLocalChanges(vaultId, change))
     else if (source) start('What follows', () => repository.subprocessRemoteChanges(vaultId, change))

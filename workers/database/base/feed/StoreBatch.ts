@@ -1,5 +1,6 @@
 import { debounce } from 'lodash-es'
 import type { DatabaseComms } from '../../context'
+import type { CommonFields } from '../Fields'
 
 const QUIET_TIME = 100
 /** Characters. */
@@ -18,8 +19,7 @@ export class StoreBatch {
     private readonly batchSize: number,
   ) {}
 
-  update(record: { id: string }): void {
-    const { mdContent: _mdContent, ...fields } = record as { id: string; mdContent?: string }
+  update({ mdContent: _mdContent, ...fields }: CommonFields): void {
     this.updates.push(fields)
     this.schedule()
   }

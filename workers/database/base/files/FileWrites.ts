@@ -1,27 +1,24 @@
 import { stringHash } from '@/shared/stringHash'
-import { FileFailureCode, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
+import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
-import type { RecordFiles } from '../RecordFiles'
+import type { WriteTransaction } from '../../layer/Transaction'
+import type { BaseIndexedDB } from '../BaseIndexedDB'
+import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
 import { findOnDisk } from './findOnDisk'
 import { inFolderOrder } from './inFolderOrder'
-import {
-  asOnDisk,
-  OWED_WRITES,
-  owedWriteId,
-  oweFileWrite,
-  owesWrites,
-  placesOf,
-  readOwedWrites,
-  type Attempt,
-  type OwedWrite,
-} from './owedWrites'
+import { asOnDisk, OWED_WRITES, owedWriteId, owesWrites, placesOf, type Attempt, type OwedWrite } from './owedWrites'
 
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
 const LONGEST_PAUSE = 600_000
 /** After so long it is worth another try when other files can be written. */
 const LONG_PAUSE = 40_000
+
+type Settings = 'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing'
+type Reading = 'database' | 'vault' | 'paths' | 'open'
+type Writing = 'parser' | 'writer' | 'writeToDevice'
+type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
 
 /** A record with its file, on the way to the host. */
 interface Job<Row> {
@@ -46,9 +43,68 @@ export class FileWrites<Row extends { id: string }> {
   /** By vault and record, from the reading of a record until its file is known to be written, or not. */
   private readonly current = new Map<string, { filepath: string; text: string | undefined }>()
 
-  constructor(private readonly repository: RecordFiles<Row>) {}
+  constructor(private readonly repository: FiledTable<Row>) {}
 
-  currentWrite(vaultId: string, recordId: string): Attempt | undefined {
+  /** Waits while folders change their places; the work of folders waits for everything in them. */
+  inPlace<Result>(vaultId: string, work: () => Promise<Result>): Promise<Result> {
+    const { placing, context } = this.repository
+    const places = placing && context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)?.places
+    return places ? places[placing](work) : work()
+  }
+
+  /** The path of a record, and those that its file has yet to leave. */
+  ownPaths(vaultId: string, recordId: string, current: string | null): string[] {
+    const held = this.repository.paths(vaultId)?.heldFor(owedWriteId(this.repository.tableName, recordId)) ?? []
+    return current ? [current, ...held] : [...held]
+  }
+
+  /** With the write that the host is busy with: what changes now may find the file as it was before, or as it is then. */
+  async readOwed(
+    transaction: WriteTransaction,
+    vaultId: string,
+    recordIds: readonly string[],
+  ): Promise<Map<string, OwedWrite>> {
+    const keys = recordIds.map(id => owedWriteId(this.repository.tableName, id))
+    const owed = recordIds.length > 0 ? await transaction.table<OwedWrite>(OWED_WRITES).getMany(keys) : []
+    return new Map(
+      owed.flatMap(row => {
+        if (!row) return []
+        const attempt = this.currentWrite(vaultId, row.recordId)
+        return [[row.recordId, attempt ? { ...row, attempts: [...(row.attempts ?? []), attempt] } : row]]
+      }),
+    )
+  }
+
+  /** `stored` is the record before the change. Of several changes the file has seen none, so the first one counts. */
+  async owe(
+    transaction: WriteTransaction,
+    vaultId: string,
+    recordId: string,
+    stored: Row | null,
+    earlier: OwedWrite | undefined,
+  ): Promise<void> {
+    const { tableName: table } = this.repository
+    const owed: OwedWrite = {
+      id: owedWriteId(table, recordId),
+      table,
+      recordId,
+      stamp: crypto.randomUUID(),
+      onDisk: earlier ? earlier.onDisk : asOnDisk(stored),
+    }
+    if (earlier?.attempts) owed.attempts = earlier.attempts
+    this.repository.paths(vaultId)?.hold(owed.id, placesOf(owed))
+    await transaction.table<OwedWrite>(OWED_WRITES).put(owed)
+  }
+
+  /** After a commit: nobody waits for the files, and what fails is tried again. */
+  start(vaultId: string, ids: readonly string[]): void {
+    if (ids.length === 0) return
+    const failure = `Files of ${this.repository.tableName} in vault ${vaultId} are still to be written`
+    this.settle(vaultId, ids).catch(reportUnlessClosed(failure))
+  }
+
+  /** What the host is writing for the record at this moment. */
+  private currentWrite(vaultId: string, recordId: string): Attempt | undefined {
     const write = this.current.get(`${vaultId}/${recordId}`)
     return (
       write && { filepath: write.filepath, textHash: write.text === undefined ? undefined : stringHash(write.text) }
@@ -91,16 +147,16 @@ export class FileWrites<Row extends { id: string }> {
     if (!this.pauses.has(vaultId) || records.length === 0) return new Set()
     const ids = records.map(({ id }) => owedWriteId(this.repository.tableName, id))
     const owed = await this.repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getExisting(ids)
-    const textsOnDisk = new Map(owed.map(({ recordId, onDisk }) => [recordId, textOf(onDisk)]))
-    const isUnwritten = (record: Row) => textsOnDisk.has(record.id) && textsOnDisk.get(record.id) !== textOf(record)
+    const textsOnDisk = new Map(owed.map(({ recordId, onDisk }) => [recordId, markdownOf(onDisk)]))
+    const isUnwritten = (record: Row) => textsOnDisk.has(record.id) && textsOnDisk.get(record.id) !== markdownOf(record)
     return new Set(records.filter(isUnwritten).map(({ id }) => id))
   }
 
   /** The file of a record that is no longer stored. */
   async remove(vaultId: string, record: Row): Promise<number> {
     await this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
-      const owed = await readOwedWrites(transaction, this.repository, vaultId, [record.id])
-      await oweFileWrite(transaction, this.repository, vaultId, record.id, record, owed.get(record.id))
+      const owed = await this.readOwed(transaction, vaultId, [record.id])
+      await this.owe(transaction, vaultId, record.id, record, owed.get(record.id))
     })
     return this.settle(vaultId, [record.id])
   }
@@ -109,10 +165,10 @@ export class FileWrites<Row extends { id: string }> {
   private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
     const { repository } = this
     for (;;) {
-      const failures = await repository.inPlace(vaultId, () => this.writeAll(vaultId, ids))
+      const failures = await this.inPlace(vaultId, () => this.writeAll(vaultId, ids))
       if (failures) return failures
       const { Projects } = repository.context.$deviceService
-      if ((await Projects.settleAllFiles(vaultId)) > 0) return ids.map(() => foldersAreMissing)
+      if ((await Projects.files.settleAll(vaultId)) > 0) return ids.map(() => foldersAreMissing)
     }
   }
 
@@ -185,7 +241,7 @@ export class FileWrites<Row extends { id: string }> {
     const { owed, stored } = read
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
-    const texts = await this.convertLocal(vaultId, opened)
+    const texts = await this.convertContentForWriting(vaultId, opened)
     const records = new Map(opened.map((record, index) => [record.id, { ...record, mdContent: texts[index] }]))
     return Promise.all(
       owed.map(async (row, index) => ({
@@ -197,17 +253,24 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /** Within the transaction that reads the record: whoever changes it next must know. */
-  private begin(vaultId: string, record: Row): void {
-    const { filepath, mdContent } = record as { filepath?: string | null; mdContent?: string }
+  private begin(vaultId: string, { id, filepath, mdContent }: CommonFields): void {
     const text = this.repository.fileExtension === '.md' ? mdContent : undefined
-    if (filepath) this.current.set(`${vaultId}/${record.id}`, { filepath, text })
+    if (filepath) this.current.set(`${vaultId}/${id}`, { filepath, text })
   }
 
-  /** A page that came from another device may have no markdown yet. */
-  private convertLocal(vaultId: string, records: Row[]): Promise<(string | undefined)[]> {
-    const { repository } = this
-    if (repository.shouldStoreLocally) return repository.convertContentForWriting(vaultId, records)
-    return Promise.resolve(records.map(record => (record as { mdContent?: string }).mdContent))
+  /**
+   * One markdown text a record: a page that came from another device may have none yet. One whose text the importer has
+   * yet to read gets none either: its file must keep what it holds.
+   */
+  private async convertContentForWriting(vaultId: string, records: Row[]): Promise<(string | undefined)[]> {
+    const { shouldStoreLocally, contentKey, parser } = this.repository
+    const open = records.filter(
+      record => shouldStoreLocally && markdownOf(record) === undefined && bodyOf(record, contentKey),
+    )
+    const inputs = open.map(record => ({ ...record, vaultId, content: bodyOf(record, contentKey) }))
+    const texts = inputs.length > 0 ? await parser.parseBatch(vaultId, inputs) : []
+    const converted = new Map(open.map((record, index) => [record, texts[index]]))
+    return records.map(record => markdownOf(record) ?? converted.get(record))
   }
 
   private async createBatch(vaultId: string, jobs: Job<Row>[]): Promise<void> {
@@ -235,7 +298,7 @@ export class FileWrites<Row extends { id: string }> {
 
   private takeOutcome(job: Job<Row>, outcome: FileOutcome | null | undefined): void {
     job.failure = outcome?.failure
-    if (outcome?.keptCopy) this.repository.reportKeptCopy(outcome.keptCopy)
+    if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
   }
 
   /** Nothing is owed any more for records that are still as they were written. */
@@ -260,9 +323,23 @@ export class FileWrites<Row extends { id: string }> {
     })
   }
 
+  private reportKeptCopy(path: string): void {
+    const name = lastSegment(path, this.repository.context.$config.sep)
+    const message = `Another program changed a file at the same time. Its version is kept as "${name}".`
+    this.repository.context.emit('toast', 'message', { message })
+  }
+
+  /** Once for a run of failures; the writes are repeated until they succeed. */
+  private reportUnwritten(vaultId: string, { code, message }: FileFailure): void {
+    console.warn(`Files of ${this.repository.tableName} in vault ${vaultId} could not be written: ${message}`)
+    const reason = code === FileFailureCode.NO_SPACE ? 'The disk is full.' : 'The vault folder could not be written.'
+    const text = `${reason} Your changes are kept here and written as soon as possible.`
+    if (code !== FileFailureCode.UNAVAILABLE) this.repository.context.emit('toast', 'message', { message: text })
+  }
+
   private retryLater(vaultId: string, failure: FileFailure): void {
     const pause = this.pauses.get(vaultId)
-    if (!pause) this.repository.reportUnwritten(vaultId, failure)
+    if (!pause) this.reportUnwritten(vaultId, failure)
     if (this.retries.has(vaultId)) return
 
     const next = pause ? Math.min(pause * 2, LONGEST_PAUSE) : FIRST_RETRY
@@ -291,14 +368,6 @@ export class FileWrites<Row extends { id: string }> {
 const foldersAreMissing: FileFailure = {
   code: FileFailureCode.UNAVAILABLE,
   message: 'The folders are not where they should be',
-}
-
-function pathOf(record: object | null): string | null {
-  return (record as { filepath?: string | null } | null)?.filepath ?? null
-}
-
-function textOf(record: object | null): string | undefined {
-  return (record as { mdContent?: string } | null)?.mdContent
 }
 
 function markUnanswered(job: Job<unknown>, error: unknown): void {

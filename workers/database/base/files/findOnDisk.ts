@@ -10,7 +10,7 @@ export async function findOnDisk(
   context: WorkerContext,
   vaultId: string,
   { recordId, onDisk, attempts = [] }: OwedWrite,
-): Promise<object | null> {
+): Promise<OwedWrite['onDisk']> {
   for (const attempt of attempts.toReversed()) {
     const found = await findAttempt(context, attempt)
     if (found) return { ...onDisk, id: recordId, vaultId, ...found }

@@ -1,5 +1,5 @@
-import type { VaultPaths } from '../../databases/VaultPaths'
-import type { ReadTransaction, WriteTransaction } from '../../layer/Transaction'
+import type { ReadTransaction } from '../../layer/Transaction'
+import { pathOf, type CommonFields } from '../Fields'
 
 export const OWED_WRITES = '_owedWrites'
 
@@ -15,7 +15,7 @@ export interface OwedWrite {
   /** New with every change of the record. */
   stamp: string
   /** The record as its file has it; null when there is no file yet. */
-  onDisk: object | null
+  onDisk: CommonFields | null
   /** Writes that had begun when the record changed again. After a crash one of them may have come through. */
   attempts?: Attempt[]
 }
@@ -24,12 +24,6 @@ export interface Attempt {
   filepath: string
   /** Of the markdown. */
   textHash?: number
-}
-
-interface Writing {
-  tableName: string
-  currentWrite(vaultId: string, recordId: string): Attempt | undefined
-  paths(vaultId: string): VaultPaths | null
 }
 
 export function owedWriteId(table: string, recordId: string): string {
@@ -43,55 +37,15 @@ export async function owesWrites(transaction: ReadTransaction, table: string): P
   return next?.table === table
 }
 
-/** With the write that the host is busy with: what changes now may find the file as it was before, or as it is then. */
-export async function readOwedWrites(
-  transaction: WriteTransaction,
-  repository: Writing,
-  vaultId: string,
-  recordIds: readonly string[],
-): Promise<Map<string, OwedWrite>> {
-  const keys = recordIds.map(id => owedWriteId(repository.tableName, id))
-  const owed = recordIds.length > 0 ? await transaction.table<OwedWrite>(OWED_WRITES).getMany(keys) : []
-  return new Map(
-    owed.flatMap(row => {
-      if (!row) return []
-      const attempt = repository.currentWrite(vaultId, row.recordId)
-      return [[row.recordId, attempt ? { ...row, attempts: [...(row.attempts ?? []), attempt] } : row]]
-    }),
-  )
-}
-
-/** `stored` is the record before the change. Of several changes the file has seen none, so the first one counts. */
-export async function oweFileWrite(
-  transaction: WriteTransaction,
-  repository: Writing,
-  vaultId: string,
-  recordId: string,
-  stored: object | null,
-  earlier: OwedWrite | undefined,
-): Promise<void> {
-  const { tableName: table } = repository
-  const owed: OwedWrite = {
-    id: owedWriteId(table, recordId),
-    table,
-    recordId,
-    stamp: crypto.randomUUID(),
-    onDisk: earlier ? earlier.onDisk : asOnDisk(stored),
-  }
-  if (earlier?.attempts) owed.attempts = earlier.attempts
-  repository.paths(vaultId)?.hold(owed.id, placesOf(owed))
-  await transaction.table<OwedWrite>(OWED_WRITES).put(owed)
-}
-
 /** Where the file lies, or may lie. */
 export function placesOf({ onDisk, attempts = [] }: Pick<OwedWrite, 'onDisk' | 'attempts'>): string[] {
-  const { filepath } = (onDisk ?? {}) as { filepath?: string | null }
+  const filepath = pathOf(onDisk)
   return [...(filepath ? [filepath] : []), ...attempts.map(attempt => attempt.filepath)]
 }
 
 /** Files hold the markdown; the page's HTML is large and says the same. */
-export function asOnDisk(record: object | null): object | null {
+export function asOnDisk(record: (CommonFields & { content?: unknown }) | null): CommonFields | null {
   if (!record) return null
-  const { content: _html, ...fields } = record as Record<string, unknown>
+  const { content: _html, ...fields } = record
   return fields
 }

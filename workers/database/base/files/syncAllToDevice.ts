@@ -6,9 +6,12 @@ export interface SyncedCount {
   failed: number
 }
 
+type Needs = 'tableName' | 'table' | 'listPaginated' | 'rewrite' | 'files'
+type SyncedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Needs>
+
 /** Writes every record of a vault to its folder, those without a path under a new one. */
 export async function syncAllToDevice<Row extends { id: string }>(
-  repository: BaseIndexedDB<Row>,
+  repository: SyncedTable<Row>,
   vault: Vault,
   progress?: ProgressReporter,
 ): Promise<SyncedCount> {
@@ -30,13 +33,13 @@ export async function syncAllToDevice<Row extends { id: string }>(
 
 /** A page that fails does not keep the others from being written. */
 async function writePage<Row extends { id: string }>(
-  repository: BaseIndexedDB<Row>,
+  repository: SyncedTable<Row>,
   vaultId: string,
   ids: string[],
 ): Promise<number> {
   try {
     await repository.rewrite(vaultId, ids)
-    const owed = await repository.settleFiles(vaultId, ids)
+    const owed = await repository.files.settle(vaultId, ids)
     return ids.length - owed
   } catch (error) {
     console.error(`Records of ${repository.tableName} could not be written to the folder of vault ${vaultId}`, error)

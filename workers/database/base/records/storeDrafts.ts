@@ -1,23 +1,23 @@
-import type { BaseIndexedDB, Fields } from '../BaseIndexedDB'
-import { concernsConverters, serializeForConverter } from '../feed/indexes'
+import { bodyOf, type Fields } from '../Fields'
 import type { SaveSettings } from '../settings'
 import { commitDrafts } from './commitDrafts'
-import { wholeRecord, type Draft, type StoredFields } from './Draft'
+import { wholeRecord, type Draft } from './Draft'
+import type { WrittenTable } from './WrittenTable'
 
 /**
  * Names, converts and seals first, since a transaction ends at the first wait for anyone else; then one short
  * transaction looks again at what is stored. Answers the drafts that were refused.
  */
 export async function storeDrafts<Row extends { id: string }>(
-  repository: BaseIndexedDB<Row>,
+  repository: WrittenTable<Row>,
   vaultId: string,
-  drafts: Draft[],
+  drafts: Draft<Row>[],
   settings: SaveSettings,
-): Promise<Draft[]> {
+): Promise<Draft<Row>[]> {
   const newPaths: string[] = []
   try {
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
-    indexForConverters(repository, vaultId, drafts)
+    repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
     const rows = settings.encrypt ? await sealDrafts(repository, vaultId, drafts) : drafts.map(({ fields }) => fields)
     return await commitDrafts(repository, vaultId, drafts, rows, settings)
@@ -27,25 +27,11 @@ export async function storeDrafts<Row extends { id: string }>(
   }
 }
 
-/** Links to the records resolve by their new names and paths, in their own text too. */
-function indexForConverters<Row extends { id: string }>(
-  { parserIndex: type, contentKey, context }: BaseIndexedDB<Row>,
-  vaultId: string,
-  drafts: Draft[],
-): void {
-  if (!type) return
-  const entity = drafts
-    .filter(({ stored, given }) => !stored || concernsConverters(Object.keys(given), contentKey))
-    .map(draft => serializeForConverter(wholeRecord(draft), contentKey))
-  if (entity.length === 0) return
-  context.emit('utils', 'utils index entity', { vaultId, type, entity })
-}
-
 /** The paths that are reserved go into `newPaths`, also when others could not be chosen. */
 async function nameDrafts<Row extends { id: string }>(
-  repository: BaseIndexedDB<Row>,
+  repository: WrittenTable<Row>,
   vaultId: string,
-  drafts: Draft[],
+  drafts: Draft<Row>[],
   settings: SaveSettings,
   newPaths: string[],
 ): Promise<void> {
@@ -53,25 +39,23 @@ async function nameDrafts<Row extends { id: string }>(
   if (!vault?.filepath) return
 
   await repository.paths(vaultId)?.ready()
-  const name = async ({ given, stored, fields, keepsPath }: Draft) => {
+  const name = async ({ given, stored, fields, keepsPath }: Draft<Row>) => {
     if (keepsPath) return
-    const record = given as unknown as Fields<Row>
-    const before = stored as unknown as Row | null
-    if (!(await repository.shouldCreateFilepath(vaultId, record, before, settings))) return
-    const path = await repository.createFilePath(before, record, settings.writeToDevice, vault)
+    if (!(await repository.shouldCreateFilepath(vaultId, given, stored, settings))) return
+    const path = await repository.createFilePath(stored, given, settings.writeToDevice, vault)
     if (path && path !== stored?.filepath && path !== given.filepath) newPaths.push(path)
     if (path !== (stored?.filepath ?? null)) fields.filepath = path
   }
-  const failure = (await Promise.allSettled(drafts.map(name))).find(({ status }) => status === 'rejected')
-  if (failure) throw (failure as PromiseRejectedResult).reason
+  const failure = (await Promise.allSettled(drafts.map(name))).find(result => result.status === 'rejected')
+  if (failure) throw failure.reason
 }
 
 async function convertDrafts<Row extends { id: string }>(
-  { shouldStoreLocally, contentKey, parser, entity: type }: BaseIndexedDB<Row>,
+  { shouldStoreLocally, contentKey, parser, entity: type }: WrittenTable<Row>,
   vaultId: string,
-  drafts: Draft[],
+  drafts: Draft<Row>[],
 ): Promise<void> {
-  const hasNewBody = ({ given }: Draft) => Boolean(given[contentKey]) && given.mdContent === undefined
+  const hasNewBody = ({ given }: Draft<Row>) => Boolean(bodyOf(given, contentKey)) && given.mdContent === undefined
   const changed = shouldStoreLocally ? drafts.filter(hasNewBody) : []
   if (changed.length === 0) return
 
@@ -79,7 +63,7 @@ async function convertDrafts<Row extends { id: string }>(
     type,
     ...wholeRecord(draft),
     vaultId,
-    content: String(draft.given[contentKey]),
+    content: bodyOf(draft.given, contentKey),
   }))
   const texts = inputs.length === 1 ? [await parser.parse(inputs[0]!)] : await parser.parseBatch(vaultId, inputs)
   changed.forEach(({ fields }, index) => {
@@ -88,13 +72,14 @@ async function convertDrafts<Row extends { id: string }>(
 }
 
 async function sealDrafts<Row extends { id: string }>(
-  { encryption }: BaseIndexedDB<Row>,
+  { encryption }: WrittenTable<Row>,
   vaultId: string,
-  drafts: Draft[],
-): Promise<StoredFields[]> {
+  drafts: Draft<Row>[],
+): Promise<Fields<Row>[]> {
   if (!(await encryption.shouldEncrypt(vaultId))) return drafts.map(({ fields }) => fields)
   for (const { fields, stored } of drafts) fields.encryptionKey = stored?.encryptionKey ?? fields.encryptionKey
   const [draft] = drafts
-  if (drafts.length === 1 && draft) return [await encryption.encryptContent(vaultId, draft.fields, draft.stored)]
+  if (drafts.length === 1 && draft)
+    return [await encryption.encryptContent<Fields<Row>>(vaultId, draft.fields, draft.stored)]
   return encryption.encryptContentBulk(vaultId, drafts.map(wholeRecord))
 }

@@ -32,7 +32,7 @@ export class ImageSealing {
     const encryptionKey = isSealed ? await this.images.encryption.createEncryptionKey() : null
     const bytes = { id, data, encryptionKey, encryptedData: null }
     await ImageData.save(vaultId, bytes, { writeToDevice: false, encrypt: isSealed })
-    return this.images.inTurn(vaultId, [id], () => this.saveForSharing(vaultId, id, encryptionKey))
+    return this.images.writes.inTurn(vaultId, [id], () => this.saveForSharing(vaultId, id, encryptionKey))
   }
 
   private async saveForSharing(vaultId: string, id: string, encryptionKey: string | null): Promise<Image | null> {

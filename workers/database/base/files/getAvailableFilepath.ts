@@ -1,24 +1,5 @@
-import type { Vault } from '@/shared/records'
-import type { ReservedPaths } from '@/shared/vaultFolder'
-import { pathCandidates, pathKey } from '@/shared/vaultFolder'
+import { pathCandidates, pathKey, type ReservedPaths } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../../context'
-import type { Fields, RecordFiles } from '../RecordFiles'
-
-/** The record's path in the vault folder: the one it has, or a free one named after it. */
-export async function createFilePath<Row extends { id: string }>(
-  repository: RecordFiles<Row>,
-  stored: Row | null,
-  record: Fields<Row>,
-  writeToDevice: boolean,
-  vault: Vault,
-  taken: ReservedPaths,
-): Promise<string | null> {
-  const current = pathOf(record) ?? pathOf(stored)
-  const base = await repository.createFilepathBase(stored, record, writeToDevice, vault)
-  if (!base || base === current) return current
-  const own = repository.ownPaths(vault.id, record.id, current)
-  return repository.getAvailableFilepath(base, own, taken, repository.fileExtension)
-}
 
 /**
  * The first free name: plain, else with the lowest free number. A record's own paths are free for it, and a lower free
@@ -48,8 +29,4 @@ export async function getAvailableFilepath(
 
 async function fileExists(context: WorkerContext, filepath: string): Promise<boolean> {
   return (await context.invoke('deviceService', 'entity:exists', { filepath })).payload
-}
-
-function pathOf(record: object | null): string | null {
-  return (record as { filepath?: string | null } | null)?.filepath || null
 }

@@ -1,0 +1,122 @@
+import type { IndexedRecord } from '@/shared/bus/requests/utils'
+import { ChangeType, type ChangeRecord } from '@/shared/records'
+import type { BaseIndexedDB } from '../BaseIndexedDB'
+import { fieldOf, type CommonFields } from '../Fields'
+import { wholeRecord, type Draft } from '../records/Draft'
+import { SearchBatch } from './SearchBatch'
+
+type Settings = 'context' | 'contentKey' | 'searchIndex' | 'vectorIndex' | 'parserIndex'
+type Hooks = 'indexChange' | 'initialIndexFilter' | 'initialPostprocess'
+type IndexedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Hooks | 'vault' | 'list'>
+
+/** Tells the indexes of search, assistant and converters about the records of a table. */
+export class RecordIndexes<Row extends { id: string }> {
+  private readonly searchBatch: SearchBatch
+
+  constructor(private readonly repository: IndexedTable<Row>) {
+    this.searchBatch = new SearchBatch(repository.context)
+  }
+
+  /** With what is stored, page by page. */
+  async fill(vaultId: string): Promise<void> {
+    const { repository } = this
+    const { searchIndex, vectorIndex, parserIndex, context } = repository
+    if (!repository.vault(vaultId) || !(searchIndex || vectorIndex || parserIndex)) return
+
+    const { idleTime } = context.$deviceService
+    await idleTime.come()
+    // Not by `listPaginated`, which leaves out the events of other calendars and folders that hang nowhere.
+    for (let cursor: string | null = null; ;) {
+      const page: Row[] = await repository.list(vaultId, undefined, undefined, cursor)
+      if (page.length === 0) return
+      cursor = page.at(-1)!.id
+      this.fillWith(vaultId, page)
+      await idleTime.come()
+    }
+  }
+
+  /** Before a save: links to the records resolve by their new names and paths, in their own text too. */
+  announce(vaultId: string, drafts: Draft<Row>[]): void {
+    if (!this.repository.parserIndex) return
+    const news = drafts.filter(({ stored, given }) => !stored || this.concernsConverters(given))
+    this.tellConverters('utils index entity', vaultId, news.map(wholeRecord))
+  }
+
+  indexEntity(vaultId: string, change: ChangeRecord<Row>): void {
+    const { searchIndex: index } = this.repository
+    if (!index) return
+    if (change.type === ChangeType.DELETE) {
+      return this.searchBatch.remove({ vaultId, index, entity: { id: change.key, vaultId } })
+    }
+    if (!change.obj || !hasNews(change) || !this.repository.indexChange(change)) return
+    this.searchBatch.index({ vaultId, index, entity: this.withMarkdownBody(change.obj) })
+  }
+
+  /** Only vaults in the cloud, and only where the user lets the assistant read them. */
+  async indexEntityInVector(vaultId: string, change: ChangeRecord<Row>): Promise<void> {
+    const { vectorIndex: index, context } = this.repository
+    if (!index || this.repository.vault(vaultId)?.type === 'local') return
+    const options = await context.$deviceService.LocalConfig.retrieve(vaultId, 'assistantOptions')
+    if (options?.xRay !== true) return
+
+    if (change.type === ChangeType.DELETE) {
+      return context.emit('assistant', 'assistant vector remove', {
+        vaultId,
+        index,
+        entity: { id: change.key, vaultId },
+      })
+    }
+    if (!change.obj || !hasNews(change)) return
+    context.emit('assistant', 'assistant vector index', { vaultId, index, entity: this.withMarkdownBody(change.obj) })
+  }
+
+  indexEntityConversion(vaultId: string, { type, key, source, mods, obj, oldObj }: ChangeRecord<Row>): void {
+    if (type === ChangeType.DELETE) return this.tellConverters('utils remove entity', vaultId, [oldObj ?? { id: key }])
+    // Records made on this device were told when they were saved, all of them at once.
+    const isNews = type === ChangeType.CREATE ? typeof source === 'number' : this.concernsConverters(mods ?? {})
+    if (obj && isNews) this.tellConverters('utils index entity', vaultId, [obj])
+  }
+
+  private fillWith(vaultId: string, records: Row[]): void {
+    const { repository } = this
+    const { searchIndex: index, context } = repository
+    repository.initialPostprocess(vaultId, records)
+    if (repository.vault(vaultId)?.filepath) this.tellConverters('utils index entity', vaultId, records)
+    if (!index) return
+    const entity = repository.initialIndexFilter(records).map(record => this.withMarkdownBody(record))
+    context.emit('searchService', 'search initial index', { index, entity })
+  }
+
+  private tellConverters(
+    news: 'utils index entity' | 'utils remove entity',
+    vaultId: string,
+    records: CommonFields[],
+  ): void {
+    const { parserIndex: type, context } = this.repository
+    if (!type || records.length === 0) return
+    context.emit('utils', news, { vaultId, type, entity: records.map(record => this.serializeForConverter(record)) })
+  }
+
+  /** They know records by name and path, so a new text alone is no news for them. */
+  private concernsConverters(changed: object): boolean {
+    const unseen = ['id', this.repository.contentKey, 'mdContent', 'updatedAt']
+    return Object.keys(changed).some(field => !unseen.includes(field))
+  }
+
+  /** The record as the converters know it: they resolve links by path and title and need no text. */
+  private serializeForConverter({ mdContent: _markdown, ...fields }: CommonFields): IndexedRecord {
+    Reflect.deleteProperty(fields, this.repository.contentKey)
+    return { ...fields, filepath: fields.filepath ?? '', vaultId: fields.vaultId ?? '' }
+  }
+
+  /** The record as the indexes read it: the markdown stands in the place of the body. */
+  private withMarkdownBody({ mdContent, ...fields }: CommonFields) {
+    const { contentKey } = this.repository
+    return contentKey ? { ...fields, [contentKey]: mdContent ?? fieldOf(fields, contentKey) } : fields
+  }
+}
+
+/** Whether the record is there after the change, and something of it is new. */
+function hasNews({ type, mods }: ChangeRecord<unknown>): boolean {
+  return type === ChangeType.CREATE || (type === ChangeType.UPDATE && Boolean(mods))
+}

@@ -1,0 +1,199 @@
+import type { ChangeSource, SaveOptions } from '@/shared/records'
+import { isInsideFolder } from '@/shared/vaultFolder'
+import { KeyedQueue } from '../../KeyedQueue'
+import { UniqueValueTaken } from '../../layer/errors'
+import { bodyOf, definedFields, fieldOf, idsOf, pathOf, type CommonFields, type Fields } from '../Fields'
+import { OWED_WRITES } from '../files/owedWrites'
+import { completeSettings, type SaveSettings } from '../settings'
+import { draftOf, wholeRecord, type Draft } from './Draft'
+import { storeDrafts } from './storeDrafts'
+import type { WrittenTable } from './WrittenTable'
+
+export interface RewriteOptions<Row> {
+  clientId?: ChangeSource
+  /** The record as its file still has it, when that is not what is stored; null when there is no file yet. */
+  onDisk?: Row | null
+}
+
+/** How often a record starts over when its file name is taken, or when it changes under the save. */
+const ATTEMPTS = 5
+
+/** The one write path of a table's records: wait for the turn, read, draft, then one short transaction. */
+export class RecordWrites<Row extends { id: string }> {
+  private readonly queue = new KeyedQueue()
+
+  constructor(private readonly repository: WrittenTable<Row>) {}
+
+  /** Work on a record, from its reading to its commit, waits for the work before it. */
+  inTurn<Result>(vaultId: string, ids: string[], work: () => Promise<Result>): Promise<Result> {
+    const keys = ids.map(id => `${vaultId}/${id}`)
+    return this.repository.files.inPlace(vaultId, () => this.queue.run(keys, work))
+  }
+
+  async save(vaultId: string, record: Fields<Row>, settings: SaveSettings): Promise<Row> {
+    const fields: Fields<Row> & CommonFields = definedFields(record)
+    if (!settings.keepStatus) delete fields.status
+    if (bodyOf(fields, this.repository.contentKey)) delete fields.mdContent
+
+    const saved: Row & CommonFields = (await this.saveFields(vaultId, [fields], settings))[0]!
+    if (!settings.keepStatus) delete saved.status
+    return saved
+  }
+
+  async saveMany(vaultId: string, records: Fields<Row>[], settings: SaveSettings): Promise<Row[]> {
+    const fields = await this.takeIdsOfPaths(vaultId, records.map(definedFields))
+    return this.saveFields(vaultId, fields, { ...settings, updatedAt: false })
+  }
+
+  /**
+   * Makes the records' markdown anew and writes their files, from what is stored at that moment: whoever asks for it has
+   * an older copy. A file that lies in the vault keeps its name, which a person may have chosen. Answers the records.
+   */
+  async rewrite(vaultId: string, ids: string[], { clientId, onDisk }: RewriteOptions<Row>): Promise<Row[]> {
+    const folder = this.repository.vault(vaultId)?.filepath ?? ''
+    const { sep } = this.repository.context.$config
+
+    function redraft(draft: Draft<Row>): Draft<Row> {
+      const [record, given] = [wholeRecord(draft), wholeRecord(draft)]
+      delete given.filepath
+      delete given.mdContent
+      const filepath = pathOf(onDisk === undefined ? record : onDisk)
+      const keepsPath = onDisk === undefined && filepath !== null && isInsideFolder(filepath, folder, sep)
+      return {
+        ...draft,
+        stored: { ...record, filepath },
+        given,
+        fields: { ...draft.fields, filepath },
+        onDisk,
+        keepsPath,
+      }
+    }
+
+    const settings = completeSettings({ clientId, updatedAt: false })
+    const draft = async (waiting: string[]) => (await this.draftStored(vaultId, waiting)).map(redraft)
+    return [...(await this.storeInTurn(vaultId, ids, settings, draft)).values()]
+  }
+
+  /** Stores the records as they are, in the form that their vault has now. */
+  async reseal(vaultId: string, ids: string[]): Promise<void> {
+    const settings = completeSettings({ writeToDevice: false, postprocess: false, updatedAt: false })
+    await this.storeInTurn(vaultId, ids, settings, async waiting =>
+      (await this.draftStored(vaultId, waiting)).map(draft => ({ ...draft, fields: wholeRecord(draft) })),
+    )
+  }
+
+  /** Deletes what is stored under the ids; with `writeToDevice` their files go too. */
+  async delete(vaultId: string, ids: string[], options: SaveOptions, source: ChangeSource): Promise<void> {
+    const { tableName, files } = this.repository
+    const removesFiles = this.repository.shouldWrite(vaultId, options)
+    const tables = removesFiles ? [tableName, OWED_WRITES] : [tableName]
+
+    const deleted = await this.inTurn(vaultId, ids, () =>
+      this.repository.database(vaultId).write(tables, { source }, async transaction => {
+        const owed = await files.readOwed(transaction, vaultId, removesFiles ? ids : [])
+        const rows = await transaction.table<Row>(tableName).deleteMany(ids)
+        if (removesFiles) for (const row of rows) await files.owe(transaction, vaultId, row.id, row, owed.get(row.id))
+        return rows
+      }),
+    )
+    if (removesFiles) files.start(vaultId, idsOf(deleted))
+  }
+
+  /** Deletes every record that meets the condition. No file is touched. */
+  async deleteWhere(vaultId: string, condition: (record: Row) => boolean, source: ChangeSource): Promise<void> {
+    const { tableName } = this.repository
+    await this.repository.database(vaultId).write([tableName], { source }, async transaction => {
+      const table = transaction.table<Row>(tableName)
+      await table.deleteMany(idsOf((await table.list()).filter(condition)))
+    })
+  }
+
+  /** Sets the fields in every record that has the given values, or in all. */
+  async modify(vaultId: string, changes: object, where: object | undefined, source: ChangeSource): Promise<void> {
+    const { tableName } = this.repository
+    const isWanted = (record: Row) =>
+      Object.entries(where ?? {}).every(([name, value]) => fieldOf(record, name) === value)
+    await this.repository.database(vaultId).write([tableName], { source }, async transaction => {
+      const table = transaction.table<Row>(tableName)
+      const matching = (await table.list()).filter(isWanted)
+      await Promise.all(matching.map(record => table.put({ ...record, ...changes }, record)))
+    })
+  }
+
+  /**
+   * Drafts and stores the records while nobody else works on them. One that is refused is tried again with the next free
+   * name; it does not throw out the others. Answers what was stored, by id.
+   */
+  async storeInTurn(
+    vaultId: string,
+    ids: string[],
+    settings: SaveSettings,
+    draft: (ids: string[]) => Promise<Draft<Row>[]>,
+  ): Promise<Map<string, Row>> {
+    const saved = new Map<string, Row>()
+    await this.inTurn(vaultId, ids, async () => {
+      let waiting = ids
+      for (let attempt = 1; waiting.length > 0; attempt++) {
+        const drafts = await draft(waiting)
+        const refused = new Set(await storeDrafts(this.repository, vaultId, drafts, settings))
+        for (const stored of drafts) if (!refused.has(stored)) saved.set(stored.id, wholeRecord(stored))
+        waiting = idsOf([...refused])
+        if (waiting.length > 0 && attempt === ATTEMPTS) {
+          throw new UniqueValueTaken(this.repository.tableName, waiting.join(', '), undefined)
+        }
+      }
+    })
+    return saved
+  }
+
+  /** The stored ones of the records, unchanged. What cannot be opened must fail: a save would replace it. */
+  async draftStored(vaultId: string, ids: string[]): Promise<Draft<Row>[]> {
+    if (ids.length === 0) return []
+    const { repository } = this
+    const { tableName } = repository
+    const lastWritten = ids.length === 1 ? repository.database(vaultId).lastWritten<Row>(tableName, ids[0]!) : null
+    const rows = lastWritten ? [lastWritten] : await repository.table(vaultId).getExisting(ids)
+    const opened = await repository.open(vaultId, rows)
+    if (opened.length !== rows.length) throw new Error(`Records of ${tableName} could not be opened`)
+    return rows.map((row, index) => draftOf(row, opened[index]!))
+  }
+
+  /** Answers the whole records in the order given. */
+  private async saveFields(vaultId: string, records: Fields<Row>[], settings: SaveSettings): Promise<Row[]> {
+    const given = new Map<string, Fields<Row>>()
+    for (const record of records) given.set(record.id, { ...given.get(record.id), ...record })
+
+    let isUnchecked = settings.areNew
+    const saved = await this.storeInTurn(vaultId, [...given.keys()], settings, async ids => {
+      const found = new Map((await this.draftStored(vaultId, isUnchecked ? [] : ids)).map(draft => [draft.id, draft]))
+      const drafts = ids.map(id => ({ ...this.draftChange(vaultId, given.get(id)!, found.get(id)), isUnchecked }))
+      // What is refused may be stored after all.
+      isUnchecked = false
+      return drafts
+    })
+    return records.map(({ id }) => saved.get(id)!)
+  }
+
+  /** Lays what is given over what is stored. */
+  private draftChange(vaultId: string, given: Fields<Row>, found?: Draft<Row>): Draft<Row> {
+    const { read = null, stored = null } = found ?? {}
+    const fields: Draft<Row>['fields'] = { ...this.repository.mergeFields(given, stored) }
+    if (vaultId) fields.vaultId = vaultId
+    fields.createdAt ??= stored?.createdAt ?? new Date().toISOString()
+    // By its time a file is known to be as old as its record.
+    if (!stored) fields.updatedAt ??= fields.createdAt
+    return { id: given.id, read, stored, given, fields }
+  }
+
+  /** A file that is read again under a new id belongs to the record that has it. */
+  private async takeIdsOfPaths(vaultId: string, records: Fields<Row>[]): Promise<Fields<Row>[]> {
+    const paths = this.repository.paths(vaultId)
+    await paths?.ready()
+    const known = records.map(pathOf).flatMap(path => (path && paths?.has(path) ? path : []))
+    if (known.length === 0) return records
+
+    const holders = await this.repository.listByFilepath(vaultId, known)
+    const idByPath = new Map(holders.map(holder => [pathOf(holder), holder.id]))
+    return records.map(record => ({ ...record, id: idByPath.get(pathOf(record)) ?? record.id }))
+  }
+}
