@@ -1,5 +1,7 @@
 import type { Request } from '@/shared/bus/requests'
 import type { QuickaddQuestion, QuickaddReply } from '@/shared/quickAdd'
+import type { AppleCalendar, AppleEvent, AppleEventWindow } from '@/shared/integrations'
+import type { OutsideAnswer, OutsideRequest } from '@/shared/outside'
 import type { CalendarEvent, ChangeRecord, Integration, LocalConfig, Task } from '@/shared/records'
 import type { VaultFolderRequests } from '@/shared/vaultFolder'
 
@@ -22,6 +24,8 @@ export interface DeviceRequests extends VaultFolderRequests {
   'notification:updateLocalConfig': Request<{ vaultId: string; change: LocalConfig[] }, void>
 
   'network:isOnline': Request<void, boolean>
+  /** For the services that allow no browser to ask them. */
+  'network:fetch': Request<OutsideRequest, OutsideAnswer>
 
   'assistant:quickadd': Request<QuickaddQuestion, QuickaddReply>
   'assistant:isActive': Request<void, boolean>
@@ -34,8 +38,8 @@ export interface DeviceRequests extends VaultFolderRequests {
   'appleCalendarSync:openPreferences': Request<void, void>
   'appleCalendarSync:getAccessStatus': Request<void, number>
   'appleCalendarSync:requestAccess': Request<void, boolean>
-  'appleCalendarSync:events': Request<{ from?: number; to?: number } | void, unknown[]>
-  'appleCalendarSync:calendars': Request<void, unknown[]>
+  'appleCalendarSync:events': Request<AppleEventWindow | void, AppleEvent[]>
+  'appleCalendarSync:calendars': Request<void, AppleCalendar[]>
 }
 
 export type DeviceChannel = keyof DeviceRequests
@@ -89,6 +93,7 @@ export const DEVICE_ACTIONS = {
   NOTIFICATION_UPDATE_LOCAL_CONFIG: 'notification:updateLocalConfig',
 
   NETWORK_ONLINE: 'network:isOnline',
+  NETWORK_FETCH: 'network:fetch',
 
   ASSISTANT_QUICKADD: 'assistant:quickadd',
   ASSISTANT_ACTIVE: 'assistant:isActive',

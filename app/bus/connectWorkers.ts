@@ -41,5 +41,6 @@ export function connectWorkers(
     services.serviceRegistry.register(key as ServiceKey, endpoint as WorkerEndpoint)
   }
   workers.utils.emit('utils initialize', { context: { config } })
+  void workers.integrations.initialize(config)
   return workers
 }

@@ -1,3 +1,4 @@
+import { fetchWithinLimits } from '@/shared/outside'
 import type { Host } from '../Host'
 import { isOnline } from '../outside/isOnline'
 import { openOutside } from '../outside/openOutside'
@@ -22,4 +23,5 @@ export function registerMiscRequests(host: Host): void {
 
   requests.register('application:restart', () => host.quit('restart'))
   requests.register('network:isOnline', isOnline)
+  requests.register('network:fetch', fetchWithinLimits)
 }

@@ -1,5 +1,6 @@
 import type { Host } from '../Host'
 import { registerQuickaddService } from '../assistant/registerQuickaddService'
+import { registerAppleCalendarSyncService } from '../appleCalendar/registerAppleCalendarSyncService'
 import { installFileLayer } from '../files/installFileLayer'
 import { modifyRequests } from '../outside/modifyRequests'
 import { registerLoginRequests } from '../requests/loginRequests'
@@ -44,6 +45,7 @@ const steps: Partial<Record<(typeof order)[number], Step>> = {
   fileRequests: host => void installFileLayer(host),
   assistant: registerQuickaddService,
   miscRequests: registerMiscRequests,
+  appleCalendar: registerAppleCalendarSyncService,
   requestModifiers: modifyRequests,
   mainWindow: createMainWindow,
   firstLaunch: greet,

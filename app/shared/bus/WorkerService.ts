@@ -18,6 +18,8 @@ export interface CommsFunctions {
     operation: Name,
     payload: PayloadOf<Key, Name>,
     transfer?: Transferable[],
+    /** For what takes longer than the service's own time, such as a download. */
+    timeout?: number,
   ): Promise<ReplyOf<Key, Name>>
   on(event: string, listener: Listener): void
   /** Removes every listener of the event. */
@@ -53,8 +55,8 @@ export class WorkerService {
   getCommsFunctions(): CommsFunctions {
     return {
       emit: (service, operation, payload, transfer) => this.emit(service, operation, payload, undefined, transfer),
-      invoke: (service, operation, payload, transfer) =>
-        this.invoke(service, operation, payload, transfer) as Promise<never>,
+      invoke: (service, operation, payload, transfer, timeout) =>
+        this.invoke(service, operation, payload, transfer, timeout) as Promise<never>,
       on: (event, listener) => {
         this.eventListeners.set(event, [...(this.eventListeners.get(event) ?? []), listener])
       },
@@ -74,10 +76,16 @@ export class WorkerService {
     this.postMessage(service, message, transfer)
   }
 
-  invoke(service: ServiceKey, operation: string, payload: unknown, transfer?: Transferable[]): Promise<unknown> {
+  invoke(
+    service: ServiceKey,
+    operation: string,
+    payload: unknown,
+    transfer?: Transferable[],
+    timeout = this.invokeTimeout,
+  ): Promise<unknown> {
     const caller = takeCallerContext(payload)
     const timeoutText = `${this.serviceKey} invoke timeout: ${service}/${operation}${caller ? ` from ${caller}` : ''}`
-    return this.replies.wait(this.invokeTimeout, timeoutText, messageId =>
+    return this.replies.wait(timeout, timeoutText, messageId =>
       this.emit(service, operation, payload, messageId, transfer),
     )
   }

@@ -1,4 +1,4 @@
-import { TZDate } from '@date-fns/tz'
+import { TZDate, tzOffset } from '@date-fns/tz'
 import { endOfDay, startOfDay } from 'date-fns'
 
 let known = { timeZone: '', until: 0 }
@@ -8,6 +8,53 @@ export function localTimeZone(): string {
   const now = Date.now()
   if (now > known.until) known = { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone, until: now + 60_000 }
   return known.timeZone
+}
+
+const MINUTE = 60_000
+const DAY = 86_400_000
+const knownZones = new Map<string, boolean>()
+
+/** An IANA name, or a fixed distance from UTC such as "+05:30". Files and feeds may name anything. */
+export function isKnownZone(timeZone: string | null | undefined): timeZone is string {
+  if (!timeZone) return false
+  if (!knownZones.has(timeZone)) knownZones.set(timeZone, fixedOffset(timeZone) !== null || hasRules(timeZone))
+  return knownZones.get(timeZone) === true
+}
+
+function hasRules(timeZone: string): boolean {
+  try {
+    return Boolean(new Intl.DateTimeFormat('en', { timeZone }))
+  } catch {
+    return false
+  }
+}
+
+function fixedOffset(timeZone: string): number | null {
+  const [, sign, hours, minutes] = /^([+-])(\d\d):(\d\d)$/.exec(timeZone) ?? []
+  return sign ? (sign === '-' ? -1 : 1) * (Number(hours) * 60 + Number(minutes)) : null
+}
+
+/** The minutes by which a zone is ahead of UTC at a moment. Without a zone the device's is meant, here and below. */
+export function zoneOffset(timeZone: string | null, moment: Date): number {
+  if (!timeZone || timeZone === localTimeZone()) return -moment.getTimezoneOffset() || 0
+  return timeZone === 'UTC' ? 0 : (fixedOffset(timeZone) ?? tzOffset(timeZone, moment))
+}
+
+/** What a clock in the zone shows at a moment, in milliseconds as if that were UTC. */
+export function clockInZone(moment: Date, timeZone: string | null): number {
+  return moment.getTime() + zoneOffset(timeZone, moment) * MINUTE
+}
+
+/**
+ * The moment at which a clock in the zone shows that. A time that comes twice means the first; one that is skipped is
+ * read as if the clock had not been put forward yet.
+ */
+export function momentInZone(clock: number, timeZone: string | null): Date {
+  const asOf = (moment: number) => new Date(clock - zoneOffset(timeZone, new Date(moment)) * MINUTE)
+  const earlier = asOf(clock - DAY)
+  if (clockInZone(earlier, timeZone) === clock) return earlier
+  const later = asOf(clock + DAY)
+  return clockInZone(later, timeZone) === clock ? later : earlier
 }
 
 /** The moment at which the day that contains `date` begins in that zone. */

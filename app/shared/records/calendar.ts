@@ -1,4 +1,5 @@
 import type { EXCEPTION_CANCELLED, IntegrationType } from '../constants'
+import type { IntegrationAuthStatus, IntegrationStatus } from '../integrations/IntegrationStatus'
 import type { StoredDateObject, TaskDateObject } from './dates'
 import type { Document, RecordStatus } from './pages'
 
@@ -40,6 +41,8 @@ export interface Attendee {
   organizer?: boolean
   optional?: boolean
   resource?: boolean
+  cutype?: string
+  isCurrentUser?: boolean
 }
 
 export interface CalendarEvent<Dates = TaskDateObject> {
@@ -67,6 +70,10 @@ export interface CalendarEvent<Dates = TaskDateObject> {
   htmlLink?: string | null
   location?: string | null
   organizer?: { email?: string; displayName?: string; self?: boolean } | null
+  creator?: Partial<Attendee> | null
+  guestsCanModify?: boolean
+  guestsCanInviteOthers?: boolean
+  guestsCanSeeOtherGuests?: boolean
   transparency?: 'opaque' | 'transparent'
   visibility?: string
   sequence?: number
@@ -110,8 +117,11 @@ export interface Integration {
   id: string
   type: IntegrationType
   vaultId: string
-  status?: 'sleep' | 'queued' | 'processing' | 'error'
-  authStatus?: 'authorized' | 'unauthorized'
+  name?: string
+  status?: IntegrationStatus
+  /** Why the last run failed, in words for the person. */
+  failure?: string | null
+  authStatus?: IntegrationAuthStatus
   lastRunTimestamp?: number | null
   updateProgress?: unknown
   runInterval?: number

@@ -54,6 +54,7 @@ test('a calendar shows the visible events of its range, with the changes of sing
   expect(shown()).toEqual([
     'holiday 16',
     'listed days 12',
+    'listed days 14',
     'moved within 13',
     ...[11, 13, 16, 17].map(day => `stand-up ${day}`),
   ])

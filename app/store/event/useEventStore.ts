@@ -2,8 +2,13 @@ import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { IntegrationType } from '@/shared/constants'
 import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
-import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
-import { getRecurringEventInstances, isRecurringEvent } from '@/shared/dates/recurrence'
+import { getCalendarRange, isInRange, type CalendarRange } from '@/shared/dates/ranges'
+import {
+  formatInstanceDate,
+  getRecurringEventInstances,
+  isRecurringEvent,
+  parseInstanceDate,
+} from '@/shared/dates/recurrence'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
 import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
@@ -22,7 +27,17 @@ export const useEventStore = defineStore('event', () => {
   const mobileEventDetail = shallowRef<CalendarEvent | null>(null)
 
   function byId(id: string): CalendarEvent | null {
-    return table.rows.get(id)
+    return table.rows.get(id) ?? appleCalendarEvents().find(event => event.id === id) ?? occurrenceById(id)
+  }
+  /** An occurrence that was changed since is found by the id that it had. */
+  function occurrenceById(id: string): CalendarEvent | null {
+    const [, seriesId = '', when = ''] = /^(.+)_(\d{8}(?:T\d{6}Z)?)$/.exec(id) ?? []
+    const series = table.rows.get(seriesId)
+    const date = parseInstanceDate(when)
+    if (!series || !date) return null
+    const exceptions = byParentId(seriesId)
+    const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
+    return found.find(({ originalStartTime }) => formatInstanceDate(originalStartTime) === when) ?? null
   }
   /** The moved, changed and cancelled occurrences of a recurring event. */
   function byParentId(eventId: string): CalendarEvent[] {
@@ -30,10 +45,14 @@ export const useEventStore = defineStore('event', () => {
   }
 
   function eventList(range: CalendarRange): CalendarEvent[] {
+    return expand([...table.rows.list, ...appleCalendarEvents()], range)
+  }
+
+  function expand(events: CalendarEvent[], range: CalendarRange): CalendarEvent[] {
     const appleEvents = appleCalendarEvents()
-    const events = [...table.rows.list, ...appleEvents]
     const single = events.filter(event => !isRecurringEvent(event) && isInRange(event, range))
     const occurrences = events.filter(isRecurringEvent).flatMap(event => {
+      if (event.status === 'cancelled') return []
       // An occurrence that was moved far away is missing on its old day all the same.
       const exceptions = [...byParentId(event.id), ...appleEvents.filter(other => other.velnorRecurringId === event.id)]
       return getRecurringEventInstances(event, range, exceptions)
@@ -50,7 +69,14 @@ export const useEventStore = defineStore('event', () => {
         const calendar = integrations.getCalendarByEvent(event)
         return Boolean(calendar?.selected || calendar?.visible)
       })
-      .map(event => ({ ...event, ...calendarItemTimes(event), type: 'event', name: event.summary ?? '' }))
+      .map(toCalendarItem)
+  }
+
+  /** The same for the vault's own calendar. */
+  function ownCalendarEventList(range: CalendarRange): EventCalendarItem[] {
+    const { id, visible } = useVaultSettingsStore().defaultCalendar
+    const own = table.rows.list.filter(event => visible && event.calendarId === id && event.status !== 'cancelled')
+    return expand(own, range).map(toCalendarItem)
   }
 
   function clear(): void {
@@ -73,6 +99,7 @@ export const useEventStore = defineStore('event', () => {
     list: computed((): readonly CalendarEvent[] => table.rows.list),
     eventList: lookup(eventList),
     calendarEventList: lookup(calendarEventList),
+    ownCalendarEventList: lookup(ownCalendarEventList),
     refresh: table.refresh,
     clear,
     update: (change: Change<CalendarEvent>): Promise<void> => table.save(deserializeGiven(change)),
@@ -81,6 +108,10 @@ export const useEventStore = defineStore('event', () => {
     mutations,
   }
 })
+
+function toCalendarItem(event: CalendarEvent): EventCalendarItem {
+  return { ...event, ...calendarItemTimes(event), type: 'event', name: event.summary ?? '' }
+}
 
 function appleCalendarEvents(): CalendarEvent[] {
   return useIntegrationDataStore().byType(IntegrationType.APPLE_CALENDAR)

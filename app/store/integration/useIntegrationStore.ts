@@ -56,6 +56,12 @@ export const useIntegrationStore = defineStore('integration', () => {
     return calendarsOf(integration).find(calendar => calendar.id === event.calendarId) ?? null
   }
 
+  /** The first vault of a new person is made after the window's start, when there was nothing to run yet. */
+  async function refresh(): Promise<void> {
+    await table.refresh()
+    if (table.isLoaded.value) workers.integrations.emit(IntegrationsOperation.START, {})
+  }
+
   async function deleteIntegration({ id }: { id: string }): Promise<void> {
     await table.remove(id)
   }
@@ -111,7 +117,7 @@ export const useIntegrationStore = defineStore('integration', () => {
     calendarRangeChange,
     updateCalendar,
     updateICSDefaultReminders,
-    refresh: table.refresh,
+    refresh,
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,
     indexedDBDelete: table.indexedDBDelete,

@@ -33,6 +33,7 @@ function openAddressCommand({ isMac, isWindows }: PlatformFlags, address: string
 
 const macPanes: Record<string, string> = {
   notifications: 'x-apple.systempreferences:com.apple.preference.notifications',
+  calendars: 'x-apple.systempreferences:com.apple.preference.security?Privacy_Calendars',
 }
 
 function settingsCommand({ isMac, isWindows }: PlatformFlags, pane: string): Command {

@@ -1,3 +1,4 @@
+import type { RuntimeConfig } from '../../config'
 import type { Integration } from '../../records'
 import type { Request } from '../requests'
 
@@ -6,8 +7,19 @@ interface ForIntegration {
   config: Integration
 }
 
-/** What the database asks when an integration changes. The other operations join this table with what they do. */
+/** A calendar shows the day, week or month around the date. */
+export interface CalendarRangeChange {
+  vaultId: string
+  date: Date
+  calendarType: 'day' | 'week' | 'month'
+}
+
+/** The worker answers those that begin with "integrations"; each of the others belongs to a runner. */
 export interface IntegrationsRequests {
+  'integrations initialize': Request<RuntimeConfig, void>
+  /** Begins the periodic runs; a second call does nothing. */
+  'integrations start': Request<unknown, void>
+  'integrations emit': Request<{ event: string; payload?: unknown }, void>
   /** Without an id: every integration of the vault. */
   'integrations manual run': Request<{ vaultId: string; id?: string }, void>
 

@@ -1,3 +1,5 @@
+import type { AppleCalendar, AppleEvent, AppleEventWindow } from '../../integrations'
+import type { OutsideAnswer, OutsideRequest } from '../../outside/OutsideRequest'
 import type { VaultFolderRequests } from '../../vaultFolder'
 import type { Request } from '../requests'
 
@@ -12,6 +14,11 @@ export interface DeviceRequests extends VaultFolderRequests {
   /** With the system's secure storage; null where there is none, or it stays locked. */
   'subtle:encrypt': Request<{ data: string }, string | null>
   'subtle:decrypt': Request<{ data: string }, string | null>
+  /** Null off the desktop. */
+  'network:fetch': Request<OutsideRequest, OutsideAnswer | null>
+  'appleCalendarSync:getAccessStatus': Request<void, number>
+  'appleCalendarSync:calendars': Request<void, AppleCalendar[]>
+  'appleCalendarSync:events': Request<AppleEventWindow, AppleEvent[]>
   [driverMethod: `${string}:${string}`]: Request
   'generic transfer port': Request<unknown, null>
 }

@@ -21,6 +21,10 @@ export class RecurringDays {
     return this.rule.count
   }
 
+  get lastMoment(): Date | null {
+    return this.rule.lastMoment
+  }
+
   /** The first on or after a day. */
   next(day: DayNumber): DayNumber | null {
     const earliest = Math.max(day, this.start)

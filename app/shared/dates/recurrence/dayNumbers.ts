@@ -1,10 +1,12 @@
+import { clockInZone } from '../timeZones'
+
 /**
  * A calendar day as a whole number, counted from 1 January 1970. Rules are worked out in these, so that neither
  * time zones nor clock changes can move an occurrence to another day.
  */
 export type DayNumber = number
 
-const DAY = 86_400_000
+export const DAY = 86_400_000
 
 export function dayNumber(year: number, month: number, day: number): DayNumber {
   return Date.UTC(year, month, day) / DAY
@@ -15,6 +17,11 @@ export const endOfTime = dayNumber(2200, 0, 1)
 
 export function localDayNumber(date: Date): DayNumber {
   return dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
+}
+
+/** The day that a zone has at a moment; without one, the device. */
+export function dayNumberInZone(moment: Date, timeZone: string | null): DayNumber {
+  return timeZone ? Math.floor(clockInZone(moment, timeZone) / DAY) : localDayNumber(moment)
 }
 
 /** The date whose UTC fields are those of the day. */

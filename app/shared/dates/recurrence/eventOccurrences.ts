@@ -1,13 +1,11 @@
-import { format, parseISO } from 'date-fns'
-import { IntegrationType } from '../../constants'
+import { addDays, format, parseISO } from 'date-fns'
 import type { CalendarEvent, StoredDateObject, TaskDateObject } from '../../records'
 import { toDayKey } from '../days'
 import { deserializeTaskDateObject, extractDate, isAllDay } from '../dateObjects'
 import type { CalendarRange } from '../ranges'
-import { localDayNumber, localMidnight } from './dayNumbers'
-import type { RecurringDays } from './RecurringDays'
-import { recurringDaysOf } from './recurringDaysOf'
-import { daysToEnd, shiftDateObjectToOccurrence } from './shiftDateObject'
+import { localDayNumber } from './dayNumbers'
+import { EventSeries, type Series } from './EventSeries'
+import { daysToEnd, shiftDateObjectToLocalDay } from './shiftDateObject'
 
 /** A moved, changed or cancelled occurrence, by the day on which it would have been. */
 export interface EventException {
@@ -20,31 +18,25 @@ export function getRecurringEventInstances(
   range: CalendarRange,
   exceptions: readonly EventException[] = [],
 ): CalendarEvent[] {
-  const recurringDays = eventRecurringDays(event)
-  if (!recurringDays) return []
+  const series = EventSeries.of(event)
+  if (!series) return []
 
   const widenedBy = isAllDay(event.start) ? 0 : 1
   const first = localDayNumber(range.start) - widenedBy - extraDaysOf(event)
   const last = localDayNumber(range.end) + widenedBy
-  const excepted = new Set(exceptions.map(originalDay))
-  return recurringDays
-    .between(first, last)
-    .filter(day => !excepted.has(day))
-    .map(day => createRecurringEventInstance(event.id, event, localMidnight(day)))
+  const excepted = exceptions.map(({ originalStartTime }) => series.dayOf(deserializeTaskDateObject(originalStartTime)))
+  return series.between(first, last, new Set(excepted)).map(start => instanceAt(event.id, event, start))
 }
 
-function originalDay(exception: EventException): number | null {
-  const date = extractDate(deserializeTaskDateObject(exception.originalStartTime))
-  return date && localDayNumber(date)
+/** Whether an event comes again. One whose lines hold no readable rule or date is on its own day alone. */
+export function isRecurringEvent(event: Series): boolean {
+  return Boolean(event.recurrence) && EventSeries.of(event) !== null
 }
 
-/** Whether an event comes again by a rule. One whose lines hold no readable rule is on its own day alone. */
-export function isRecurringEvent(event: CalendarEvent): boolean {
-  return eventRecurringDays(event) !== null
-}
-
-function eventRecurringDays(event: CalendarEvent): RecurringDays | null {
-  return event.recurrence?.length && event.start ? recurringDaysOf(event.recurrence.join('\n'), event.start) : null
+/** Whether the rule of a series names the day on which it starts. */
+export function isOnOwnRule(event: Series): boolean {
+  const series = EventSeries.of(event)
+  return Boolean(series?.days?.between(series.firstDay, series.firstDay).length)
 }
 
 /** The days that an event goes on after its first. */
@@ -54,18 +46,20 @@ function extraDaysOf({ start, end }: CalendarEvent): number {
 }
 
 /** A recurring event as it is on one local calendar day. */
-export function createRecurringEventInstance(
-  parentId: string,
-  event: CalendarEvent,
-  occurrence: Date,
-  extraDays = extraDaysOf(event),
-): CalendarEvent {
-  const day = localDayNumber(occurrence)
-  const start = event.start && shiftDateObjectToOccurrence(event.start, day)
-  const endDay = day + extraDays + (isAllDay(event.end) ? 1 : 0)
+export function createRecurringEventInstance(parentId: string, event: CalendarEvent, occurrence: Date): CalendarEvent {
+  const start = event.start && extractDate(shiftDateObjectToLocalDay(event.start, occurrence))
+  return instanceAt(parentId, event, start ?? occurrence)
+}
+
+/** Its id is the same whenever it is worked out, so that pages can name it. */
+function instanceAt(parentId: string, event: CalendarEvent, moment: Date): CalendarEvent {
+  const at = (date: Date) => (isAllDay(event.start) ? { date, dateTime: null } : { date: null, dateTime: date })
+  const start = { ...event.start, ...at(moment) }
+  const length = Number(extractDate(event.end)) - Number(extractDate(event.start))
+  const end = isAllDay(start) ? addDays(moment, extraDaysOf(event) + 1) : new Date(moment.getTime() + length)
   return {
     ...event,
-    id: occurrenceId(parentId, event, start),
+    id: `${parentId}_${formatInstanceDate(start)}`,
     velnorRecurringId: parentId,
     recurrence: null,
     recurringEventId: event.remoteId,
@@ -73,18 +67,13 @@ export function createRecurringEventInstance(
     status: 'new',
     start,
     originalStartTime: start,
-    end: event.end && shiftDateObjectToOccurrence(event.end, endDay),
+    end: event.end && { ...event.end, ...at(end) },
   }
-}
-
-function occurrenceId(parentId: string, event: CalendarEvent, start: TaskDateObject | null | undefined): string {
-  if (event.integrationType !== IntegrationType.GOOGLE_CALENDAR) return crypto.randomUUID()
-  return `${parentId}_${formatInstanceDate(start)}`
 }
 
 /** How many occurrences of a counted rule are still to come after a day. */
 export function remainingOccurrences(event: CalendarEvent, date: Date): number {
-  const days = eventRecurringDays(event)
+  const days = EventSeries.of(event)?.days
   return days ? days.count - days.countUntil(localDayNumber(date)) : 0
 }
 

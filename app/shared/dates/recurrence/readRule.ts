@@ -1,6 +1,6 @@
-import { TZDate } from '@date-fns/tz'
 import { Frequency, RRule, Weekday, type Options } from 'rrule'
-import { dayNumber, endOfTime, localDayNumber, type DayNumber } from './dayNumbers'
+import { endOfTime, type DayNumber } from './dayNumbers'
+import { readListedTimes, readWrittenTime } from './writtenTimes'
 
 /** A weekday from Monday, every one of them or the n-th of a month or year, from its end when negative. */
 export interface NamedWeekday {
@@ -16,6 +16,8 @@ export interface Rule {
   count: number
   /** The last day on which it may occur. */
   lastDay: DayNumber
+  /** Where its end is a time: nothing begins after it. */
+  lastMoment: Date | null
   /** From Monday. */
   weekStart: number
   months: number[]
@@ -31,18 +33,19 @@ export interface Rule {
 
 /**
  * Reads lines such as "RRULE:FREQ=WEEKLY;BYDAY=MO" and "EXDATE;TZID=Europe/Berlin:20240115T100000". A text that
- * is no rule gives null.
+ * is no rule gives null. Its days are those of the zone, or of the device.
  */
-export function readRule(lines: readonly string[], allDay: boolean): Rule | null {
+export function readRule(lines: readonly string[], allDay: boolean, timeZone: string | null = null): Rule | null {
   const text = lines.find(line => /^rrule:/i.test(line))?.toUpperCase()
   const options = text && parseRule(text)
   if (!options) return null
 
   const until = /UNTIL=([^;]+)/.exec(text)?.[1]
-  const exclusions = lines.filter(line => /^exdate/i.test(line))
+  const last = until ? readWrittenTime(until, allDay, timeZone) : null
   const rule = {
     ...frequencyOf(options),
-    lastDay: (until && readWrittenDay(until, allDay)) || endOfTime,
+    lastDay: last?.day ?? endOfTime,
+    lastMoment: last?.moment ?? null,
     weekStart: options.wkst instanceof Weekday ? options.wkst.weekday : 0,
     months: numbers(options.bymonth),
     weeks: numbers(options.byweekno),
@@ -50,7 +53,7 @@ export function readRule(lines: readonly string[], allDay: boolean): Rule | null
     monthDays: numbers(options.bymonthday),
     weekdays: [options.byweekday ?? []].flat().filter(weekday => weekday instanceof Weekday),
     positions: numbers(options.bysetpos),
-    excluded: new Set(exclusions.flatMap(line => readExcludedDays(line, allDay))),
+    excluded: new Set(readListedTimes(lines, 'EXDATE', allDay, timeZone).map(({ day }) => day)),
   }
   return rule.frequency === 'yearly' ? onDateOfStart(rule) : rule
 }
@@ -93,34 +96,9 @@ function frequencyOf(options: Partial<Options>): Pick<Rule, 'frequency' | 'inter
   }
 }
 
-/** A yearly rule that names a date means the date on which the item starts. */
+/** A yearly rule that names one date means the date on which the item starts. */
 function onDateOfStart(rule: Rule): Rule {
   const namesOnlyDate = [rule.weeks, rule.yearDays, rule.weekdays, rule.positions].every(({ length }) => length === 0)
-  return namesOnlyDate ? { ...rule, months: [], monthDays: [] } : rule
-}
-
-/** "EXDATE", perhaps with parameters, ":" and moments separated by commas. */
-function readExcludedDays(line: string, allDay: boolean): DayNumber[] {
-  const [head = '', moments = ''] = line.split(/:(?=[\dTZ,]+$)/i)
-  const timeZone = /TZID="?([^;:"]+)/i.exec(head)?.[1]
-  return moments.split(',').flatMap(moment => readWrittenDay(moment, allDay, timeZone) ?? [])
-}
-
-/**
- * The local calendar day of "yyyyMMdd" or "yyyyMMddTHHmmss", which "Z" puts in UTC. For an all-day item the day is
- * meant as it is written.
- */
-function readWrittenDay(text: string, allDay: boolean, timeZone?: string): DayNumber | null {
-  const match = /^(\d{4})(\d\d)(\d\d)(?:T(\d\d)(\d\d)(\d\d)(Z?))?/i.exec(text.trim())
-  if (!match) return null
-
-  const [year = 0, month = 0, day = 0, ...clock] = match.slice(1, 7).map(part => Number(part || 0))
-  const writtenDay = dayNumber(year, month - 1, day)
-  const zone = match[7] ? 'UTC' : timeZone
-  if (allDay || !match[4] || !zone) return writtenDay
-
-  const [hours = 0, minutes = 0, seconds = 0] = clock
-  const moment = new TZDate(year, month - 1, day, hours, minutes, seconds, zone)
-  // Some programs write names of zones that nobody else knows.
-  return localDayNumber(new Date(moment.getTime())) || writtenDay
+  const namesOne = rule.months.length <= 1 && rule.monthDays.length <= 1 && rule.monthDays.every(day => day > 0)
+  return namesOnlyDate && namesOne ? { ...rule, months: [], monthDays: [] } : rule
 }

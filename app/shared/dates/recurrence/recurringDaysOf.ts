@@ -1,6 +1,6 @@
 import type { TaskDateObject } from '../../records'
 import { extractDate, isAllDay } from '../dateObjects'
-import { localDayNumber } from './dayNumbers'
+import { dayNumberInZone } from './dayNumbers'
 import { readRule, type Rule } from './readRule'
 import { RecurringDays } from './RecurringDays'
 
@@ -17,14 +17,21 @@ const timed = new Map<string, ReadRecurrence>()
 const allDay = new Map<string, ReadRecurrence>()
 const largestCache = 10_000
 
-/** The days of a recurrence's lines for an item that starts then; null when there is no readable rule. */
-export function recurringDaysOf(recurrence: string, start: TaskDateObject): RecurringDays | null {
+/**
+ * The days of a recurrence's lines for an item that starts then; null when there is no readable rule.
+ * They are the days of the zone, or of the device.
+ */
+export function recurringDaysOf(
+  recurrence: string,
+  start: TaskDateObject,
+  timeZone: string | null = null,
+): RecurringDays | null {
   const date = extractDate(start)
   if (!date) return null
 
-  const { rule, byStartDay } = readRecurrence(recurrence, isAllDay(start))
+  const { rule, byStartDay } = readRecurrence(recurrence, isAllDay(start), timeZone)
   if (!rule) return null
-  const startDay = localDayNumber(date)
+  const startDay = dayNumberInZone(date, timeZone)
   const known = byStartDay.get(startDay)
   if (known) return known
 
@@ -33,13 +40,17 @@ export function recurringDaysOf(recurrence: string, start: TaskDateObject): Recu
   return days
 }
 
-function readRecurrence(recurrence: string, isAllDay: boolean): ReadRecurrence {
+function readRecurrence(recurrence: string, isAllDay: boolean, timeZone: string | null): ReadRecurrence {
   const cache = isAllDay ? allDay : timed
-  const known = cache.get(recurrence)
+  const key = timeZone ? `${timeZone} ${recurrence}` : recurrence
+  const known = cache.get(key)
   if (known) return known
 
   if (cache.size >= largestCache) cache.clear()
-  const read = { rule: readRule(recurrence.split(/\r?\n/), isAllDay), byStartDay: new Map<number, RecurringDays>() }
-  cache.set(recurrence, read)
+  const read = {
+    rule: readRule(recurrence.split(/\r?\n/), isAllDay, timeZone),
+    byStartDay: new Map<number, RecurringDays>(),
+  }
+  cache.set(key, read)
   return read
 }

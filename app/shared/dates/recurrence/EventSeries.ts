@@ -1,0 +1,80 @@
+import type { CalendarEvent, TaskDateObject } from '../../records'
+import { extractDate, isAllDay } from '../dateObjects'
+import { clockInZone, isKnownZone, momentInZone } from '../timeZones'
+import { DAY, dayNumberInZone, localDayNumber, localMidnight, type DayNumber } from './dayNumbers'
+import type { RecurringDays } from './RecurringDays'
+import { recurringDaysOf } from './recurringDaysOf'
+import { readListedTimes, type SeriesTime } from './writtenTimes'
+
+export type Series = Pick<CalendarEvent, 'start' | 'recurrence'>
+
+/** Records are frozen and replaced as a whole, and a calendar asks for the same ones again and again. */
+const read = new WeakMap<Series, EventSeries | null>()
+
+/**
+ * When the occurrences of a recurring event begin. They keep their time on the clock of the start's zone, wherever the
+ * device is; a series of whole days has its dates everywhere.
+ */
+export class EventSeries {
+  /** Null for an event without a readable rule or listed dates. */
+  static of(event: Series): EventSeries | null {
+    const known = read.get(event)
+    if (known !== undefined) return known
+    const first = extractDate(event.start)
+    const made =
+      event.start && first && event.recurrence?.length && new EventSeries(event.start, first, event.recurrence)
+    const series = made && (made.days || made.listed.length > 0) ? made : null
+    if (Object.isFrozen(event)) read.set(event, series)
+    return series
+  }
+
+  readonly days: RecurringDays | null
+  readonly firstDay: DayNumber
+  private readonly isAllDay: boolean
+  private readonly timeZone: string | null
+  private readonly timeOfDay: number
+  private readonly listed: SeriesTime[]
+  private readonly starts = new Map<DayNumber, number>()
+
+  private constructor(start: TaskDateObject, first: Date, lines: string[]) {
+    this.isAllDay = isAllDay(start)
+    this.timeZone = !this.isAllDay && isKnownZone(start.timeZone) ? start.timeZone : null
+    this.firstDay = dayNumberInZone(first, this.timeZone)
+    this.timeOfDay = clockInZone(first, this.timeZone) - this.firstDay * DAY
+    this.days = recurringDaysOf(lines.join('\n'), start, this.timeZone)
+
+    const listed = readListedTimes(lines, 'RDATE', this.isAllDay, this.timeZone)
+    if (!this.days && listed.length > 0) listed.push({ day: this.firstDay, moment: null })
+    const excluded = listed.length > 0 ? readListedTimes(lines, 'EXDATE', this.isAllDay, this.timeZone) : []
+    const excludedDays = new Set(excluded.map(({ day }) => day))
+    // They stay, on no day, so that a series of which nothing is left is still one.
+    this.listed = listed.map(time => (excludedDays.has(time.day) ? { ...time, day: NaN } : time))
+  }
+
+  /** The day of the series on which a date or a moment lies. */
+  dayOf(dateObject: TaskDateObject | null): DayNumber | null {
+    if (dateObject?.date) return localDayNumber(dateObject.date)
+    return dateObject?.dateTime ? dayNumberInZone(dateObject.dateTime, this.timeZone) : null
+  }
+
+  /** The starts on those days of the series, both included, in order. */
+  between(first: DayNumber, last: DayNumber, excepted: ReadonlySet<DayNumber | null>): Date[] {
+    const lastMoment = this.days?.lastMoment?.getTime() ?? Infinity
+    const ofRule = (this.days?.between(first, last) ?? [])
+      .filter(day => !excepted.has(day))
+      .map(day => this.startOn(day))
+      .filter(start => start <= lastMoment)
+    const listed = this.listed
+      .filter(({ day }) => day >= first && day <= last && !excepted.has(day))
+      .map(({ day, moment }) => moment?.getTime() ?? this.startOn(day))
+    return [...new Set([...ofRule, ...listed])].sort((a, b) => a - b).map(start => new Date(start))
+  }
+
+  /** Asking another zone for its clock is slow. */
+  private startOn(day: DayNumber): number {
+    if (this.isAllDay) return localMidnight(day).getTime()
+    const start = this.starts.get(day) ?? momentInZone(day * DAY + this.timeOfDay, this.timeZone).getTime()
+    this.starts.set(day, start)
+    return start
+  }
+}

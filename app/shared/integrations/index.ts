@@ -1,0 +1,4 @@
+export * from './appleCalendar'
+export * from './BaseIntegration'
+export * from './feedSource'
+export * from './IntegrationStatus'

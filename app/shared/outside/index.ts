@@ -1,0 +1,2 @@
+export * from './fetchWithinLimits'
+export * from './OutsideRequest'

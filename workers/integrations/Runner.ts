@@ -1,0 +1,87 @@
+import type { Handlers } from '@/shared/bus'
+import type { IntegrationsRequests } from '@/shared/bus/requests/integrations'
+import type { CalendarRange } from '@/shared/dates/ranges'
+import { BaseIntegration, IntegrationStatus } from '@/shared/integrations'
+import type { Integration } from '@/shared/records'
+import type { IntegrationContext } from './IntegrationContext'
+import { VaultRecords } from './VaultRecords'
+
+export type RunnerOperations = Partial<Handlers<IntegrationsRequests>>
+
+/** A failure that lies with the service, not with us. Its message is shown to the person. */
+export class SourceFailure extends Error {}
+
+/** A runner inside the worker. Most need only a `name`, a `runInterval` and `run`. */
+export abstract class Runner extends BaseIntegration {
+  /** The messages to "integrations" that this runner answers. */
+  readonly operations: RunnerOperations = {}
+
+  constructor(protected readonly context: IntegrationContext) {
+    super()
+  }
+
+  /** Fetches and stores. Answers the fields of the record that change with it. */
+  protected abstract run(integration: Integration, initial: boolean): Promise<Partial<Integration> | void>
+
+  /** Of calendars that fetch only a stretch of time: whether showing this one needs a run. */
+  wantsRange?(integration: Integration, range: CalendarRange): boolean
+
+  /** A stored interval can shorten the time between runs, but not lengthen it. */
+  override shouldRun({ lastRunTimestamp, runInterval = this.runInterval }: Integration): boolean {
+    return Date.now() - (lastRunTimestamp ?? 0) > Math.min(runInterval, this.runInterval)
+  }
+
+  override manualExecute(integration: Integration): Promise<void> {
+    return this.report(integration, () => this.run(integration, false))
+  }
+
+  override execute(integration: Integration, initial = false): Promise<void> {
+    return this.report(integration, () => this.run(integration, initial))
+  }
+
+  /** Does the work, and lets the record tell how it goes. After a failure the integration stays due. */
+  protected async report(integration: Integration, work: () => Promise<Partial<Integration> | void>): Promise<void> {
+    if (!(await this.saveFields(integration, { status: IntegrationStatus.PROCESSING }))) return
+    try {
+      const changed = await work()
+      const done = { lastRunTimestamp: Date.now(), status: IntegrationStatus.SLEEP, failure: null }
+      await this.saveFields(integration, { ...done, ...changed })
+    } catch (error) {
+      console.warn(`The run of integration ${integration.id} failed`, error)
+      const isExpected = error instanceof SourceFailure
+      if (!isExpected) this.context.emit('crashReport', 'trackError', error)
+      const failure = isExpected ? error.message : 'Something went wrong while updating.'
+      await this.saveFields(integration, { status: IntegrationStatus.ERROR, failure })
+    }
+  }
+
+  /**
+   * Records within the record are merged with what is stored, so give only what changed; null clears. False when the
+   * integration was removed meanwhile: a save would bring it back.
+   */
+  protected async saveFields(integration: Integration, fields: Partial<Integration>): Promise<boolean> {
+    if (await this.isRemoved(integration)) return false
+    await this.records<Integration>('integrations', integration).save({ ...fields, id: integration.id })
+    return true
+  }
+
+  protected async isRemoved(integration: Integration): Promise<boolean> {
+    return !(await this.records('integrations', integration).retrieve(integration.id))
+  }
+
+  /** Writes what a run found. Items of an integration that is removed meanwhile would stay for ever. */
+  protected async storeItems<Row extends { id: string }>(
+    table: string,
+    integration: Integration,
+    { toSave, toDelete }: { toSave: Row[]; toDelete: { id: string }[] },
+  ): Promise<void> {
+    const records = this.records<Row>(table, integration)
+    await records.saveAll(toSave)
+    await records.deleteAll(toDelete)
+    if (toSave.length > 0 && (await this.isRemoved(integration))) await records.deleteAll(toSave)
+  }
+
+  protected records<Row extends { id: string }>(table: string, { vaultId }: { vaultId: string }): VaultRecords<Row> {
+    return new VaultRecords<Row>(this.context, table, vaultId)
+  }
+}

@@ -1,0 +1,9 @@
+import { AppleCalendarIntegration } from './apple/AppleCalendarIntegration'
+import { ICSIntegration } from './feeds/ICSIntegration'
+import type { IntegrationContext } from './IntegrationContext'
+import type { Runner } from './Runner'
+
+/** One runner for each type of integration. */
+export function createRunners(context: IntegrationContext): Runner[] {
+  return [new ICSIntegration(context), new AppleCalendarIntegration(context)]
+}

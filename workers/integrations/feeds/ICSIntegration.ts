@@ -1,0 +1,83 @@
+import { IntegrationType } from '@/shared/constants'
+import { createFeedSource, FEED_INTERVAL } from '@/shared/integrations'
+import type { Integration, StoredEvent } from '@/shared/records'
+import { changedItems } from '../changedItems'
+import { Runner, SourceFailure } from '../Runner'
+import { downloadFeed } from './downloadFeed'
+import type { Feed, FeedEvent } from './readFeed'
+
+/** Far more than anybody has planned; the window holds them all. */
+const MOST_EVENTS = 50_000
+
+/** Keeps the events of a calendar that is subscribed to by its address. Nothing is ever written back. */
+export class ICSIntegration extends Runner {
+  override readonly name = IntegrationType.ICS_CALENDAR
+  override readonly runInterval = FEED_INTERVAL
+  /** Two feeds may bring the same event, and only one of them can have its plain id. */
+  private writing: Promise<unknown> = Promise.resolve()
+
+  override createObject(vaultId: string, url = ''): Integration {
+    return createFeedSource(vaultId, url)
+  }
+
+  protected async run(source: Integration): Promise<Partial<Integration>> {
+    const url = source.data?.url
+    const feed = await this.fetch(typeof url === 'string' ? url : '')
+    const written = this.writing.then(async () =>
+      this.storeItems('events', source, await this.processRawEvents(source, feed)),
+    )
+    this.writing = written.catch(() => {})
+    await written
+    return { data: { calendar: feed.calendar } }
+  }
+
+  private async fetch(url: string): Promise<Feed> {
+    const [bytes, { parseFeed }, { readFeed }] = await Promise.all([
+      downloadFeed(this.context, url),
+      import('./parseFeed'),
+      import('./readFeed'),
+    ])
+    const calendars = parseFeed(bytes)
+    if (calendars.length === 0) throw new SourceFailure('The address did not answer with a complete calendar.')
+    const feed = readFeed(calendars)
+    if (feed.events.length > MOST_EVENTS) throw new SourceFailure('The calendar has more than 50,000 events.')
+    return feed
+  }
+
+  private async processRawEvents(source: Integration, { events, unreadable }: Feed) {
+    const query = { type: 'list integration events', data: { type: this.name, id: source.id } }
+    const stored = await this.records<StoredEvent>('events', source).list(query)
+    const seriesIdOf = await this.chooseIds(source, events, stored)
+    const found = events.map(event => toAppEvent(source, event, seriesIdOf(event.uid)))
+    const ids = new Set(found.map(({ id }) => id))
+    return {
+      toSave: changedItems(found, stored),
+      toDelete: stored.filter(({ id, remoteId }) => !ids.has(id) && !unreadable.has(remoteId ?? '')),
+    }
+  }
+
+  /** An event keeps the id that it has. One that another feed has as well gets one of its own. */
+  private async chooseIds(source: Integration, events: FeedEvent[], stored: StoredEvent[]) {
+    const plainId = (uid: string) => `${this.name}/${uid}`
+    const known = new Map(stored.map(({ id, remoteId, velnorRecurringId }) => [remoteId, velnorRecurringId ?? id]))
+    const wanted = events.filter(({ uid }) => !known.has(uid)).map(event => idOf(event, plainId(event.uid)))
+    const ofOthers = await this.records<StoredEvent>('events', source).listByIds(wanted)
+    const taken = new Set(ofOthers.map(({ remoteId }) => remoteId))
+    return (uid: string) => known.get(uid) ?? plainId(taken.has(uid) ? `${source.id}/${uid}` : uid)
+  }
+}
+
+function idOf({ recurrenceId }: FeedEvent, seriesId: string): string {
+  return recurrenceId ? `${seriesId}_${recurrenceId}` : seriesId
+}
+
+function toAppEvent(source: Integration, event: FeedEvent, seriesId: string): StoredEvent {
+  return {
+    ...event.fields,
+    id: idOf(event, seriesId),
+    velnorRecurringId: event.recurrenceId ? seriesId : null,
+    integrationType: source.type,
+    integrationId: source.id,
+    vaultId: source.vaultId,
+  }
+}

@@ -1,0 +1,35 @@
+import { toDownloadAddress } from '@/shared/integrations'
+import { fetchWithinLimits, type OutsideFailure } from '@/shared/outside'
+import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
+import type { IntegrationContext } from '../IntegrationContext'
+import { SourceFailure } from '../Runner'
+
+const limits = { maxBytes: 32 * 2 ** 20, timeout: 60_000 }
+
+const failureTexts: Record<OutsideFailure, string> = {
+  address: 'This is not the address of a calendar.',
+  unreachable: 'The calendar could not be reached.',
+  timeout: 'The calendar took too long to answer.',
+  'too large': 'The calendar is larger than 32 MB.',
+}
+
+/** The large providers allow no browser to fetch their feeds: the host does it, or the backend. */
+export async function downloadFeed(context: IntegrationContext, address: string): Promise<Uint8Array> {
+  const { platform, baseUrl } = context.$config
+  const url = toDownloadAddress(address)
+  const { status, body, failure } =
+    platform === 'desktop'
+      ? await fetchThroughHost(context, { url, ...limits })
+      : await fetchWithinLimits({
+          url: `${baseUrl}/api/integrations/ics/proxy?url=${encodeURIComponent(url)}`,
+          ...limits,
+        })
+  if (failure) throw new SourceFailure(failureTexts[failure])
+  if (status < 200 || status > 299) throw new SourceFailure(`${statusText(status)} (error ${status}).`)
+  return body
+}
+
+function statusText(status: number): string {
+  if (status === 401 || status === 403) return 'The calendar is not shared at this address'
+  return status === 404 || status === 410 ? 'There is no calendar at this address' : 'The calendar is not available'
+}

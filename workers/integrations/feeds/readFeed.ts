@@ -1,0 +1,147 @@
+import { differenceInDays } from 'date-fns'
+import { isHttpAddress } from '@/shared/addresses'
+import { idFromText } from '@/shared/idFromText'
+import { localTimeZone } from '@/shared/dates/timeZones'
+import type { StoredDateObject, StoredEvent } from '@/shared/records'
+import type { FeedComponent } from './FeedComponent'
+import { FeedZones } from './FeedZones'
+import { addressOf, parseAttendees } from './parseAttendees'
+import { readEventTimes, toDateObject } from './readEventTimes'
+import { readTime, readTimes, timeText } from './WrittenTime'
+
+export interface IcsCalendarInfo {
+  name: string
+  description: string
+  timezone: string
+}
+
+export interface FeedEvent {
+  uid: string
+  /** Of a changed occurrence: when its series has it, as the feed writes it. */
+  recurrenceId: string | null
+  fields: Omit<StoredEvent, 'id' | 'vaultId'>
+}
+
+export interface Feed {
+  calendar: IcsCalendarInfo
+  events: FeedEvent[]
+  /** What is stored of these stays as it is. */
+  unreadable: Set<string>
+}
+
+const KEPT_DAYS = 90
+const LONGEST_NAME = 1000
+const LONGEST_DESCRIPTION = 100_000
+const statuses = ['confirmed', 'tentative', 'cancelled'] as const
+
+/** The events of a feed that still matter. */
+export function readFeed(calendars: FeedComponent[], now = new Date()): Feed {
+  const calendar = getCalendarInfo(calendars[0])
+  const latest = new Map<string, FeedEvent>()
+  const unreadable = new Set<string>()
+
+  for (const component of calendars) {
+    const zones = new FeedZones(component)
+    const events = component.childrenOf('vevent')
+    for (const event of events) {
+      const read = tryToRead(event, zones, calendar)
+      if (!read) unreadable.add(uidOf(event))
+      else if (isLaterVersion(read, latest.get(keyOf(read)))) latest.set(keyOf(read), read)
+    }
+  }
+  const events = [...latest.values()].map(event => inTermsOfSeries(event, latest.get(event.uid)))
+  return { calendar, events: filterValidEvents(events, now), unreadable }
+}
+
+/** Tells a changed occurrence from its series. */
+function keyOf({ uid, recurrenceId }: FeedEvent): string {
+  return recurrenceId ? `${uid}_${recurrenceId}` : uid
+}
+
+function getCalendarInfo(calendar: FeedComponent | undefined): IcsCalendarInfo {
+  // The parser does not know that these are texts.
+  const text = (name: string) =>
+    calendar?.text(name)?.slice(0, LONGEST_NAME).replace(/\\n/gi, '\n').replace(/\\(.)/g, '$1')
+  return {
+    name: text('x-wr-calname') || 'ICS Calendar',
+    description: text('x-wr-caldesc') ?? '',
+    timezone: text('x-wr-timezone') || localTimeZone(),
+  }
+}
+
+function isLaterVersion(event: FeedEvent, known: FeedEvent | undefined): boolean {
+  return (event.fields.sequence ?? 0) >= (known?.fields.sequence ?? -Infinity)
+}
+
+/** A series of whole days has its occurrences on dates, even if the feed writes them as midnights. */
+function inTermsOfSeries(event: FeedEvent, series: FeedEvent | undefined): FeedEvent {
+  if (!event.recurrenceId || !series?.fields.start?.date) return event
+  const originalStartTime = { date: event.recurrenceId.slice(0, 10), dateTime: null, timeZone: localTimeZone() }
+  return { ...event, fields: { ...event.fields, originalStartTime } }
+}
+
+function filterValidEvents(events: FeedEvent[], now: Date): FeedEvent[] {
+  const isRecent = (moment: number) => differenceInDays(moment, now) > -KEPT_DAYS
+  const momentOf = (date: StoredDateObject | null | undefined) => Date.parse(date?.dateTime ?? date?.date ?? '')
+
+  function goesOn(line: string): boolean {
+    if (line.startsWith('RDATE')) return isRecent(readTime(line.split(/[:,]/).at(-1) ?? '')?.clock ?? NaN)
+    const until = readTime(/UNTIL=(\w+)/.exec(line)?.[1] ?? '')
+    return line.startsWith('RRULE') && (!until || isRecent(until.clock))
+  }
+  const matters = ({ fields }: FeedEvent) => isRecent(momentOf(fields.end)) || fields.recurrence?.some(goesOn)
+  const kept = new Set(events.filter(matters).map(keyOf))
+  // Without its changed occurrences a series would show them where they never were.
+  return events.filter(event => kept.has(keyOf(event)) || kept.has(event.uid))
+}
+
+function tryToRead(event: FeedComponent, zones: FeedZones, calendar: IcsCalendarInfo): FeedEvent | null {
+  try {
+    return readEvent(event, zones, calendar)
+  } catch (error) {
+    console.warn('An event of a feed could not be read', error)
+    return null
+  }
+}
+
+function readEvent(event: FeedComponent, zones: FeedZones, calendar: IcsCalendarInfo): FeedEvent | null {
+  const [original] = readTimes(event.first('recurrence-id'))
+  const times = readEventTimes(event, zones)
+  const status = statuses.find(known => known === event.text('status')?.toLowerCase())
+  if (!times && !(original && status === 'cancelled')) return null
+
+  const organizer = event.all('organizer').map(addressOf)[0] ?? null
+  const link = (name: string) => [event.text(name)].find(isHttpAddress) ?? null
+  const meeting = link('x-google-conference') ?? link('x-microsoft-skypeteamsmeetingurl')
+  const stamp = (name: string) => readTimes(event.first(name)).map(time => zones.momentOf(time).toISOString())[0]
+  const uid = uidOf(event)
+  const fields: FeedEvent['fields'] = {
+    ...times,
+    originalStartTime: original
+      ? { ...toDateObject(original, zones), timeZone: zones.zoneOf(original) ?? localTimeZone() }
+      : null,
+    remoteId: uid,
+    calendarId: calendar.name,
+    summary: event.text('summary')?.slice(0, LONGEST_NAME) ?? '',
+    description: event.text('description')?.slice(0, LONGEST_DESCRIPTION) ?? '',
+    location: event.text('location')?.slice(0, LONGEST_NAME) ?? null,
+    sequence: Number(event.text('sequence')) || 0,
+    // Given even when the feed is silent, or what it said before would stay.
+    transparency: event.text('transp')?.toLowerCase() === 'transparent' ? 'transparent' : 'opaque',
+    status: status ?? 'confirmed',
+    htmlLink: link('url'),
+    organizer: organizer ? { email: organizer } : null,
+    attendees: parseAttendees(event.all('attendee'), calendar.name, organizer),
+    conferenceData: { entryPoints: meeting ? [{ entryPointType: 'video', uri: meeting }] : [] },
+    recurringEventId: null,
+    attachments: event.all('attach').flatMap(({ values }) => values.map(String).filter(isHttpAddress)),
+    createdAt: stamp('created') ?? new Date().toISOString(),
+    updatedAt: stamp('last-mod') ?? stamp('last-modified') ?? new Date().toISOString(),
+  }
+  return { uid, recurrenceId: original ? timeText(original) : null, fields }
+}
+
+function uidOf(event: FeedComponent): string {
+  const traits = ['dtstart', 'dtend', 'summary', 'location'].map(name => event.first(name)?.line)
+  return event.text('uid')?.trim() || idFromText(traits.join('\n'))
+}
