@@ -32,7 +32,13 @@ export default tseslint.config(
     languageOptions: {
       parserOptions: {
         projectService: false,
-        project: ['tsconfig.json', 'tsconfig.workers.json', 'tsconfig.host.json', 'tsconfig.tests.json'],
+        project: [
+          'tsconfig.json',
+          'tsconfig.workers.json',
+          'tsconfig.host.json',
+          'tsconfig.backend.json',
+          'tsconfig.tests.json',
+        ],
         extraFileExtensions: ['.vue'],
         parser: tseslint.parser,
         tsconfigRootDir: import.meta.dirname,
@@ -64,6 +70,11 @@ export default tseslint.config(
     ['host/**'],
     [...inApp(windowFolders), ...anywhere(['workers'])],
     'The host imports only its own folder, the bridge and app/shared.',
+  ),
+  mayNotImport(
+    ['backend/**'],
+    [...inApp(windowFolders), ...anywhere(['workers', 'host', 'bridge'])],
+    'The backend imports only its own folder and app/shared.',
   ),
   { files: ['**/*.js', '**/*.mjs'], ...tseslint.configs.disableTypeChecked },
   {

@@ -5,7 +5,7 @@ export default defineConfig({
   plugins: [vue()],
   resolve: { alias: { '@': new URL('./app', import.meta.url).pathname } },
   test: {
-    include: ['{app,bridge,host,workers,scripts}/**/*.test.ts'],
+    include: ['{app,backend,bridge,host,workers,scripts}/**/*.test.ts'],
     // Code of the window asks for a page with `// @vitest-environment jsdom` in its test's first line.
     environment: 'node',
     pool: 'threads',

@@ -9,6 +9,7 @@ const checks = [
   { name: 'types: window', command: bin('vue-tsc'), args: ['-p', 'tsconfig.json'] },
   { name: 'types: workers', command: bin('tsc'), args: ['-p', 'tsconfig.workers.json'] },
   { name: 'types: host', command: bin('tsc'), args: ['-p', 'tsconfig.host.json'] },
+  { name: 'types: backend', command: bin('tsc'), args: ['-p', 'tsconfig.backend.json'] },
   { name: 'types: tests', command: bin('vue-tsc'), args: ['-p', 'tsconfig.tests.json'] },
   { name: 'imports', command: 'node', args: ['scripts/checkImports.mjs'] },
   { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', '.cache/eslint'] },

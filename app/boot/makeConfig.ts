@@ -3,7 +3,7 @@ import type { RuntimeConfig } from '@/shared/config'
 /** Put in place by the build, from `package.json`. */
 declare const __VERSION__: string
 
-/** What this build knows; on the desktop the host knows more, and better. */
+/** What this build knows; on the desktop the host knows more, and on the web the backend. */
 export function makeConfig(): RuntimeConfig {
   const host = window.hostBridge
   return {
@@ -19,6 +19,11 @@ export function makeConfig(): RuntimeConfig {
     githubProxyUrl: '',
     trackingUrl: '',
     trackingUrlV2: '',
-    ...host?.config,
+    ...(host?.config ?? servedConfig()),
   }
+}
+
+function servedConfig(): Partial<RuntimeConfig> {
+  const deployment = document.querySelector<HTMLMetaElement>('meta[name="deployment"]')?.content
+  return JSON.parse(deployment ?? '{}') as Partial<RuntimeConfig>
 }

@@ -42,5 +42,6 @@ export function connectWorkers(
   }
   workers.utils.emit('utils initialize', { context: { config } })
   void workers.integrations.initialize(config)
+  workers.cloudService.emit('cloud intialize', { config })
   return workers
 }

@@ -1,6 +1,6 @@
-import type { SrpClient, SrpVerifier } from './SrpClient'
+import type { SrpChallenge, SrpClient, SrpVerifier } from './SrpClient'
 
-export type { SrpClient, SrpVerifier }
+export type { SrpChallenge, SrpClient, SrpVerifier }
 
 /** Few sessions set a password; the code for it is loaded by those that do. */
 export async function createSrpClient(username: string, password: string): Promise<SrpClient> {

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { factsPath, type PageFacts } from '../../../bridge/PageFacts'
 import { portWorkerPath } from '../../../bridge/ports'
-import { contentSecurityPolicy } from './contentSecurityPolicy'
+import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
 import type { PageSource } from './PageSource'
 import { scopedLogger } from '../../log/scopedLogger'
 

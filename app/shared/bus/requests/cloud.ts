@@ -31,6 +31,10 @@ export type CloudEntity =
 /** A record as the cloud takes and answers it. An image on its way there has its bytes or sealed text in `data`. */
 export interface CloudRecord {
   id: string
+  /** Given by the backend, anew at each write. */
+  revision?: number
+  /** The write is refused with 409 unless this is the cloud's revision; null: unless the cloud has no such record. */
+  baseRevision?: number | null
   [field: string]: unknown
 }
 
@@ -84,7 +88,7 @@ export interface CloudRequests {
     CloudCall<Save & { entities: CloudRecord[] }>,
     CloudResponse<CloudRecord[]> | CloudResponse<CloudRecord>[]
   >
-  'cloud delete': Request<CloudCall<InVault & { id: string }>, CloudResponse>
+  'cloud delete': Request<CloudCall<InVault & { id: string; baseRevision?: number | null }>, CloudResponse>
 
   'cloud websockets intialize': Request<unknown, void>
   /** Without a vault: the namespace of the account's configuration. Answers when it is connected. */

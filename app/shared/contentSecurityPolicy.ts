@@ -1,4 +1,5 @@
-import { createHash } from 'node:crypto'
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToBase64, toBytes } from './bytes'
 
 /**
  * What a page and its workers may load. Scripts come only from the application; the boot page's own script stands in
@@ -6,6 +7,7 @@ import { createHash } from 'node:crypto'
  */
 export function contentSecurityPolicy(page: string, connections: string[]): string {
   const inlineScripts = [...page.matchAll(/<script>([^]*?)<\/script>/g)].map(([, script]) => hashOf(script!))
+  const sockets = connections.filter(origin => origin.startsWith('http:')).map(origin => origin.replace('http', 'ws'))
   return Object.entries({
     'default-src': "'none'",
     'script-src': ["'self'", "'wasm-unsafe-eval'", ...inlineScripts].join(' '),
@@ -15,7 +17,7 @@ export function contentSecurityPolicy(page: string, connections: string[]): stri
     'img-src': "'self' data: blob: https: http:",
     'media-src': "'self' data: blob: https:",
     'font-src': "'self' data:",
-    'connect-src': ["'self'", 'https:', 'wss:', ...connections].join(' '),
+    'connect-src': ["'self'", 'https:', 'wss:', ...connections, ...sockets].join(' '),
     'frame-src': "'none'",
     'base-uri': "'none'",
     'form-action': "'none'",
@@ -26,5 +28,5 @@ export function contentSecurityPolicy(page: string, connections: string[]): stri
 }
 
 function hashOf(script: string): string {
-  return `'sha256-${createHash('sha256').update(script).digest('base64')}'`
+  return `'sha256-${bytesToBase64(sha256(toBytes(script)))}'`
 }

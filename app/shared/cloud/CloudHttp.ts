@@ -1,0 +1,91 @@
+import type { CloudResponse } from '../bus/requests/cloud'
+import type { RuntimeConfig } from '../config'
+import { clockHeader } from './contract'
+
+/** The signed-in user's access token. */
+export interface TokenSource {
+  current(): Promise<string | null>
+  /** Another one in place of one that the backend refused; null when there is none to be had. */
+  renew(refused: string): Promise<string | null>
+}
+
+export interface CloudRequest {
+  query?: Record<string, string | number | null | undefined>
+  /** A form is sent as it is, anything else as JSON. */
+  body?: unknown
+  /** In place of the signed-in user's; null for none at all. */
+  token?: string | null
+  /** How the body of a good answer is read. */
+  read?: 'json' | 'text' | 'bytes'
+  timeout?: number
+}
+
+/** Ends before the bus gives up, so that the caller gets a status. */
+const defaultTimeout = 50_000
+
+export const isAccepted = ({ status }: Pick<CloudResponse, 'status'>): boolean => status >= 200 && status < 300
+
+/** Requests to the backend. They never fail: what did not get through has the status -1. */
+export class CloudHttp {
+  constructor(
+    private readonly config: Pick<RuntimeConfig, 'baseUrl'>,
+    readonly tokens: TokenSource,
+  ) {}
+
+  async request<Data = unknown>(
+    method: string,
+    path: string,
+    request: CloudRequest = {},
+  ): Promise<CloudResponse<Data>> {
+    if (!this.config.baseUrl) return { status: -1, statusText: 'ERR_NO_BACKEND', data: null }
+    try {
+      if (request.token !== undefined) return await this.send(method, path, request, request.token)
+
+      const token = await this.tokens.current()
+      const response = await this.send<Data>(method, path, request, token)
+      const renewed = response.status === 401 && token && (await this.tokens.renew(token))
+      return renewed ? await this.send(method, path, request, renewed) : response
+    } catch (error) {
+      const isLate = error instanceof Error && error.name === 'TimeoutError'
+      return { status: -1, statusText: isLate ? 'ETIMEDOUT' : 'ERR_NETWORK', data: null }
+    }
+  }
+
+  private async send<Data>(
+    method: string,
+    path: string,
+    { query = {}, body, read = 'json', timeout = defaultTimeout }: CloudRequest,
+    token: string | null,
+  ): Promise<CloudResponse<Data>> {
+    const address = new URL(this.config.baseUrl + path)
+    for (const [name, value] of Object.entries(query)) {
+      if (value !== undefined) address.searchParams.set(name, String(value))
+    }
+    const headers: Record<string, string> = token ? { Authorization: `Bearer ${token}` } : {}
+    const isJson = body !== undefined && !(body instanceof FormData)
+    if (isJson) headers['Content-Type'] = 'application/json'
+
+    const response = await fetch(address, {
+      method,
+      headers,
+      body: isJson ? JSON.stringify(body) : body,
+      signal: AbortSignal.timeout(timeout),
+    })
+    const { status, statusText } = response
+    const date = Number(response.headers.get(clockHeader)) || undefined
+    return { status, statusText, date, data: (await readBody(response, read)) as Data }
+  }
+}
+
+async function readBody(response: Response, read: CloudRequest['read']): Promise<unknown> {
+  if (response.ok && read === 'bytes') return new Uint8Array(await response.arrayBuffer())
+  const text = await response.text()
+  if (response.ok && read === 'text') return text
+  try {
+    return text ? JSON.parse(text) : null
+  } catch (error) {
+    // The page of a hotel's network says "200 OK" to everything, and has stored nothing.
+    if (response.ok) throw error
+    return text
+  }
+}

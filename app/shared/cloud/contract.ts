@@ -1,0 +1,19 @@
+/** What application and backend both have to spell the same way. */
+
+export const apiRoot = '/api/v1'
+
+/** The backend's clock in milliseconds; the header "Date" knows only seconds. */
+export const clockHeader = 'velnor-time'
+
+export const configNamespace = '/velnor-config'
+export const vaultNamespacePrefix = '/vault-'
+
+export const loginProviders = ['google', 'github', 'apple'] as const
+export type LoginProvider = (typeof loginProviders)[number]
+
+export interface SessionTokens {
+  accessToken: string
+  refreshToken: string
+  /** Of the access token, as ISO text. */
+  expiresAt: string
+}

@@ -1,0 +1,6 @@
+export * from './accountRules'
+export * from './AuthService'
+export * from './CloudEntityService'
+export * from './CloudHttp'
+export * from './contract'
+export * from './UserService'

@@ -1,0 +1,22 @@
+import type { FastifyInstance } from 'fastify'
+import type { Accounts } from './accounts/Accounts'
+import type { Mailer } from './accounts/Mailer'
+import type { Tokens } from './accounts/Tokens'
+import type { LiveSockets } from './live/LiveSockets'
+import type { Records } from './records/Records'
+import type { Settings } from './settings'
+import type { Storage } from './storage/Storage'
+
+/** What routes work with. */
+export interface Backend {
+  server: FastifyInstance
+  settings: Settings
+  storage: Storage
+  records: Records
+  accounts: Accounts
+  tokens: Tokens
+  live: LiveSockets
+  mailer: Mailer
+  /** The folder of the built web application; nothing before the first build. */
+  pages: () => string | undefined
+}

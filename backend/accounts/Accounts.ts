@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto'
+import type { SrpVerifier } from '@/shared/srp/SrpClient'
+import type { Backend } from '../Backend'
+
+export interface Account {
+  id: string
+  email: string
+  /** Neither for somebody who only signs in through a provider. */
+  salt: string | null
+  verifier: string | null
+  /** Whether its owner has shown that the address is theirs. */
+  isConfirmed: 0 | 1
+}
+
+/** Who may sign in. What the application keeps about a user is a record like any other. */
+export class Accounts {
+  constructor(private readonly backend: Pick<Backend, 'storage' | 'records' | 'tokens' | 'live'>) {}
+
+  byEmail(email: string): Account | undefined {
+    return this.backend.storage.one('SELECT * FROM accounts WHERE email = ?', email)
+  }
+
+  create(email: string, password?: SrpVerifier): string {
+    const { storage, records } = this.backend
+    const id = randomUUID()
+    const now = new Date().toISOString()
+    storage.together(() => {
+      const sql = 'INSERT INTO accounts VALUES (?, ?, ?, ?, ?)'
+      storage.run(sql, id, email, password?.salt ?? null, password?.verifier ?? null, password ? 0 : 1)
+      records.create({ userId: id, vaultId: '' }, 'user', [{ id, email, createdAt: now, updatedAt: now }])
+    })
+    return id
+  }
+
+  /** For an address that a provider vouches for. Whoever registered it without being its owner is locked out. */
+  claim(email: string): string {
+    const account = this.byEmail(email)
+    if (account && !account.isConfirmed) this.setPassword(account.id, null)
+    return account?.id ?? this.create(email)
+  }
+
+  /** Only for the proven owner of the address. Every device has to sign in again. */
+  setPassword(userId: string, password: SrpVerifier | null): void {
+    const { storage, tokens, live } = this.backend
+    storage.together(() => {
+      const sql = 'UPDATE accounts SET salt = ?, verifier = ?, isConfirmed = 1 WHERE id = ?'
+      storage.run(sql, password?.salt ?? null, password?.verifier ?? null, userId)
+      tokens.endAll(userId)
+    })
+    live.disconnect(userId)
+  }
+
+  /** With everything that belongs to it. */
+  delete(userId: string): void {
+    this.backend.storage.run('DELETE FROM accounts WHERE id = ?', userId)
+    this.backend.live.disconnect(userId)
+  }
+}

@@ -1,0 +1,21 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Settings } from '../settings'
+
+/** Sends by SMTP where that is set; else each mail becomes a file in the data folder. */
+export class Mailer {
+  constructor(private readonly settings: Settings) {}
+
+  async send(to: string, subject: string, text: string): Promise<void> {
+    const { smtpUrl, mailFrom, data } = this.settings
+    if (smtpUrl) {
+      const { createTransport } = await import('nodemailer')
+      await createTransport(smtpUrl).sendMail({ from: mailFrom, to, subject, text })
+      return
+    }
+    await mkdir(join(data, 'mail'), { recursive: true })
+    const file = join(data, 'mail', `${Date.now()}-${randomUUID()}.txt`)
+    await writeFile(file, `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600 })
+  }
+}

@@ -1,0 +1,87 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { z } from 'zod'
+import { validEmail } from '@/shared/cloud/accountRules'
+import { apiRoot } from '@/shared/cloud/contract'
+import type { Backend } from '../Backend'
+import { forAnybody } from '../http/guardRoutes'
+import { read, Refusal } from '../http/Refusal'
+import { ShortMemory } from '../http/ShortMemory'
+import { AttemptLimit } from './AttemptLimit'
+import { PasswordChallenge } from './PasswordChallenge'
+import { hexDigits, passwordShape } from './passwordShape'
+import { randomToken } from './Tokens'
+
+const root = `${apiRoot}/auth`
+const withEmail = z.object({ email: z.string().max(254).refine(validEmail, 'not an address').toLowerCase() })
+const withRefreshToken = z.object({ refreshToken: z.string() })
+const challengeAnswer = z.object({ id: z.string(), clientKey: hexDigits(1024), proof: hexDigits(1, 128) })
+
+export function loginRoutes({ server, settings, accounts, tokens, live, mailer }: Backend): void {
+  const challenges = new ShortMemory<{ email: string; challenge: PasswordChallenge }>(60_000)
+  const byCaller = new AttemptLimit(200)
+  const logins = new AttemptLimit(10)
+  const resets = new AttemptLimit(5)
+
+  server.post(`${root}/register`, forAnybody, ({ body, ip }) => {
+    byCaller.count(ip)
+    const { email } = read(withEmail, body)
+    const password = read(passwordShape, body)
+    if (accounts.byEmail(email)) throw new Refusal(409, 'user exists')
+    return tokens.startSession(accounts.create(email, password))
+  })
+
+  server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
+    byCaller.count(ip)
+    const { email } = read(withEmail, body)
+    logins.count(email)
+    // An address without a password gets a challenge like any other, which nobody can meet.
+    const account = accounts.byEmail(email)
+    const salt = account?.salt ?? createHash('sha256').update(email).digest('hex')
+    const challenge = new PasswordChallenge(account?.verifier ?? randomBytes(511).toString('hex'))
+    const id = randomToken()
+    challenges.set(id, { email, challenge })
+    return { id, salt, serverKey: challenge.serverKey }
+  })
+
+  server.post(`${root}/login`, forAnybody, ({ body }) => {
+    const answer = read(challengeAnswer, body)
+    const asked = challenges.take(answer.id)
+    const account = asked?.challenge.isMetBy(answer) && accounts.byEmail(asked.email)
+    if (!account || account.verifier !== asked?.challenge.verifier) throw new Refusal(401, 'invalid email or password')
+    logins.forgive(account.email)
+    return tokens.startSession(account.id)
+  })
+
+  server.post(`${root}/refresh`, forAnybody, ({ body }) => {
+    const { refreshToken } = read(withRefreshToken, body)
+    const grant = tokens.find('refresh', refreshToken)
+    if (!grant) throw new Refusal(401, 'session ended')
+    return tokens.renew(grant, refreshToken)
+  })
+
+  server.post(`${root}/logout`, forAnybody, ({ body }) => {
+    const grant = tokens.find('refresh', read(withRefreshToken, body).refreshToken)
+    if (grant) {
+      tokens.endSession(grant.sessionId)
+      live.disconnect(grant.userId, grant.sessionId)
+    }
+    return {}
+  })
+
+  server.post(`${root}/reset`, forAnybody, async ({ body, ip }) => {
+    byCaller.count(ip)
+    const { email } = read(withEmail, body)
+    resets.count(email)
+    const account = accounts.byEmail(email)
+    if (!account) return {}
+
+    const query = new URLSearchParams({ token: tokens.createResetToken(account.id), email })
+    const lines = [
+      'Open this link within an hour to choose a new password for velnor:',
+      `${settings.webUrl}/auth/reset?${query}`,
+      'If you did not ask for it, ignore this mail: your password stays as it is.',
+    ]
+    await mailer.send(email, 'Reset your velnor password', lines.join('\n\n'))
+    return {}
+  })
+}

@@ -1,0 +1,59 @@
+import { omit } from 'lodash-es'
+import { z } from 'zod'
+import { apiRoot } from '@/shared/cloud/contract'
+import type { Backend } from '../Backend'
+import type { Caller } from '../http/guardRoutes'
+import { read, Refusal } from '../http/Refusal'
+import { listRoutes } from '../records/recordRoutes'
+import { batchShape, recordShape } from '../records/shapes'
+import type { StoredRecord, Written } from '../records/Records'
+import { passwordShape } from './passwordShape'
+
+const root = `${apiRoot}/user`
+const alsoForReset = { config: { takesResetToken: true } }
+
+/** The address is the account's name; the others are secrets, which no other device is to be told. */
+const notKept = ['email', 'credentials', 'encryptedData', 'encryptionKey', 'salt', 'verifier']
+
+export function userRoutes(backend: Backend): void {
+  const { server, records, accounts, live } = backend
+  listRoutes(backend, root, 'user')
+
+  server.get(`${root}/me`, alsoForReset, ({ caller }) =>
+    caller.tokenKind === 'reset' ? { id: caller.userId } : records.find(caller, 'user', caller.userId),
+  )
+
+  server.put(`${root}/:id`, alsoForReset, ({ caller, body }) => {
+    const user = read(recordShape, body)
+    requireOwn(caller, user)
+    if (caller.tokenKind === 'reset') {
+      accounts.setPassword(caller.userId, read(passwordShape, body))
+      return { id: user.id }
+    }
+    if ('verifier' in user) throw new Refusal(403, 'a password is set through the link of a reset mail')
+    return update(caller, [user])[0]
+  })
+
+  server.post(`${root}/batch`, ({ caller, body }) => {
+    const users = read(batchShape, body).records
+    for (const user of users) requireOwn(caller, user)
+    return update(caller, users)
+  })
+
+  server.delete(`${root}/:id`, ({ caller, params }) => {
+    requireOwn(caller, read(z.object({ id: z.string() }), params))
+    accounts.delete(caller.userId)
+    return {}
+  })
+
+  function update(caller: Caller, users: StoredRecord[]): Written[] {
+    const changes = users.map(user => ({ ...omit(user, notKept), id: user.id }))
+    const written = records.update(caller, 'user', changes)
+    live.announce(caller, 'user')
+    return written
+  }
+}
+
+function requireOwn({ userId }: Caller, { id }: { id: string }): void {
+  if (id !== userId) throw new Refusal(403, 'not your account')
+}

@@ -1,0 +1,2 @@
+export { readSettings } from './settings'
+export { startBackend } from './startBackend'

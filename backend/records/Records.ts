@@ -1,0 +1,142 @@
+import { Refusal } from '../http/Refusal'
+import type { Storage } from '../storage/Storage'
+import type { Kind } from './kinds'
+
+/** Whose records: every query names the user, so that nobody reaches another's. No vault is the empty text. */
+export interface Scope {
+  userId: string
+  vaultId: string
+}
+
+export interface StoredRecord {
+  id: string
+  [field: string]: unknown
+}
+
+export interface Written {
+  id: string
+  revision?: number
+}
+
+export interface Span {
+  since: number
+  isDeleted: boolean
+  after?: number
+  limit?: number
+}
+
+const whereOne = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
+
+/**
+ * The records of all accounts, each with the time and the `revision` of its last write. A deleted one leaves its id.
+ * A writer that names a `baseRevision` (null: no record) is refused when somebody else has written since.
+ */
+export class Records {
+  private lastTime: number
+  private lastRevision: number
+
+  constructor(private readonly storage: Storage) {
+    const last = storage.one<{ receivedAt: number }>('SELECT receivedAt FROM records ORDER BY revision DESC LIMIT 1')
+    this.lastTime = last?.receivedAt ?? 0
+    this.lastRevision = storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
+  }
+
+  /** Never goes back, whatever the machine's clock does: devices ask for what came since. */
+  now(): number {
+    return (this.lastTime = Math.max(this.lastTime, Date.now()))
+  }
+
+  hasVault(userId: string, vaultId: string): boolean {
+    return this.find({ userId, vaultId: '' }, 'vaults', vaultId) !== undefined
+  }
+
+  find(scope: Scope, kind: Kind, id: string): StoredRecord | undefined {
+    const row = this.row(scope, kind, id)
+    return row && !row.isDeleted ? (JSON.parse(row.body) as StoredRecord) : undefined
+  }
+
+  /** As JSON text, in which they are stored and sent. `next` continues a list that the limit has cut. */
+  list({ userId, vaultId }: Scope, kind: Kind, span: Span): { json: string; next?: number } {
+    const { since, isDeleted, after = 0, limit = -1 } = span
+    const rows = this.storage.all<{ revision: number; body: string }>(
+      `SELECT revision, body FROM records
+       WHERE userId = ? AND vaultId = ? AND kind = ? AND isDeleted = ? AND receivedAt >= ? AND revision > ?
+       ORDER BY receivedAt, revision LIMIT ?`,
+      ...[userId, vaultId, kind, Number(isDeleted), since, after, limit],
+    )
+    const json = `[${rows.map(({ body }) => body).join(',')}]`
+    return { json, next: rows.length === limit ? rows.at(-1)?.revision : undefined }
+  }
+
+  /** An id that exists is replaced. */
+  create(scope: Scope, kind: Kind, records: StoredRecord[]): Written[] {
+    return this.storage.together(() =>
+      records.map(({ baseRevision, ...record }) => {
+        if (baseRevision !== undefined) requireUnchanged(this.find(scope, kind, record.id), baseRevision)
+        return this.write(scope, kind, record)
+      }),
+    )
+  }
+
+  /** Lays whole fields over the stored ones. A deletion wins over it: the writer learns of that with its next pull. */
+  update(scope: Scope, kind: Kind, changes: StoredRecord[]): Written[] {
+    return this.storage.together(() =>
+      changes.map(({ baseRevision, ...change }) => {
+        const stored = this.find(scope, kind, change.id)
+        requireUnchanged(stored, baseRevision)
+        if (stored) return this.write(scope, kind, { ...stored, ...change })
+        if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
+        return { id: change.id }
+      }),
+    )
+  }
+
+  delete(scope: Scope, kind: Kind, id: string, baseRevision?: number | null): void {
+    const { storage } = this
+    const { userId, vaultId } = scope
+    const stored = this.find(scope, kind, id)
+    if (!stored) return
+    requireUnchanged(stored, baseRevision)
+    storage.together(() => {
+      this.write(scope, kind, { id, deletedAt: new Date(this.now()).toISOString() }, true)
+      if (kind === 'images') {
+        storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', userId, vaultId, id)
+      }
+      if (kind === 'vaults') {
+        storage.run('DELETE FROM records WHERE userId = ? AND vaultId = ?', userId, id)
+        storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ?', userId, id)
+      }
+    })
+  }
+
+  private row({ userId, vaultId }: Scope, kind: Kind, id: string): { body: string; isDeleted: 0 | 1 } | undefined {
+    return this.storage.one(`SELECT body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
+  }
+
+  private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written {
+    const { id } = record
+    const revision = ++this.lastRevision
+    this.storage.run(
+      'REPLACE INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+      ...[revision, scope.userId, scope.vaultId, kind, id],
+      ...[this.now(), Number(isDeleted), JSON.stringify({ ...record, revision })],
+    )
+    if (kind === 'documents' || kind === 'projects') this.claimAddress(scope, kind, record)
+    return { id, revision }
+  }
+
+  /** A public address stays with the record that first had it: whoever has seen it cannot put a page of their own there. */
+  private claimAddress({ userId, vaultId }: Scope, kind: Kind, { id, sharingUuid }: StoredRecord): void {
+    if (typeof sharingUuid !== 'string' || !sharingUuid) return
+    this.storage.run(
+      `INSERT INTO shares VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET vaultId = excluded.vaultId
+       WHERE userId = excluded.userId AND id = excluded.id`,
+      ...[sharingUuid, userId, vaultId, kind, id],
+    )
+  }
+}
+
+function requireUnchanged(stored: StoredRecord | undefined, baseRevision: unknown): void {
+  if (baseRevision === undefined || baseRevision === (stored?.['revision'] ?? null)) return
+  throw new Refusal(409, 'changed meanwhile')
+}

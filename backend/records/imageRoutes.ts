@@ -1,0 +1,54 @@
+import multipart from '@fastify/multipart'
+import type { FastifyRequest } from 'fastify'
+import { apiRoot } from '@/shared/cloud/contract'
+import type { Backend } from '../Backend'
+import { read, Refusal } from '../http/Refusal'
+import type { StoredRecord } from './Records'
+import { sendImage } from './sendImage'
+import { largeBody, recordShape, withId } from './shapes'
+
+const root = `${apiRoot}/:vaultId/images`
+
+export function imageRoutes(backend: Backend): void {
+  const { server, settings, storage, records, live } = backend
+  server.register(multipart, { limits: { fileSize: largeBody.bodyLimit, files: 1, fields: 1 } })
+
+  server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params }, reply) =>
+    sendImage(backend, caller, read(withId, params).id, reply),
+  )
+
+  for (const action of ['create', 'update'] as const) {
+    server.post(`${root}/${action}`, async request => {
+      const { caller } = request
+      const { image, bytes } = await readUpload(request)
+      const { id } = image
+      const key = [caller.userId, caller.vaultId, id]
+
+      const written = storage.together(() => {
+        const hadBytes = storage.one('SELECT 1 FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', ...key)
+        const path = `${encodeURIComponent(caller.vaultId)}/images/${encodeURIComponent(id)}`
+        if (bytes || hadBytes) image['remoteUri'] = `${settings.baseUrl}${apiRoot}/${path}`
+        const [result] = records[action](caller, 'images', [image])
+        if (bytes && result?.revision) storage.run('REPLACE INTO imageBytes VALUES (?, ?, ?, ?)', ...key, bytes)
+        return result
+      })
+      live.announce(caller, 'images')
+      return { ...written, remoteUri: image['remoteUri'] }
+    })
+  }
+}
+
+async function readUpload(request: FastifyRequest): Promise<{ image: StoredRecord; bytes?: Buffer }> {
+  let bytes: Buffer | undefined
+  let image: unknown
+  try {
+    for await (const part of request.parts()) {
+      if (part.type === 'file') bytes = await part.toBuffer()
+      else if (part.fieldname === 'imageObject') image = JSON.parse(String(part.value))
+    }
+  } catch (error) {
+    const isTooLarge = error instanceof Error && 'statusCode' in error && error.statusCode === 413
+    throw isTooLarge ? error : new Refusal(400, 'expected a form with "image" and "imageObject"')
+  }
+  return { image: read(recordShape, image), bytes }
+}

@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { apiRoot } from '@/shared/cloud/contract'
+import type { Backend } from '../Backend'
+import type { Caller } from '../http/guardRoutes'
+import { read, Refusal } from '../http/Refusal'
+import { accountKinds, vaultKinds, type Kind } from './kinds'
+import type { StoredRecord, Written } from './Records'
+import { batchShape, largeBody, recordShape, withId } from './shapes'
+
+const withSince = z.object({ since: z.coerce.number().default(0) })
+const withBaseRevision = z.object({
+  baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
+})
+
+export function recordRoutes(backend: Backend): void {
+  for (const kind of accountKinds) routesOf(backend, `${apiRoot}/${kind}`, kind)
+  for (const kind of Object.values(vaultKinds)) routesOf(backend, `${apiRoot}/:vaultId/${kind}`, kind)
+}
+
+/** What was written, and what was deleted, since a time of the backend's clock. */
+export function listRoutes({ server, records }: Backend, root: string, kind: Kind): void {
+  for (const isDeleted of [false, true]) {
+    server.get(isDeleted ? `${root}/deletechanges` : root, ({ caller, query }, reply) => {
+      const { json } = records.list(caller, kind, { ...read(withSince, query), isDeleted })
+      return reply.type('application/json').send(json)
+    })
+  }
+}
+
+function routesOf(backend: Backend, root: string, kind: Kind): void {
+  const { server, records, live } = backend
+  listRoutes(backend, root, kind)
+
+  server.delete(`${root}/:id`, ({ caller, params, query }) => {
+    records.delete(caller, kind, read(withId, params).id, read(withBaseRevision, query).baseRevision)
+    live.announce(caller, kind)
+    return {}
+  })
+
+  // They come and go with their bytes.
+  if (kind === 'images') return
+
+  server.get(`${root}/:id`, ({ caller, params }) => {
+    const record = records.find(caller, kind, read(withId, params).id)
+    if (!record) throw new Refusal(404, 'unknown record')
+    return record
+  })
+
+  server.post(root, largeBody, ({ caller, body }) => save(caller, [read(recordShape, body)], true)[0])
+
+  server.put(`${root}/:id`, largeBody, ({ caller, params, body }) => {
+    const change = { ...read(recordShape.partial(), body), ...read(withId, params) }
+    return save(caller, [change], false)[0]
+  })
+
+  server.post(`${root}/batch`, largeBody, ({ caller, body }) => {
+    const batch = read(batchShape, body)
+    return save(caller, batch.records, batch.create)
+  })
+
+  /** Answers no more than id and revision: the writer has the rest, and a first upload would come back whole. */
+  function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {
+    const written = records[create ? 'create' : 'update'](caller, kind, changes)
+    live.announce(caller, kind)
+    return written
+  }
+}

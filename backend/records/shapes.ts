@@ -1,0 +1,11 @@
+import { z } from 'zod'
+
+export const withId = z.object({ id: z.string().min(1).max(500) })
+
+/** A record is kept as it comes; only its id means something here. */
+export const recordShape = withId.loose()
+
+export const batchShape = z.object({ records: z.array(recordShape).max(1000), create: z.boolean() })
+
+/** The most that one request may bring. */
+export const largeBody = { bodyLimit: 64 * 1024 * 1024 }

@@ -1,0 +1,21 @@
+import { loginRoutes } from './accounts/loginRoutes'
+import { userRoutes } from './accounts/userRoutes'
+import type { Backend } from './Backend'
+import { feedRoutes } from './outside/feedRoutes'
+import { quickAddRoutes } from './quickAdd/quickAddRoutes'
+import { imageRoutes } from './records/imageRoutes'
+import { loaderRoutes } from './records/loaderRoutes'
+import { recordRoutes } from './records/recordRoutes'
+import { webRoutes } from './web/webRoutes'
+
+/** Each adds its routes to the server. Who may call them is settled in `guardRoutes`. */
+export const routes: ((backend: Backend) => void)[] = [
+  loginRoutes,
+  userRoutes,
+  recordRoutes,
+  loaderRoutes,
+  imageRoutes,
+  quickAddRoutes,
+  feedRoutes,
+  webRoutes,
+]

@@ -1,0 +1,58 @@
+import { resolve } from 'node:path'
+import type { LoginProvider } from '@/shared/cloud/contract'
+
+type Environment = Record<string, string | undefined>
+
+/** The keys of an application at a provider, and where that provider is. */
+export interface OAuthSettings {
+  clientId: string
+  clientSecret: string
+  authorizeUrl: string
+  tokenUrl: string
+}
+
+export type Settings = ReturnType<typeof readSettings>
+
+/** Everything about a deployment. Nothing has to be set for a trial on one machine. */
+export function readSettings(environment: Environment, call: { port?: string; data?: string } = {}) {
+  const text = (name: string, otherwise = '') => environment[`VELNOR_${name}`] || otherwise
+  const address = (name: string, otherwise = '') => text(name, otherwise).replace(/\/+$/, '')
+
+  /** Null while the keys are not set. */
+  function oauth(name: string, authorizeUrl: string, tokenUrl: string): OAuthSettings | null {
+    const [clientId, clientSecret] = [text(`${name}_CLIENT_ID`), text(`${name}_CLIENT_SECRET`)]
+    if (!clientId || !clientSecret) return null
+    return {
+      clientId,
+      clientSecret,
+      authorizeUrl: address(`${name}_AUTHORIZE_URL`, authorizeUrl),
+      tokenUrl: address(`${name}_TOKEN_URL`, tokenUrl),
+    }
+  }
+
+  return {
+    host: text('LISTEN', '127.0.0.1'),
+    port: Number(call.port ?? text('PORT', '4870')),
+    data: resolve(call.data ?? text('DATA', 'backend-data')),
+    /** Where others reach the backend; without it, where it listens. */
+    baseUrl: address('BASE_URL'),
+    /** Where the web application is; without it, at the backend. */
+    webUrl: address('WEB_URL'),
+    /** The addresses of proxies in front, which tell who is calling. */
+    trustedProxies: text('TRUSTED_PROXIES'),
+    accessTokenSeconds: Number(text('ACCESS_TOKEN_SECONDS', '3600')),
+    allowsPrivateAddresses: text('ALLOW_PRIVATE_ADDRESSES') === 'true',
+    smtpUrl: text('SMTP_URL'),
+    mailFrom: text('MAIL_FROM', 'velnor@localhost'),
+    githubApiUrl: address('GITHUB_API_URL', 'https://api.github.com'),
+    oauth: {
+      google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),
+      github: oauth(
+        'GITHUB',
+        'https://github.com/login/oauth/authorize',
+        'https://github.com/login/oauth/access_token',
+      ),
+      apple: oauth('APPLE', 'https://appleid.apple.com/auth/authorize', 'https://appleid.apple.com/auth/token'),
+    } satisfies Record<LoginProvider, OAuthSettings | null>,
+  }
+}

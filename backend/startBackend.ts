@@ -1,0 +1,86 @@
+import type { AddressInfo } from 'node:net'
+import cors from '@fastify/cors'
+import fastify, { type FastifyError } from 'fastify'
+import { apiRoot, clockHeader } from '@/shared/cloud/contract'
+import { Accounts } from './accounts/Accounts'
+import { Mailer } from './accounts/Mailer'
+import { Tokens } from './accounts/Tokens'
+import type { Backend } from './Backend'
+import { forAnybody, guardRoutes } from './http/guardRoutes'
+import { Refusal } from './http/Refusal'
+import { LiveSockets } from './live/LiveSockets'
+import { Records } from './records/Records'
+import { routes } from './routes'
+import type { Settings } from './settings'
+import { Storage } from './storage/Storage'
+
+export interface RunningBackend {
+  /** Where it listens. */
+  address: string
+  close(): Promise<void>
+}
+
+export async function startBackend(settings: Settings, pages: Backend['pages']): Promise<RunningBackend> {
+  const backend = createBackend(settings, pages)
+  const { server, live, storage } = backend
+  await server.register(cors, {
+    // Nothing rests on cookies, so a page of any origin can do only what its token allows.
+    origin: '*',
+    methods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+    exposedHeaders: '*',
+    maxAge: 7200,
+  })
+  shapeAnswers(backend)
+  guardRoutes(backend)
+  server.get(`${apiRoot}/health`, forAnybody, () => ({}))
+  for (const addRoutes of routes) addRoutes(backend)
+
+  await server.listen({ host: settings.host, port: settings.port })
+  const host = ['0.0.0.0', '::', '::1'].includes(settings.host) ? 'localhost' : settings.host
+  const address = `http://${host}:${(server.server.address() as AddressInfo).port}`
+  settings.baseUrl ||= address
+  settings.webUrl ||= settings.baseUrl
+
+  return {
+    address,
+    async close() {
+      live.close()
+      await server.close()
+      storage.close()
+    },
+  }
+}
+
+function createBackend(settings: Settings, pages: Backend['pages']): Backend {
+  const server = fastify({
+    bodyLimit: 256 * 1024,
+    trustProxy: settings.trustedProxies || false,
+    forceCloseConnections: true,
+    routerOptions: { ignoreTrailingSlash: true, maxParamLength: 1500 },
+  })
+  const storage = new Storage(settings.data)
+  const records = new Records(storage)
+  const tokens = new Tokens(storage, settings)
+  const live = new LiveSockets(server.server, tokens, records)
+  const accounts = new Accounts({ storage, records, tokens, live })
+  return { server, settings, storage, records, tokens, live, accounts, mailer: new Mailer(settings), pages }
+}
+
+function shapeAnswers({ server, records }: Backend): void {
+  server.addHook('onRequest', (_request, reply, done) => {
+    reply.headers({
+      [clockHeader]: records.now(),
+      'Cache-Control': 'no-store',
+      'Referrer-Policy': 'no-referrer',
+      'X-Content-Type-Options': 'nosniff',
+    })
+    done()
+  })
+  server.setErrorHandler((error: FastifyError, { method, routeOptions }, reply) => {
+    const status = error.statusCode ?? 500
+    if (status < 500 || error instanceof Refusal) return reply.code(status).send({ error: error.message })
+    // The route and not the address, which may hold a token.
+    console.error(`${method} ${routeOptions.url} failed`, error)
+    return reply.code(500).send({ error: 'internal error' })
+  })
+}

@@ -1,0 +1,43 @@
+/** One step for each version of the data folder. Steps are only ever added. */
+export const schemaSteps = [
+  `CREATE TABLE accounts (
+     id TEXT PRIMARY KEY,
+     email TEXT NOT NULL UNIQUE,
+     salt TEXT,
+     verifier TEXT,
+     isConfirmed INTEGER NOT NULL DEFAULT 0
+   );
+   CREATE TABLE tokens (
+     hash TEXT PRIMARY KEY,
+     kind TEXT NOT NULL,
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     sessionId TEXT NOT NULL,
+     expiresAt INTEGER NOT NULL
+   );
+   CREATE TABLE records (
+     revision INTEGER PRIMARY KEY AUTOINCREMENT,
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     kind TEXT NOT NULL,
+     id TEXT NOT NULL,
+     receivedAt INTEGER NOT NULL,
+     isDeleted INTEGER NOT NULL,
+     body TEXT NOT NULL,
+     UNIQUE (userId, vaultId, kind, id)
+   );
+   CREATE INDEX recordsByTime ON records (userId, vaultId, kind, isDeleted, receivedAt);
+   CREATE TABLE imageBytes (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     id TEXT NOT NULL,
+     bytes BLOB NOT NULL,
+     PRIMARY KEY (userId, vaultId, id)
+   );
+   CREATE TABLE shares (
+     sharingUuid TEXT PRIMARY KEY,
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     kind TEXT NOT NULL,
+     id TEXT NOT NULL
+   );`,
+]

@@ -1,0 +1,34 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import staticFiles from '@fastify/static'
+import { escape } from 'lodash-es'
+import type { RuntimeConfig } from '@/shared/config'
+import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
+import type { Backend } from '../Backend'
+import { forAnybody } from '../http/guardRoutes'
+import { Refusal } from '../http/Refusal'
+
+/** The web application: the pages of the desktop, told by the page itself where the backend is. */
+export function webRoutes({ server, settings, pages }: Backend): void {
+  server.register(staticFiles, { serve: false, cacheControl: false })
+
+  server.get<{ Params: { '*': string } }>('/*', forAnybody, async ({ params: { '*': path } }, reply) => {
+    const folder = pages()
+    if (!folder || path.startsWith('api/')) throw new Refusal(404, 'not found')
+
+    const isFile = /\.\w+$/.test(path) && path !== 'index.html'
+    const page = isFile ? '' : await readFile(join(folder, 'index.html'), 'utf8')
+    // The built files have their content's hash in their names.
+    reply.header('Cache-Control', path.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
+    reply.header('Content-Security-Policy', contentSecurityPolicy(page, [new URL(settings.baseUrl).origin]))
+    if (isFile) return reply.sendFile(path, folder)
+
+    const tag = `<meta name="deployment" content="${escape(JSON.stringify(deployment()))}" />`
+    return reply.type('text/html').send(page.replace('</head>', () => `${tag}</head>`))
+  })
+
+  function deployment(): Partial<RuntimeConfig> {
+    const { baseUrl, webUrl } = settings
+    return { baseUrl, feBaseUrl: webUrl, githubProxyUrl: `${baseUrl}/proxy/github` }
+  }
+}

@@ -1,0 +1,86 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { AuthService, CloudHttp, UserService, type SessionTokens } from '@/shared/cloud'
+
+const script = fileURLToPath(new URL('../../scripts/backend.mjs', import.meta.url))
+
+export interface TestAccount {
+  id: string
+  email: string
+  password: string
+  credentials: SessionTokens
+  /** Asks the backend as this user. */
+  http: CloudHttp
+}
+
+/** The real backend in a process of its own. Started again, it has the same address and data. */
+export class BackendProcess {
+  url = ''
+  private process!: ChildProcess
+
+  constructor(
+    readonly data: string,
+    private readonly environment: Record<string, string>,
+  ) {}
+
+  async start(): Promise<void> {
+    const port = this.url ? new URL(this.url).port : '0'
+    const child = spawn(process.execPath, [script, '--no-build', '--port', port, '--data', this.data], {
+      env: { ...process.env, VELNOR_BASE_URL: '', ...this.environment },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    this.process = child
+    this.url = await new Promise((resolve, reject) => {
+      child.stdout.once('data', greeting => resolve(/http:\S+/.exec(String(greeting))![0]))
+      child.once('exit', code => reject(new Error(`The backend ended with ${code}`)))
+    })
+  }
+
+  /** As in a power cut. */
+  async kill(): Promise<void> {
+    if (this.process.kill('SIGKILL')) await once(this.process, 'exit')
+  }
+
+  /** Ends it and leaves nothing behind. */
+  async remove(): Promise<void> {
+    await this.kill()
+    await rm(this.data, { recursive: true, force: true })
+  }
+
+  /** Asks the backend with this token, or with none. */
+  http(token: string | null = null): CloudHttp {
+    return new CloudHttp(
+      { baseUrl: this.url },
+      { current: () => Promise.resolve(token), renew: () => Promise.resolve(null) },
+    )
+  }
+
+  get auth(): AuthService {
+    return new AuthService(this.http())
+  }
+
+  async register(email = `${crypto.randomUUID()}@example.org`, password = 'a long password'): Promise<TestAccount> {
+    const { status, data: credentials } = await this.auth.register(email, password)
+    if (status !== 200 || !credentials) throw new Error(`The registration was answered with ${status}`)
+    const http = this.http(credentials.accessToken)
+    const { data: user } = await new UserService(http, 'user', 'test').retrieve()
+    return { id: user!.id, email, password, credentials, http }
+  }
+
+  /** The link in the mail that was sent last. */
+  async mailedLink(): Promise<string> {
+    const last = (await readdir(join(this.data, 'mail'))).sort().at(-1)!
+    return /http\S+/.exec(await readFile(join(this.data, 'mail', last), 'utf8'))![0]
+  }
+}
+
+/** The settings are environment variables, such as `VELNOR_ACCESS_TOKEN_SECONDS`. */
+export async function startBackend(environment: Record<string, string> = {}): Promise<BackendProcess> {
+  const backend = new BackendProcess(await mkdtemp(join(tmpdir(), 'velnor-backend-')), environment)
+  await backend.start()
+  return backend
+}

@@ -1,0 +1,53 @@
+import type { CloudEntity } from '@/shared/bus/requests/cloud'
+import { apiRoot, AuthService, CloudEntityService, CloudHttp, isAccepted, UserService } from '@/shared/cloud'
+import type { CloudContext } from './CloudContext'
+import { CloudLoader } from './entities/CloudLoader'
+import { ImagesService } from './entities/ImagesService'
+import { IntegrationsService } from './entities/IntegrationsService'
+import { StoredCredentials } from './StoredCredentials'
+import { WebsocketsService } from './WebsocketsService'
+
+/** Everything that speaks to the backend. */
+export class CloudService {
+  readonly credentials: StoredCredentials
+  readonly http: CloudHttp
+  readonly Auth: AuthService
+  readonly Loader: CloudLoader
+  readonly Websockets: WebsocketsService
+  private readonly entities: Map<string, CloudEntityService>
+
+  constructor(readonly context: CloudContext) {
+    const { clientId } = context.$config
+    this.credentials = new StoredCredentials(context, () => this.Auth)
+    const http = (this.http = new CloudHttp(context.$config, this.credentials))
+    this.Auth = new AuthService(http)
+    this.Loader = new CloudLoader(http)
+    this.Websockets = new WebsocketsService(context, this.credentials)
+
+    const plain = (word: string) => new CloudEntityService(http, word, clientId)
+    const entities: Record<Exclude<CloudEntity, 'loader'>, CloudEntityService> = {
+      documents: plain('documents'),
+      tasks: plain('tasks'),
+      projects: plain('projects'),
+      taskLists: plain('tasklists'),
+      events: plain('events'),
+      views: plain('views'),
+      versions: plain('versions'),
+      integrations: new IntegrationsService(http, 'integrations', clientId),
+      images: new ImagesService(http, 'images', clientId),
+      vaults: plain('vaults'),
+      user: new UserService(http, 'user', clientId),
+      'app-settings': plain('app-settings'),
+      'recovery-keys': plain('recovery-keys'),
+    }
+    this.entities = new Map(Object.entries(entities))
+  }
+
+  resolveService(entity: string): CloudEntityService | undefined {
+    return this.entities.get(entity)
+  }
+
+  async isOnline(): Promise<boolean> {
+    return isAccepted(await this.http.request('GET', `${apiRoot}/health`, { token: null, timeout: 4000 }))
+  }
+}

@@ -1,0 +1,44 @@
+import type { Handlers } from '@/shared/bus'
+import type { CloudRequests } from '@/shared/bus/requests/cloud'
+import type { CloudEntityService } from '@/shared/cloud'
+import type { CloudService } from './CloudService'
+
+export type CloudOperations = Omit<Handlers<CloudRequests>, 'cloud intialize'>
+
+export function createOperations(cloud: CloudService): CloudOperations {
+  const { Loader, Websockets } = cloud
+
+  /** What the cloud has no place for is answered with nothing. */
+  function withService<Reply>(entity: string, call: (service: CloudEntityService) => Reply): Reply {
+    const service = cloud.resolveService(entity)
+    return service ? call(service) : ({} as Reply)
+  }
+
+  return {
+    'cloud is online': () => cloud.isOnline(),
+    'cloud refresh credentials': async ({ credentials }) => {
+      await cloud.credentials.renew(credentials.accessToken ?? '')
+      return (await cloud.credentials.read()) ?? credentials
+    },
+
+    'cloud retrieve': ({ entity, payload: { id = '', vaultId } }) =>
+      withService(entity, service => service.retrieve(id, vaultId)),
+    'cloud list': ({ entity, payload: { vaultId, timestamp } }) =>
+      withService(entity, service => service.list(vaultId, timestamp)),
+    'cloud list delete changes': ({ entity, payload: { vaultId, timestamp } }) =>
+      withService(entity, service => service.listDeleteChanges(vaultId, timestamp)),
+    'cloud initial load': ({ payload }) => Loader.load(payload.vaultId, payload.requestedEntities),
+    'cloud initial load delete changes': ({ payload }) =>
+      Loader.loadDeleteChanges(payload.vaultId, payload.requestedEntities),
+    'cloud save': ({ entity, payload }) =>
+      withService(entity, service => service.save(payload.entity, payload.options, payload.vaultId)),
+    'cloud save batch': ({ entity, payload: { entities, vaultId, options } }) =>
+      withService(entity, service => service.saveBatch(entities, vaultId, options)),
+    'cloud delete': ({ entity, payload: { id, vaultId, baseRevision } }) =>
+      withService(entity, service => service.delete(id, vaultId, baseRevision)),
+
+    'cloud websockets intialize': () => Websockets.initialize(),
+    'cloud websockets register namespace': ({ vaultId }) => Websockets.registerProtocol(vaultId),
+    'cloud websockets disconnect namespace': ({ vaultId }) => Websockets.disconnectProtocol(vaultId),
+  }
+}
