@@ -37,6 +37,9 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'cloud delete': ({ entity, payload: { id, vaultId, baseRevision } }) =>
       withService(entity, service => service.delete(id, vaultId, baseRevision)),
 
+    'cloud fetch feed': ({ url }) =>
+      cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'text' }),
+
     'cloud websockets intialize': () => Websockets.initialize(),
     'cloud websockets register namespace': ({ vaultId }) => Websockets.registerProtocol(vaultId),
     'cloud websockets disconnect namespace': ({ vaultId }) => Websockets.disconnectProtocol(vaultId),

@@ -90,6 +90,9 @@ export interface CloudRequests {
   >
   'cloud delete': Request<CloudCall<InVault & { id: string; baseRevision?: number | null }>, CloudResponse>
 
+  /** A calendar feed's text, through the backend. */
+  'cloud fetch feed': Request<{ url: string }, CloudResponse<string>>
+
   'cloud websockets intialize': Request<unknown, void>
   /** Without a vault: the namespace of the account's configuration. Answers when it is connected. */
   'cloud websockets register namespace': Request<InVault & { callerContext?: string }, void>
