@@ -11,6 +11,7 @@ import { installOnboarding } from '@/onboarding/installOnboarding'
 import { installPages } from '@/pages/installPages'
 import { PageListUtils } from '@/pages/lists/PageListUtils'
 import { PageOperations } from '@/pages/operations/PageOperations'
+import { installSearch } from '@/search/installSearch'
 import { installServices, type AppServices } from '@/services'
 import { installSettings } from '@/settings/installSettings'
 import type { RuntimeConfig } from '@/shared/config'
@@ -59,6 +60,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   installShell()
   installOnboarding(services)
   installPages(services)
+  installSearch(services)
   installCalendar()
   installSettings()
   return services

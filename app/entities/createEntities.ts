@@ -37,11 +37,15 @@ export function createEntities(context: AppServices) {
   }
 }
 
+interface IssueOpener {
+  openModal(id: string, source?: string): unknown
+}
+
 /** Services of accounts that are connected later. */
 export interface IntegrationEntities {
-  github?: { getById(id: string): unknown }
-  jira?: { getByKey(key: string): unknown }
-  linear?: {
+  github?: IssueOpener & { getById(id: string): unknown }
+  jira?: IssueOpener & { getByKey(key: string): unknown }
+  linear?: IssueOpener & {
     getIssueById(id: string): unknown
     newTabConfig(): TabData
     getViewDefinition(id: string): { name?: string } | null

@@ -30,7 +30,7 @@ export interface NamedModals {
   /** Brings in the pages of another application. */
   ImportModal: ComponentLoader
   /** Search and commands. */
-  SearchModal?: ComponentLoader
+  SearchModal: ComponentLoader
   /** Shows and edits one event. */
   EventModal?: ComponentLoader
   /** An image at its full size. */
@@ -52,7 +52,11 @@ export interface WindowPlaces {
   /** The same for a page of a list. */
   pageListGhost: ComponentLoader
   /** The search field of the header. */
-  quickSearch?: ComponentLoader
+  quickSearch: ComponentLoader
+  /** The picture of the type of the Jira issue `entityId`. */
+  jiraIssueIcon?: ComponentLoader
+  /** The state of the Linear issue `entityId`. */
+  linearIssueIcon?: ComponentLoader
   /** The list of vaults behind the square in the header. */
   vaultSwitcher: ComponentLoader
   /** The menu of a view in the sidebar. */

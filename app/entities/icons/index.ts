@@ -1,3 +1,6 @@
 export { default as DocumentIcon } from './DocumentIcon.vue'
+export { default as GithubEntityIcon } from './GithubEntityIcon.vue'
+export { default as GithubIssueIcon } from './GithubIssueIcon.vue'
+export { default as GithubPullRequestIcon } from './GithubPullRequestIcon.vue'
 export { default as ProjectIcon } from './ProjectIcon.vue'
 export { default as ViewIcon } from './ViewIcon.vue'

@@ -15,14 +15,19 @@ export interface DatePhrase {
   end: Date
 }
 
+interface PhraseOptions extends Partial<QuickaddOptions> {
+  /** A weekday, or a date without its year, is the nearest one and not the next. */
+  nearest?: boolean
+}
+
 const HALF_DAY = 12
 /** Nobody makes an appointment for an earlier hour of the morning without saying so. */
 const FIRST_MORNING_HOUR = 8
 
 /** What names a day or a time, in the order of the text. This module is large: others import it when they need it. */
-export function findDatePhrases(text: string, now: Date, options?: QuickaddOptions): DatePhrase[] {
+export function findDatePhrases(text: string, now: Date, options?: PhraseOptions): DatePhrase[] {
   const parser = options?.date_format === 'EU' ? GB : casual
-  return parser.parse(text, now, { forwardDate: true }).flatMap(found => {
+  return parser.parse(text, now, { forwardDate: !options?.nearest }).flatMap(found => {
     const phrase = readPhrase(found)
     if (!phrase) return []
     const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase) : phrase

@@ -85,6 +85,11 @@ export class ShortcutsManager {
     return this.table.keyStringsOf(alias).some(keys => this.shortcuts.get(keys)?.some(known => known.alias === alias))
   }
 
+  /** Does what the keys of the action would do. */
+  runShortcut(alias: string): void {
+    this.handlers.get(alias)?.()
+  }
+
   /** Drops every binding; the screens that stay bind theirs again. */
   clear(): void {
     this.handlers.clear()

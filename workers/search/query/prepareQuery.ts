@@ -26,5 +26,5 @@ export function prepareQuery(text: string, options: QueryOptions): PreparedQuery
     label: match[1]!,
     partial: match.index + match[0].length === text.length,
   }))
-  return { query: text, labels, ...prepareNLPQuery(text) }
+  return { query: text, labels, ...prepareNLPQuery(text, options) }
 }

@@ -1,0 +1,32 @@
+import type { AppServices } from '@/services'
+import type { QueryOptions } from '@/shared/bus/requests/search'
+import { SearchOperation, ServiceKey } from '@/shared/constants'
+import { useAppSettingsStore, useVaultStore } from '@/store'
+import { sortResults } from './sortResults'
+import type { FoundRows } from './useSearchRows'
+
+const MOST_HITS = 100
+
+/** Asks the index, for the user as their settings and their vault are now. */
+export async function querySearch(
+  { serviceRegistry, commandManager }: AppServices,
+  query: string,
+  options: Partial<QueryOptions>,
+  callerContext: string,
+): Promise<FoundRows> {
+  const vault = useVaultStore().active
+  if (!vault) return { rows: [] }
+  const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
+    query,
+    options: {
+      ...options,
+      activeVault: { id: vault.id, type: vault.type },
+      dateTimeOptions: { ...useAppSettingsStore().dateTimeOptions },
+      excludeInactive: true,
+      limit: MOST_HITS,
+    },
+    callerContext,
+  })
+  const rows = sortResults(response?.documents ?? [], commandManager.getAvailableCommands())
+  return { rows, isIndexing: response?.isIndexing }
+}

@@ -1,0 +1,40 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { SearchRow } from './SearchRow'
+import { useSearchRows, type FoundRows } from './useSearchRows'
+
+const row = (id: string): SearchRow => ({
+  id,
+  title: id,
+  vaultId: '',
+  searchIndexType: 'document',
+  isActiveVault: true,
+})
+const listOf = (find: () => Promise<FoundRows>) => effectScope().run(() => useSearchRows(find))!
+afterEach(() => void vi.useRealTimers())
+
+test('Enter means the newest text, and what was typed in between is not asked for', async () => {
+  let text = ''
+  const asked: string[] = []
+  const list = listOf(() => {
+    asked.push(text)
+    return Promise.resolve({ rows: [row(text)] })
+  })
+  for (text of ['p', 'pl', 'pla']) list.refresh()
+
+  expect(await list.selectedRow()).toMatchObject({ id: 'pla' })
+  expect(asked).toEqual(['p', 'pla'])
+})
+
+test('the list follows the index while that fills, and keeps the selected row', async () => {
+  vi.useFakeTimers()
+  const answers = [{ rows: ['a', 'b'].map(row), isIndexing: true }, { rows: ['new', 'a', 'b'].map(row) }]
+  const list = listOf(() => Promise.resolve(answers.shift()!))
+  list.refresh()
+  await list.selectedRow()
+  list.selectedIndex.value = 1
+  await vi.runAllTimersAsync()
+
+  expect(list.results.value).toHaveLength(3)
+  expect(await list.selectedRow()).toMatchObject({ id: 'b' })
+})

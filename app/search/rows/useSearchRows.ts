@@ -1,0 +1,71 @@
+import { onScopeDispose, shallowRef } from 'vue'
+import { rowKey, type SearchRow } from './SearchRow'
+
+export interface FoundRows {
+  rows: SearchRow[]
+  /** More may be found in a moment. */
+  isIndexing?: boolean
+}
+
+const INDEXING_PAUSE = 400
+
+/**
+ * A list that follows a changing text. One request is under way at a time, and only the answer for the newest text is
+ * shown: whatever was typed in between is never asked for.
+ */
+export function useSearchRows(find: () => Promise<FoundRows>) {
+  const results = shallowRef<SearchRow[]>([])
+  const selectedIndex = shallowRef(0)
+  const isIndexing = shallowRef(false)
+  let running: Promise<void> | null = null
+  let isOutdated = false
+  let isDisposed = false
+  let repetition: ReturnType<typeof setTimeout> | undefined
+
+  function refresh(): void {
+    selectedIndex.value = 0
+    ask()
+  }
+
+  function ask(): void {
+    clearTimeout(repetition)
+    isOutdated = true
+    running ??= askUntilCurrent().finally(() => (running = null))
+  }
+
+  async function askUntilCurrent(): Promise<void> {
+    while (isOutdated && !isDisposed) {
+      isOutdated = false
+      const found = await find().catch((error: unknown) => console.error('The search failed', error))
+      if (found && !isOutdated && !isDisposed) show(found)
+    }
+  }
+
+  /** A row that the user went to stays selected while the index fills. */
+  function show(found: FoundRows): void {
+    const chosen = selectedIndex.value > 0 && results.value[selectedIndex.value]
+    const place = chosen ? found.rows.findIndex(row => rowKey(row) === rowKey(chosen)) : 0
+    selectedIndex.value = Math.max(place, 0)
+    results.value = found.rows
+    isIndexing.value = found.isIndexing ?? false
+    if (found.isIndexing) repetition = setTimeout(ask, INDEXING_PAUSE)
+  }
+
+  /** Enter right after the last letter means the list of the whole text. */
+  async function selectedRow(): Promise<SearchRow | undefined> {
+    await running
+    return results.value[selectedIndex.value]
+  }
+
+  onScopeDispose(() => {
+    isDisposed = true
+    clearTimeout(repetition)
+  })
+  return { results, selectedIndex, isIndexing, refresh, selectedRow }
+}
+
+/** The selection goes round at both ends. */
+export function stepThrough(rows: readonly unknown[], index: number, step: 1 | -1): number {
+  if (index < 0) return step === 1 && rows.length > 0 ? 0 : -1
+  return rows.length > 0 ? (index + step + rows.length) % rows.length : 0
+}

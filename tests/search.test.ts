@@ -1,0 +1,112 @@
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { addDays } from 'date-fns'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { dailyDocTitleFromDate } from '@/shared/dates'
+import { eventually } from './harness/eventually'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  const filler = 'Nothing happens in this line.\n\n'.repeat(80)
+  application = await startApplication({
+    files: {
+      'Garden/Weekly planning.md': `Sow the beans #outdoors\n\n${filler}A **hedgehog** sleeps here.\n\n${filler}`,
+      '旅行.md': '明日は東京都庁へ行きます。',
+      'Draft.md': 'First thoughts',
+    },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
+  page = application.page
+  await openFirstVault(page)
+})
+afterAll(() => application.remove())
+
+async function press(...keys: KeyInput[]): Promise<void> {
+  for (const key of keys) await page.keyboard.down(key)
+  for (const key of keys.toReversed()) await page.keyboard.up(key)
+}
+
+const textsOf = (selector: string) =>
+  page.$$eval(selector, elements => elements.map(element => (element as HTMLElement).innerText.trim()))
+const titles = () => textsOf('.search-result .title')
+const expectShown = (title: string) => eventually(async () => expect(await textsOf('.tab-info')).toEqual([title]))
+
+async function search(where: 'bar' | 'texts', text: string): Promise<void> {
+  if (await page.$('[role=search]')) await press('Escape')
+  await page.waitForSelector('[role=search]', { hidden: true })
+  await (where === 'bar' ? press('Control', 'k') : press('Control', 'Shift', 'F'))
+  await page.waitForSelector('[role=search] input:focus')
+  await page.keyboard.type(text)
+}
+
+function expectFound(where: 'bar' | 'texts', text: string, expected: string[]): Promise<void> {
+  return eventually(async () => {
+    await search(where, text)
+    await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))))
+    const found = await textsOf('.search-result .title')
+    expect(found).toEqual(where === 'bar' ? [...expected, text, 'Open full search'] : expected)
+  })
+}
+
+test('the bar finds a page by its title and its label, and remembers it', async () => {
+  await expectFound('bar', '#outd', ['Weekly planning'])
+  await expectFound('bar', 'plann', ['Weekly planning'])
+  expect([await textsOf('.search-result mark'), await textsOf('.search-result .path')]).toEqual([['plann'], ['Garden']])
+  await press('Enter')
+  await expectShown('Weekly planning')
+  await search('bar', '')
+  await eventually(async () => expect(await titles()).toEqual(['Weekly planning', 'Open full search']))
+})
+
+test('a day is reached by its name, and a page is made of what is not found', async () => {
+  await search('bar', 'tomorrow')
+  await press('Enter')
+  await expectShown(`My Day - ${dailyDocTitleFromDate(addDays(new Date(), 1))}`)
+  await search('bar', 'Packing list')
+  await press('Alt', 'Enter')
+  await expectShown('Packing list')
+  expect(await page.$$('.ProseMirror')).toHaveLength(2)
+})
+
+test('the full search takes the text of the bar, and a hit opens at its match', async () => {
+  await expectFound('texts', '都庁', ['旅行'])
+  await search('bar', 'hedge')
+  await page.locator('::-p-text(Open full search)').click()
+  await eventually(async () => expect((await textsOf('.excerpt'))[0]).toContain('A hedgehog sleeps'))
+  await press('Enter')
+  await expectShown('Weekly planning')
+  await eventually(async () => expect(await page.evaluate(() => String(getSelection()))).toBe('hedgehog'))
+})
+
+test('a page is found as it is now, whoever changed it', async () => {
+  await page.keyboard.type('tortoise')
+  await expectFound('texts', 'tortoise', ['Weekly planning'])
+  await expectFound('texts', 'hedgehog', [])
+
+  const file = (name: string) => join(application.folder, name)
+  await writeFile(file('Draft.md'), 'Second thoughts')
+  await expectFound('texts', 'second', ['Draft'])
+  await mkdir(file('Done'))
+  await rename(file('Draft.md'), file('Done/Essay.md'))
+  await expectFound('texts', 'thoughts', ['Essay'])
+  await rm(file('Done/Essay.md'))
+  await expectFound('texts', 'thoughts', [])
+})
+
+test('commands and settings do what they say', async () => {
+  await search('bar', '>new')
+  await press('Enter')
+  await expectShown('Untitled')
+  await search('bar', '>every')
+  await press('Enter')
+  await page.waitForSelector('.search-modal input:focus')
+  expect(await page.$eval('.search-modal input', input => input.value)).toBe('')
+  await search('bar', 'keybinds')
+  await press('Enter')
+  await page.waitForSelector('[role=dialog] ::-p-text(Quick search)')
+})
