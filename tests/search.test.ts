@@ -34,7 +34,8 @@ async function press(...keys: KeyInput[]): Promise<void> {
 const textsOf = (selector: string) =>
   page.$$eval(selector, elements => elements.map(element => (element as HTMLElement).innerText.trim()))
 const titles = () => textsOf('.search-result .title')
-const expectShown = (title: string) => eventually(async () => expect(await textsOf('.tab-info')).toEqual([title]))
+const expectShown = (title: string) =>
+  eventually(async () => expect(await textsOf('.tab-info .title')).toEqual([title]))
 
 async function search(where: 'bar' | 'texts', text: string): Promise<void> {
   if (await page.$('[role=search]')) await press('Escape')
@@ -48,7 +49,7 @@ function expectFound(where: 'bar' | 'texts', text: string, expected: string[]): 
   return eventually(async () => {
     await search(where, text)
     await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))))
-    const found = await textsOf('.search-result .title')
+    const found = await titles()
     expect(found).toEqual(where === 'bar' ? [...expected, text, 'Open full search'] : expected)
   })
 }

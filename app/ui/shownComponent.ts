@@ -32,3 +32,9 @@ export function resolveComponent(component: ShownContent['component']): Componen
   loaded.set(component, resolved)
   return resolved
 }
+
+/** For what must be there in the very moment of a key press: it is fetched now, and later shown without any wait. */
+export async function preloadComponent(loader: ComponentLoader): Promise<void> {
+  const { default: component } = (await loader()) as { default: Component }
+  if (!loaded.has(loader)) loaded.set(loader, markRaw(component))
+}
