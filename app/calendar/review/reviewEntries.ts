@@ -1,5 +1,3 @@
-import { differenceInCalendarDays } from 'date-fns'
-import { extractDate, type Dated } from '@/shared/dates'
 import type { Document, Task } from '@/shared/records'
 import { useDocumentStore, useTasksStore } from '@/store'
 
@@ -18,12 +16,4 @@ export function listReviewEntries(type: ReviewType, moment: Date): ReviewEntry[]
     ...pages.map(page => ({ id: page.id, type: 'page' as const, data: page })),
     ...tasks.map(task => ({ id: task.id, type: 'task' as const, data: task })),
   ]
-}
-
-/** "3 days ago" */
-export function timeDelta(item: Dated, now = new Date()): string {
-  const start = extractDate(item.start)
-  if (!start) return ''
-  const days = differenceInCalendarDays(now, start)
-  return days === 0 ? 'today' : `${days} ${days === 1 ? 'day' : 'days'} ago`
 }

@@ -3,7 +3,6 @@ import { nextWeekStart } from '@/entities/task/taskDates'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
-import { contentOf } from '@/ui/namedScreens'
 import { useAppSettingsStore } from '@/store'
 import { reviewSources, type ReviewType } from './reviewEntries'
 
@@ -19,13 +18,6 @@ export function usePageActions(type: ReviewType) {
     void tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
   }
 
-  function showDates(page: Document, anchor: HTMLElement, onClose: () => void): void {
-    const component = contentOf('pageDatePicker')
-    if (!component) return
-    const bind = { pageId: page.id, source }
-    dropdown.show({ component, name: 'date-picker', parent: anchor, retainFocus: true, bind, onClose })
-  }
-
   return {
     setToday: (page: Document) => schedule(page, new Date()),
     setTomorrow: (page: Document) => schedule(page, addDays(new Date(), 1)),
@@ -33,6 +25,5 @@ export function usePageActions(type: ReviewType) {
       schedule(page, nextWeekStart(new Date(), useAppSettingsStore().calendarOptions.weekdayStart)),
     clearDate: (page: Document) => void utils.page.clearDate(page),
     show,
-    showDates,
   }
 }

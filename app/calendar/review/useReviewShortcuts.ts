@@ -2,7 +2,7 @@ import { onBeforeUnmount, watch } from 'vue'
 import { useServices } from '@/services'
 import type { ReviewEntry, ReviewType } from './reviewEntries'
 import { usePageActions } from './usePageActions'
-import { useTaskActions } from './useTaskActions'
+import { useTaskActions } from '@/pages/tasks/useTaskActions'
 import { useTaskRemoval } from './useTaskRemoval'
 
 interface ReviewList {
@@ -17,7 +17,7 @@ export function useReviewShortcuts({ type, isActive, focused, move }: ReviewList
   const { dropdown, shortcutsManager } = useServices()
   const aliases = shortcutsManager.availableShortcuts
   const pages = usePageActions(type)
-  const tasks = useTaskActions(type)
+  const tasks = useTaskActions({ agenda: type === 'agenda', reviewPanel: type === 'review', delay: true })
   const remove = useTaskRemoval()
 
   function act(onPage: ((page: never) => void) | null, onTask: ((task: never) => void) | null): () => void {

@@ -41,7 +41,7 @@ export function createTaskItemContent(context: EditorContext) {
     addNodeView: () => createTaskViews(context, actions),
 
     addKeyboardShortcuts() {
-      return createTaskKeys(this.editor, tracking, id => actions.confirmSeries(this.editor, id))
+      return createTaskKeys(this.editor, tracking, actions)
     },
 
     addInputRules: () => [
@@ -60,12 +60,7 @@ export function createTaskItemContent(context: EditorContext) {
     addProseMirrorPlugins() {
       const { editor } = this
       const showDates = (id: string, button: HTMLElement) => actions.showDates(editor, id, button)
-      return [
-        skipFirstBlank(),
-        readPastedTasks(editor.schema),
-        keepTasksInLists(),
-        showTaskDates(actions.canShowDates ? showDates : null),
-      ]
+      return [skipFirstBlank(), readPastedTasks(editor.schema), keepTasksInLists(), showTaskDates(showDates)]
     },
 
     addCommands() {

@@ -1,10 +1,10 @@
 import type { Editor } from '@tiptap/core'
-import { addDays } from 'date-fns'
+import { taskDateChoices } from '@/entities/task/taskDateChoices'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { formatStoredDate, parseStoredDate } from '@/shared/dates'
 import { TabType } from '@/shared/constants'
 import type { Task } from '@/shared/records'
-import { contentOf } from '@/ui/namedScreens'
+import { windowPlaces } from '@/ui/namedScreens'
 import { useDocumentStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import type { EditorContext } from '../EditorContext'
@@ -12,14 +12,9 @@ import { changeTask } from './changeTask'
 import { findTask } from './findTask'
 
 type TaskChange = Partial<TaskNodeAttributes> & { id: string }
-type Dates = Pick<Task, 'start' | 'end'>
-interface Times {
-  start: Date
-  end: Date | null
-}
 
 /**
- * What a person does with the tasks of a page by mouse. Every change is written into the page and then told to the
+ * What a person does with the tasks of a page. Every change is written into the page and then told to the
  * service of tasks, so that calendars and reminders follow at once.
  */
 export function createTaskActions(context: EditorContext) {
@@ -67,14 +62,12 @@ export function createTaskActions(context: EditorContext) {
   }
 
   function showDates(editor: Editor, id: string, anchor: HTMLElement): void {
-    const component = contentOf('taskDatePicker')
-    const task = findTask(editor, id)
-    if (!component || !task || !editor.isEditable) return
+    if (!findTask(editor, id) || !editor.isEditable) return
 
     context.updateTabData({ taskData: { id, draft: true, timed: true } })
     anchor.classList.add('open')
     dropdown.show({
-      component,
+      component: windowPlaces.taskDatePicker,
       name: 'task-date-picker',
       parent: anchor,
       retainFocus: true,
@@ -83,7 +76,7 @@ export function createTaskActions(context: EditorContext) {
         modifiers: [{ name: 'offset', options: { offset: [-6, 0] } }],
       },
       bind: { taskId: id, allowClear: true },
-      on: dateChoices(editor, readTask(task.node.attrs as TaskNodeAttributes)),
+      on: dateChoices(editor, id),
       onClose: () => {
         context.updateTabData({ taskData: {} })
         anchor.classList.remove('open')
@@ -92,45 +85,24 @@ export function createTaskActions(context: EditorContext) {
     })
   }
 
-  /** What can be chosen in the dropdown. All of it begins with the task as it is now. */
-  function dateChoices(editor: Editor, task: Task) {
-    const { id } = task
-    const origin = { origin: 'editor', tabType: tabType() ?? 'Unknown' }
-    const choose = ({ start, end }: Dates, tell: () => Promise<void>, action: TrackingAction) => {
-      write(editor, { id, start: formatStoredDate(start), end: formatStoredDate(end) })
-      void tell()
-      track(action)
-    }
-    const now = new Date()
-
-    return {
-      today: () => choose(service.setToDate(task, now), () => service.setToday(task, origin), 'Set Today'),
-      tomorrow: () =>
-        choose(service.setToDate(task, addDays(now, 1)), () => service.setTomorrow(task, origin), 'Set Tomorrow'),
-      'next-week': () =>
-        choose(service.setDateToNextWeek(task), () => service.setNextWeek(task, origin), 'Set Next Week'),
-      select: (day: Date) => choose(service.setToDate(task, day), () => service.setDate(task, day, origin), 'Set Date'),
-      'pick-time': (times: Times) =>
-        choose(service.createDateTimeObject(task, times), () => service.setTime(task, times, origin), 'Set Time'),
-      'clear-time': () => choose(service.clearDateTime(task), () => service.clearTime(task, origin), 'Clear Time'),
-      recurrence: (rrule: string | null) => {
-        write(editor, { id, rrule })
-        void service.setRecurrence(task, rrule)
-        if (rrule) track('Set Recurrence')
-      },
-      clear: () => {
-        track('Clear Date')
-        write(editor, { id, start: null, end: null, rrule: null })
-        void service.clearDate(task, origin)
-      },
-    }
+  function dateChoices(editor: Editor, id: string) {
+    return taskDateChoices(service, {
+      current: () => readTask(editor, id),
+      origin: { origin: 'editor', tabType: tabType() ?? 'Unknown' },
+      track,
+      write: ({ start, end, rrule }) =>
+        write(editor, { id, start: formatStoredDate(start), end: formatStoredDate(end), rrule }),
+    })
   }
 
-  return { toggle, confirmSeries, showDates, canShowDates: contentOf('taskDatePicker') !== undefined }
+  return { toggle, confirmSeries, showDates }
 }
 export type TaskActions = ReturnType<typeof createTaskActions>
 
 /** The record holds its text; nothing here changes that. */
-function readTask({ id, completed, start, end, rrule }: TaskNodeAttributes): Task {
+function readTask(editor: Editor, id: string): Task | null {
+  const task = findTask(editor, id)
+  if (!task) return null
+  const { completed, start, end, rrule } = task.node.attrs as TaskNodeAttributes
   return { id, completed, rrule, text: '', start: parseStoredDate(start), end: parseStoredDate(end) }
 }

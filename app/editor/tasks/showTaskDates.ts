@@ -8,11 +8,11 @@ import { createTaskDate } from './taskDate'
 type OnPress = (taskId: string, button: HTMLElement) => void
 
 /** Puts the date of every task behind its last word, where it wraps like one. A task without words shows none. */
-export function showTaskDates(onPress: OnPress | null): Plugin<DecorationSet> {
+export function showTaskDates(onPress: OnPress): Plugin<DecorationSet> {
   function createDate(end: number): Decoration {
     const toDOM = (view: EditorView, getPosition: () => number | undefined) => {
       const { attrs } = view.state.doc.resolve(getPosition()!).parent
-      return createTaskDate(attrs, onPress && (button => onPress(String(attrs.id), button)))
+      return createTaskDate(attrs, button => onPress(String(attrs.id), button))
     }
     return Decoration.widget(end, toDOM, { side: 1, marks: [], key: 'date' })
   }

@@ -10,11 +10,10 @@ const template = createElement('<span class="task-date">&#32;<button type="butto
 const calendarSign = iconElement(InterfaceCalendar, 14)
 
 /** The date of a task, or the offer to set one. */
-export function createTaskDate(task: Attrs, onPress: ((button: HTMLElement) => void) | null): HTMLElement {
+export function createTaskDate(task: Attrs, onPress: (button: HTMLElement) => void): HTMLElement {
   const element = template.cloneNode(true) as HTMLElement
   const button = element.firstElementChild as HTMLButtonElement
-  if (onPress) button.addEventListener('click', () => onPress(button))
-  else button.disabled = true
+  button.addEventListener('click', () => onPress(button))
   showTaskDate(element, task)
   return element
 }

@@ -6,6 +6,7 @@ import { TASK_NODE } from '@/shared/pageHtml'
 import { leaveMarks } from '../keyboard/leaveMarks'
 import { liftLines } from '../lists/liftLines'
 import { changeTask } from './changeTask'
+import type { TaskActions } from './createTaskActions'
 import type { TaskTracking } from './taskTracking'
 
 /** Page, list, item, task. */
@@ -15,15 +16,27 @@ const DEPTH_IN_TOP_LIST = 3
 export function createTaskKeys(
   editor: Editor,
   tracking: TaskTracking,
-  confirmSeries: (taskId: string) => void,
+  actions: TaskActions,
 ): Record<string, () => boolean> {
   const inTask = (act: () => boolean) => () => editor.state.selection.$from.parent.type.name === TASK_NODE && act()
 
   function toggle(): boolean {
     const { $from } = editor.state.selection
     const { id, completed, rrule } = $from.parent.attrs as TaskNodeAttributes
-    if (rrule && !completed) confirmSeries(id)
+    if (rrule && !completed) actions.confirmSeries(editor, id)
     else changeTask(editor, $from.before(), { completed: !completed })
+    return true
+  }
+
+  function showDates(): boolean {
+    const { $from } = editor.state.selection
+    const line = editor.view.nodeDOM($from.before())
+    if (!(line instanceof HTMLElement)) return false
+    actions.showDates(
+      editor,
+      String($from.parent.attrs.id),
+      line.querySelector<HTMLElement>('.task-date button') ?? line,
+    )
     return true
   }
 
@@ -49,6 +62,7 @@ export function createTaskKeys(
 
   return {
     'Mod-Shift-x': inTask(toggle),
+    'Mod-d': inTask(showDates),
     Enter: inTask(enter),
     Backspace: inTask(backspace),
     'Shift-Tab': inTask(() => editor.state.selection.$from.depth === DEPTH_IN_TOP_LIST && liftLines(editor)),

@@ -28,13 +28,18 @@ import {
   type FilterControl,
   type FilterProperty,
 } from './viewFilters'
-import { comparePages, flattenPages, pagesOfSection, sectionName, sectionsOf, type SectionId } from './viewSections'
+import { buildMobileRows, type Section } from './buildRows'
+import type { PageListRow } from './PageListRow'
+import { comparePages, sortPages } from './sortPages'
+import { isGrouped, sectionName, sectionOf, sectionsOf, type SectionId } from './viewSections'
 
 type ViewChange = Partial<View> & { id: string }
 
 /** Saved page lists, and the ones that every vault has from the start. */
 export class ViewEntityService extends EntityController<View> {
   protected override readonly dbTable = 'views'
+  /** Views that were made and have not been saved by their person yet. */
+  private readonly drafts = new Set<string>()
 
   protected get store() {
     return useViewStore()
@@ -145,6 +150,12 @@ export class ViewEntityService extends EntityController<View> {
     if (!this.builtIn(id)) await tabs.openTab(tab)
   }
 
+  /** Without a change to save, a view that was never saved is not wanted. */
+  async endEditing(id: string, change?: Partial<View>): Promise<void> {
+    const isDraft = this.drafts.delete(id)
+    await (isDraft && !change ? this.deleteView(id) : this.update({ ...change, id, editing: false }))
+  }
+
   async deleteView(id: string): Promise<void> {
     const { tabs, tracking } = this.context
     await tabs.openTab(tabs.createNewTabObject(TabType.NEW, TabType.NEW))
@@ -171,6 +182,7 @@ export class ViewEntityService extends EntityController<View> {
         ...options,
       }),
     }
+    this.drafts.add(view.id)
     await this.update(view)
     this.context.tracking.trackEvent('view', { action: 'create' })
     return view.id
@@ -216,12 +228,12 @@ export class ViewEntityService extends EntityController<View> {
     return selectedItems(rules, property)
   }
 
-  sort(options?: ViewOptions) {
-    return comparePages(options)
+  sort(options: ViewOptions = {}, listId?: string) {
+    return comparePages(options, listId)
   }
 
-  sortPages(pages: readonly Document[], options?: ViewOptions): Document[] {
-    return [...pages].sort(comparePages(options))
+  sortPages(pages: readonly Document[], options?: ViewOptions, listId?: string): Document[] {
+    return pages.toSorted(this.sort(options, listId))
   }
 
   getSections(options: ViewOptions, type: ViewType): SectionId[] {
@@ -232,12 +244,34 @@ export class ViewEntityService extends EntityController<View> {
     return sectionName(this.context.entities, section, options)
   }
 
-  pagesForSection(section: SectionId, pages: readonly Document[], options: ViewOptions): Document[] {
-    return pagesOfSection(section, pages, options)
+  pagesForSection(section: SectionId, pages: readonly Document[], options: ViewOptions, listId?: string): Document[] {
+    const inSection = isGrouped(options) ? pages.filter(page => sectionOf(page, options) === section) : pages
+    return this.sortPages(inSection, options, listId)
   }
 
-  getFlattenedPagesMobile(pages: readonly Document[], options: ViewOptions, type: ViewType) {
-    return flattenPages(this.context.entities, pages, options, type)
+  /** Null for a list without sections. */
+  listSections(options: ViewOptions, type: ViewType, collapsed: Record<string, boolean> = {}): Section[] | null {
+    if (!isGrouped(options)) return null
+    return this.getSections(options, type).map(id => ({
+      id,
+      name: this.getSectionName(id, options),
+      collapsed: collapsed[String(id)] ?? false,
+    }))
+  }
+
+  /** `listId` is the id of the view or folder, by which pages keep their order by hand. */
+  getFlattenedPagesMobile(
+    pages: readonly Document[],
+    options: ViewOptions,
+    type: ViewType,
+    listId = '',
+  ): PageListRow[] {
+    return buildMobileRows({
+      pages,
+      sections: this.listSections(options, type),
+      sectionOf: page => sectionOf(page, options),
+      sort: shown => sortPages(shown, listId, options),
+    })
   }
 
   private builtIn(id: string): View | null {

@@ -80,6 +80,14 @@ export function filterProperty(entities: AppServices['entities'], property: stri
         allowedOperations: ['isSet', 'isNotSet'],
         defaultOperation: 'isSet',
       }
+    case 'pageStatus':
+      return {
+        name: 'Status',
+        placeholderSuffix: 'status',
+        property,
+        allowedOperations: ['isSet', 'isNotSet'],
+        defaultOperation: 'isSet',
+      }
     case 'archived':
       return yesOrNo('Archived', 'Archived', 'Not archived', ['eq', 'neq'])
     case 'dailyDoc':

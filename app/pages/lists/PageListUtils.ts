@@ -1,10 +1,11 @@
+import { isGrouped } from '@/entities/view/viewSections'
 import type { AppServices } from '@/services'
-import { GroupingOptions, PageListType, ViewType } from '@/shared/constants'
+import { PageListType, ViewType } from '@/shared/constants'
 import type { Document, ViewOptions } from '@/shared/records'
 import { allOf, ordinaryPages } from '@/shared/builtInViews'
 import { useDocumentStore, useFolderStore } from '@/store'
-import { ORDER_STEP, orderBetween } from './orderBetween'
-import { sortPages, type OrderedPage } from './sortPages'
+import { ORDER_STEP, orderBetween } from '@/entities/view/orderBetween'
+import { sortPages, type OrderedPage } from '@/entities/view/sortPages'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -70,7 +71,7 @@ export class PageListUtils {
     )
   }
 
-  isGrouped({ groupBy }: ViewOptions): boolean {
-    return groupBy !== undefined && groupBy !== GroupingOptions.NONE
+  isGrouped(options: ViewOptions): boolean {
+    return isGrouped(options)
   }
 }

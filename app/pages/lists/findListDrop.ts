@@ -1,6 +1,6 @@
 import { PageListEntityType } from '@/shared/constants'
-import type { PageListRow, SectionId } from './PageListRow'
-import { rowAt } from './placedRows'
+import type { PageListRow, SectionId } from '@/entities/view/PageListRow'
+import { rowAt } from '@/entities/view/placedRows'
 
 export interface ListDrop {
   /** The row in front of which the page would land; null for a section as a whole. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Document } from '@/shared/records'
-import { buildRows, type ListContent } from './buildRows'
+import { buildRows, type ListContent } from '@/entities/view/buildRows'
 import { findListDrop, pageBefore } from './findListDrop'
 import { getNextViableIndex } from './nextRow'
-import { sortPages } from './sortPages'
+import { sortPages } from '@/entities/view/sortPages'
 
 const page = (id: string, fields: Partial<Document> = {}) =>
   ({ id, title: id, createdAt: '2024-01-01', updatedAt: '2024-01-01', ...fields }) as Document

@@ -1,5 +1,5 @@
 import { PageListEntityType } from '@/shared/constants'
-import type { PageListRow } from './PageListRow'
+import type { PageListRow } from '@/entities/view/PageListRow'
 
 /** The position to which the keys lead from another one. Nothing selected yet: they begin where they are. */
 export function getNextViableIndex(

@@ -3,7 +3,7 @@ import { useServices } from '@/services'
 import type { PageStatus } from '@/shared/constants'
 import { useAppSettingsStore, useDragStore } from '@/store'
 import { findListDrop, pageBefore, type ListDrop } from './findListDrop'
-import type { PageListRow } from './PageListRow'
+import type { PageListRow } from '@/entities/view/PageListRow'
 import { usePageListContext } from './usePageListContext'
 import { usePointerDrag } from './usePointerDrag'
 

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { useServices } from '@/services'
 import { getNextViableIndex } from './nextRow'
-import type { PageListRow } from './PageListRow'
+import type { PageListRow } from '@/entities/view/PageListRow'
 
 /** So many rows at the head of the list are shown with what stands above them. */
 const FIRST_ROWS = 3

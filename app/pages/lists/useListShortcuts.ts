@@ -1,11 +1,13 @@
-import { inject, onBeforeUnmount, watch } from 'vue'
+import { inject } from 'vue'
 import { useServices } from '@/services'
 import { PageListEntityType, TabType } from '@/shared/constants'
+import type { Task } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import type { PageListRow, SectionId } from './PageListRow'
+import { useActiveTabKeys } from '@/shell/tabs/useActiveTabKeys'
+import { useTaskActions } from '../tasks/useTaskActions'
+import type { PageListRow, SectionId } from '@/entities/view/PageListRow'
 import type { useListSelection } from './useListSelection'
 import { usePageListContext } from './usePageListContext'
-import { useTaskTick } from './useTaskTick'
 
 interface RowActions {
   handleCollapse: (section: SectionId) => void
@@ -17,7 +19,8 @@ interface RowActions {
 export function useListShortcuts(selection: ReturnType<typeof useListSelection>, actions: RowActions): void {
   const { entities, shortcutsManager, tabs, tracking, utils } = useServices()
   const { source } = usePageListContext()
-  const toggle = useTaskTick(source)
+  const tasks = useTaskActions({ source, delay: true })
+  const tabId = inject(TabInjectionKeys.TAB_ID)!
   const isActive = inject(TabInjectionKeys.IS_ACTIVE)!
   const aliases = shortcutsManager.availableShortcuts
   const { PAGE, TASK, SECTION_HEADER, PAGE_ADDER } = PageListEntityType
@@ -35,14 +38,11 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
     void tabs.openTab(tabs.createNewTabObject(row.id!, TabType.DOCUMENT))
   }
 
-  function completeTask({ id }: PageListRow): void {
-    const task = entities.task.byId(id!)
-    if (task) toggle(task)
-  }
-
-  function showTask({ id }: PageListRow): void {
-    const task = entities.task.byId(id!)
-    if (task) void entities.task.showInContext(task, source ?? undefined)
+  function onTask(act: (task: Task) => void): () => void {
+    return on(TASK, ({ id }) => {
+      const task = entities.task.byId(id!)
+      if (task) act(task)
+    })
   }
 
   const bindings: [string, () => void][] = [
@@ -63,8 +63,8 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
     [aliases.VIEW_ARCHIVE_PAGE, on(PAGE, row => void utils.page.archivePage(row.page!))],
     [aliases.VIEW_DELETE_PAGE, on(PAGE, row => void utils.page.deletePage(row.page!))],
     [aliases.VIEW_STATUS, on(PAGE, actions.openStatus)],
-    [aliases.TASKS_COMPLETE, on(TASK, completeTask)],
-    [aliases.TASKS_ACTIONS_NAVIGATE, on(TASK, showTask)],
+    [aliases.TASKS_COMPLETE, onTask(tasks.toggle)],
+    [aliases.TASKS_ACTIONS_NAVIGATE, onTask(tasks.show)],
   ]
 
   function registerShortcuts(): void {
@@ -78,8 +78,5 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
     shortcutsManager.removeShortcut(...bindings.map(([alias]) => alias))
   }
 
-  // Of two lists that change places, the one that is left goes first.
-  watch(isActive, active => active || removeShortcuts(), { flush: 'pre' })
-  watch(isActive, active => active && registerShortcuts(), { flush: 'post', immediate: true })
-  onBeforeUnmount(() => isActive.value && removeShortcuts())
+  useActiveTabKeys(tabId, isActive, registerShortcuts, removeShortcuts)
 }

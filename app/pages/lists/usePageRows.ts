@@ -1,11 +1,12 @@
 import { computed, inject } from 'vue'
+import { sectionOf } from '@/entities/view/viewSections'
 import { useServices } from '@/services'
 import { GroupingOptions, PageListType, ViewType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
 import { useTasksStore } from '@/store'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import { buildRows, type Section } from './buildRows'
-import type { PageListRow, SectionId } from './PageListRow'
+import { buildRows } from '@/entities/view/buildRows'
+import type { PageListRow, SectionId } from '@/entities/view/PageListRow'
 import { useListFilters } from './useListFilters'
 import { usePageListContext } from './usePageListContext'
 
@@ -31,18 +32,9 @@ export function usePageRows(input: PageRowsInput) {
   const isEditing = computed(() => Boolean(view.value?.editing))
   const collapsedSections = computed(() => (tabData.value.collapsed ?? {}) as Record<string, boolean>)
 
-  const sections = computed((): Section[] | null => {
-    if (!utils.pageList.isGrouped(options.value)) return null
-    return entities.view.getSections(options.value, view.value?.type ?? ViewType.CUSTOM).map(id => ({
-      id,
-      name: entities.view.getSectionName(id, options.value),
-      collapsed: collapsedSections.value[String(id)] ?? false,
-    }))
-  })
-
-  function sectionOf({ pageStatus, projectId }: Document): SectionId {
-    return (groupBy.value === GroupingOptions.PAGE_STATUS ? pageStatus : projectId) ?? null
-  }
+  const sections = computed(() =>
+    entities.view.listSections(options.value, view.value?.type ?? ViewType.CUSTOM, collapsedSections.value),
+  )
 
   function tasksOf({ id }: Document): readonly string[] {
     const ids = entities.page.getPostprocessingMap(id).tasks ?? []
@@ -56,7 +48,7 @@ export function usePageRows(input: PageRowsInput) {
     buildRows({
       pages: input.pages,
       sections: sections.value,
-      sectionOf,
+      sectionOf: page => sectionOf(page, options.value),
       sort: pages => utils.pageList.sortPagesByOrder(pages, listId, listType),
       tasksOf: options.value.showTasks ? tasksOf : null,
       isEditing: isEditing.value,

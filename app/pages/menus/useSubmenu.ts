@@ -1,5 +1,6 @@
 import { nextTick, onBeforeUnmount, onMounted, shallowRef, useTemplateRef } from 'vue'
 import { useServices } from '@/services'
+import { placeOf } from '@/ui/layers/layerStack'
 import type { Listeners, ShownContent } from '@/ui/shownComponent'
 
 interface Submenu {
@@ -44,8 +45,14 @@ export function useSubmenu(name: string, describe: () => Submenu) {
     })
   }
 
+  /** The list may have rows of its own. */
+  function hideForOtherRow(entered: unknown): void {
+    const isInList = entered instanceof Element && placeOf(entered) > placeOf(row.value?.$el ?? null)
+    if (!isInList) hide()
+  }
+
   let stopListening = () => {}
-  onMounted(() => (stopListening = events.on('dropdown-button-hover', hide)))
+  onMounted(() => (stopListening = events.on('dropdown-button-hover', hideForOtherRow)))
   onBeforeUnmount(() => {
     stopListening()
     hide()

@@ -35,13 +35,13 @@ export function useViewEditing() {
   async function save(): Promise<void> {
     const isRuled = !isEqual(rules.value, storedRules.value)
     const definition = isRuled && { definition: allOf(...rules.value) }
-    await entities.view.update({ id: viewId, ...look.value, name: name.value.trim(), ...definition, editing: false })
+    await entities.view.endEditing(viewId, { ...look.value, name: name.value.trim(), ...definition })
     updateTabData({ temporaryViewDefinition: null })
   }
 
   async function cancel(): Promise<void> {
     updateTabData({ temporaryViewDefinition: null })
-    await entities.view.update({ id: viewId, editing: false })
+    await entities.view.endEditing(viewId)
   }
 
   return { name, look, rules, ownRules, isChanged, updateRules, save, cancel }

@@ -29,6 +29,7 @@ const MODAL = 'modal'
 
 /** These rest while a text field has the focus: their keys are letters and arrows. */
 const editorActiveNamespaces = ['review-panel', 'editor-inactive']
+const menus = ['dropdown', 'context-menu']
 /** They keep their usual effect while a keybind is recorded. */
 const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'meta+q', 'ctrl+q']
 
@@ -129,8 +130,14 @@ export class ShortcutsManager {
     const words = expressions.flatMap(wordsOf)
     if (words.includes(ALWAYS_ACTIVE)) return true
     if (this.services.modalStack.isOpen() && !words.includes(MODAL)) return false
-    const isOn = expressions.some(expression => wordsOf(expression).every(word => this.namespaces.isOn(word)))
+    const isOn = expressions.some(expression => wordsOf(expression).every(word => this.isOn(word)))
     return isOn && !words.some(word => this.isEditorActive(word))
+  }
+
+  /** The plain keys of a list must not act through a menu that lies above it. */
+  private isOn(word: string): boolean {
+    const isCovered = word === 'editor-inactive' && menus.some(menu => this.namespaces.isOn(menu))
+    return !isCovered && this.namespaces.isOn(word)
   }
 
   private isEditorActive(word: string): boolean {

@@ -1,10 +1,11 @@
-import { computed, onBeforeUnmount, provide, watch } from 'vue'
+import { computed, provide, watch } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Document, TabData } from '@/shared/records'
 import { useTabsStore } from '@/store'
 import { TabInjectionKeys } from './injectionKeys'
 import { pageOfTab } from './tabTitle'
+import { useActiveTabKeys } from './useActiveTabKeys'
 
 /** The properties of every component that fills a tab. */
 export interface TabProps {
@@ -72,8 +73,12 @@ export function useBaseTab(props: TabProps, hooks: TabHooks = {}) {
 
   watch(tabWidth, width => hooks.handleWidthChange?.(width))
   watch(document, page => hooks.handleDocumentChange?.(page), { immediate: true })
-  watch(isActive, active => (active ? hooks.registerShortcuts?.() : hooks.removeShortcuts?.()), { immediate: true })
-  onBeforeUnmount(() => isActive.value && hooks.removeShortcuts?.())
+  useActiveTabKeys(
+    id,
+    isActive,
+    () => hooks.registerShortcuts?.(),
+    () => hooks.removeShortcuts?.(),
+  )
 
   return { isActive, entityType, tabWidth, tabData, document, updateTabData, setScrollPosition, getScrollPosition }
 }

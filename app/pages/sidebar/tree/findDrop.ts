@@ -1,4 +1,4 @@
-import { heightOf, rowAt } from '../../lists/placedRows'
+import { heightOf, rowAt } from '@/entities/view/placedRows'
 import type { TreeRow } from './treeRows'
 
 export type DropPlace = 'before' | 'inside' | 'after'

@@ -1,4 +1,4 @@
-import { ORDER_STEP, orderBetween } from '../../lists/orderBetween'
+import { ORDER_STEP, orderBetween } from '@/entities/view/orderBetween'
 
 interface Ordered {
   id: string

@@ -1,5 +1,5 @@
 import type { SidebarNode } from '@/store'
-import { placeRows, type PlacedRow } from '../../lists/placedRows'
+import { placeRows, type PlacedRow } from '@/entities/view/placedRows'
 
 export const TREE_ROW_HEIGHT = 28
 

@@ -20,13 +20,25 @@ export function sortPages(pages: readonly Document[], listId: string, options: V
   return list.sorted
 }
 
-function sort(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
-  const { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' } = options
-  if (sortBy === SortingOptions.MANUAL) return sortByHand(pages, listId)
+/** Newest first where nothing else is asked. Only within a list is there an order by hand. */
+export function comparePages(
+  { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' }: ViewOptions,
+  listId = '',
+): Comparator {
+  if (sortBy === SortingOptions.MANUAL) return byHand(listId)
   const ascending = sortBy === SortingOptions.TITLE ? byTitle : byTime(sortBy)
-  const compare: Comparator = sortDirection === 'desc' ? (a, b) => ascending(b, a) : ascending
+  return sortDirection === 'desc' ? (a, b) => ascending(b, a) : ascending
+}
+
+function sort(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
+  const compare = comparePages(options, listId)
   const sorted = isSorted(pages, compare) ? pages : pages.toSorted(compare)
-  return sorted.map((page, position) => ({ page, order: (position + 1) * ORDER_STEP }))
+  const isByHand = options.sortBy === SortingOptions.MANUAL
+  let order = 0
+  return sorted.map(page => {
+    order = (isByHand ? page.viewOrder?.[listId] : undefined) ?? order + ORDER_STEP
+    return { page, order }
+  })
 }
 
 /** Lists mostly come with the latest pages first, and are mostly shown so. */
@@ -38,14 +50,10 @@ function isSorted(pages: readonly Document[], compare: Comparator): boolean {
 }
 
 /** Pages that were never moved come after the others, the newest last, where a page that is added appears too. */
-function sortByHand(pages: readonly Document[], listId: string): OrderedPage[] {
-  const placeOf = (page: Document) => page.viewOrder?.[listId]
-  const placed = pages.filter(page => placeOf(page) !== undefined).map(page => ({ page, order: placeOf(page)! }))
-  placed.sort((a, b) => a.order - b.order)
-
-  const last = placed.at(-1)?.order ?? 0
-  const added = pages.filter(page => placeOf(page) === undefined).sort(byTime(SortingOptions.CREATED_AT))
-  return [...placed, ...added.map((page, position) => ({ page, order: last + (position + 1) * ORDER_STEP }))]
+function byHand(listId: string): Comparator {
+  const placeOf = (page: Document) => page.viewOrder?.[listId] ?? Number.MAX_VALUE
+  const byAge = byTime(SortingOptions.CREATED_AT)
+  return (a, b) => placeOf(a) - placeOf(b) || byAge(a, b)
 }
 
 function byTitle(a: Document, b: Document): number {

@@ -1,9 +1,9 @@
 import type { PageListEntityType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
+import type { SectionId } from './viewSections'
 import type { PlacedRow } from './placedRows'
 
-/** The id of a section: a status, a folder, or null for the pages that have none. */
-export type SectionId = string | null
+export type { SectionId }
 
 /** One row of a list of pages, whatever it shows. */
 export interface PageListRow extends PlacedRow {

@@ -40,6 +40,25 @@ export function buildRows(content: ListContent): PageListRow[] {
   return list.rows
 }
 
+const mobileHeights: Partial<Record<PageListEntityType, number>> = {
+  [PageListEntityType.HEADER]: 16,
+  [PageListEntityType.SECTION_HEADER]: 62,
+}
+const MOBILE_ROW_HEIGHT = 48
+
+/** The same rows for a finger. In the place of the header there is only some space. */
+export function buildMobileRows(
+  content: Pick<ListContent, 'pages' | 'sections' | 'sectionOf' | 'sort'>,
+): PageListRow[] {
+  const rows = newRows({ ...content, tasksOf: null, isEditing: false, isFiltered: false, canAddPages: false })
+  return placeRows(
+    rows.map(row => {
+      const spacer = row.type === PageListEntityType.HEADER
+      return { ...row, spacer, height: mobileHeights[row.type] ?? MOBILE_ROW_HEIGHT }
+    }),
+  )
+}
+
 function newRows(content: ListContent): PageListRow[] {
   const { pages, sections, canAddPages } = content
   const rows = sections ? sectionRows(content, sections) : pageRows(content, pages, null)

@@ -1,0 +1,40 @@
+import { addMonths } from 'date-fns'
+import { computed, shallowRef } from 'vue'
+import { useServices } from '@/services'
+import { extractDate, formatDateLabel } from '@/shared/dates'
+import type { Document } from '@/shared/records'
+import { useAppSettingsStore } from '@/store'
+import type { TrackingProperties } from '@/tracking'
+import { windowPlaces } from '@/ui/namedScreens'
+
+/** The button that tells the date of a page, and offers others at a press. */
+export function usePageDate(page: () => Document | null, source: TrackingProperties['source'], onClose?: () => void) {
+  const { dropdown } = useServices()
+  const settings = useAppSettingsStore()
+  const isOpen = shallowRef(false)
+
+  /** Seen from a month later, no day is "today" or "tomorrow". */
+  const label = computed(() => {
+    const dated = page()
+    const start = extractDate(dated?.start)
+    return dated && start ? formatDateLabel(dated, addMonths(start, 1), settings.dateTimeOptions) : ''
+  })
+
+  function open({ currentTarget }: MouseEvent): void {
+    isOpen.value = true
+    dropdown.show({
+      component: windowPlaces.pageDatePicker,
+      name: 'date-picker',
+      parent: currentTarget as HTMLElement,
+      animate: true,
+      retainFocus: true,
+      bind: { pageId: page()?.id, source },
+      onClose: () => {
+        isOpen.value = false
+        onClose?.()
+      },
+    })
+  }
+
+  return { label, isOpen, open }
+}
