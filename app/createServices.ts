@@ -6,6 +6,7 @@ import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import type { WorkerThreads } from '@/bus/startWorkers'
 import { installCalendar } from '@/calendar/installCalendar'
+import { installEmbeds } from '@/editor/embeds/installEmbeds'
 import { createEntities } from '@/entities/createEntities'
 import { installOnboarding } from '@/onboarding/installOnboarding'
 import { installPages } from '@/pages/installPages'
@@ -62,6 +63,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   installPages(services)
   installSearch(services)
   installCalendar()
+  installEmbeds()
   installSettings()
   return services
 }

@@ -10,6 +10,12 @@ import { GapCursorFocus } from './blocks/GapCursorFocus'
 import { TrailingNode } from './blocks/TrailingNode'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
+import { createCodeBlock } from './embeds/code/createCodeBlock'
+import { createImage, createImageComponent } from './embeds/image/imageNodes'
+import { createBlockKatex, createInlineKatex } from './embeds/math/katexNodes'
+import { createMermaid } from './embeds/mermaid/createMermaid'
+import { SelectedEmbeds } from './embeds/SelectedEmbeds'
+import { createYoutube } from './embeds/video/createYoutube'
 import { UniqueId } from './ids/UniqueId'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
@@ -58,9 +64,9 @@ fullWithoutMenu(page.InlineDocumentLink)
 fullWithoutMenu(page.InlineEvent)
 fullWithoutMenu(page.GithubLink)
 fullWithoutMenu(page.GithubSearch)
-full(() => page.InlineKatex)
-full(() => page.BlockKatex)
-fullWithoutMenu(page.MermaidComponent)
+full(createInlineKatex)
+full(createBlockKatex)
+full(createMermaid)
 full(createTaskItemContent)
 fullWithoutMenu(page.JiraLink)
 fullWithoutMenu(page.JiraSearch)
@@ -76,19 +82,17 @@ basic(() => EditorHeading)
 basic(() => TrailingNode)
 full(({ config }) => [page.Table.configure(config.table), TableRow, TableHeader, TableCell])
 full(() => page.Code)
-full(({ config, bubbleMenuExceptions }) => {
-  bubbleMenuExceptions.add(page.CodeBlock.name)
-  return page.CodeBlock.configure(config.codeblock)
-})
+full(createCodeBlock)
 basic(({ config }) => UniqueId.configure({ ...config.uniqueId, findMovedTasks }))
 basic(({ config }) => page.Highlight.configure(config.highlight))
 basic(() => LastFocusPosition)
-fullWithoutMenu(page.Youtube)
+full(createYoutube)
 basic(createLink)
 basic(() => Subscript)
 basic(() => Superscript)
-full(() => page.Image)
-full(() => page.ImageComponent)
+full(createImage)
+full(createImageComponent)
+full(() => SelectedEmbeds)
 basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
 basic(() => page.Autocomplete)
 basic(createClickUtils)

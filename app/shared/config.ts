@@ -18,6 +18,8 @@ export interface RuntimeConfig {
   clientId: string
   /** The separator of paths in the vault folders. */
   sep: '/' | '\\'
+  /** Where the host serves the images of the vault folders; a file's path follows it. */
+  vaultFilesUrl?: string
   compatibility: { minimal: string }
   baseUrl: string
   feBaseUrl: string

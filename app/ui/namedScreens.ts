@@ -34,7 +34,7 @@ export interface NamedModals {
   /** Shows and edits one event. */
   EventModal?: ComponentLoader
   /** An image at its full size. */
-  ImageModal?: ComponentLoader
+  ImageModal: ComponentLoader
   /** Ties a page to an event or an issue. */
   EntityClipModal?: ComponentLoader
   /** Publishes a page. */

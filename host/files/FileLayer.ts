@@ -41,6 +41,11 @@ export class FileLayer {
     this.folders.allowReading(path)
   }
 
+  /** Links out of a vault's folder do not count. */
+  async isInVault(path: string): Promise<boolean> {
+    return this.folders.find(path) !== undefined && this.folders.mayRead(path)
+  }
+
   /** For an import: one answer a request, in their order. */
   readBatch(requests: VaultFileRequest[]): Promise<VaultFileAnswer[]> {
     return this.reader.readBatch(requests)

@@ -20,6 +20,7 @@ export function installFileLayer(host: Host): FileLayer {
     requests.register(channel, layer.handlers[channel] as never)
   }
   requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
+  shell.serveImages(path => layer.isInVault(path))
   registerPickers(host, layer)
   requests.registerPort('importer-loader-port', port => serveImporter(port, layer))
   host.beforeQuit(() => layer.close())

@@ -9,6 +9,10 @@ export interface DesktopShell extends SystemServices {
   createLoginWindow(options: WindowOptions & { trustedOrigins: string[] }): Promise<ShellWindow>
   /** Asked about everything that the application's pages load from outside. */
   modifyRequests(modify: RequestModifier): void
+  /** Where the application's pages find images on disk: the file's path follows it. */
+  readonly imagesAddress: string
+  /** Asked about every such file; until then there is none. */
+  serveImages(mayServe: (path: string) => Promise<boolean>): void
   notify(notification: SystemNotification): void
   on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
   /** Ends everything that the shell started. */

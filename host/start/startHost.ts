@@ -91,7 +91,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
 
   const requests = new RequestTable()
   const services = originsOf([config.baseUrl, config.feBaseUrl])
-  const shell = await createChromiumShell({
+  const shell: Host['shell'] = await createChromiumShell({
     program: options.browser,
     folder: join(profile, 'browser'),
     headless: options.headless,
@@ -102,7 +102,11 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     services: originsOf([config.baseUrl, config.githubProxyUrl, config.trackingUrl, config.trackingUrlV2]),
     requests,
     system: { ...createSystemServices(platform, profile), ...options.system },
-    facts: () => ({ settings: store.values, architecture: process.arch, config: configOf(platform, options) }),
+    facts: () => ({
+      settings: store.values,
+      architecture: process.arch,
+      config: { ...configOf(platform, options), vaultFilesUrl: shell.imagesAddress },
+    }),
   })
   lifecycle.beforeQuit(() => shell.quit())
 

@@ -1,4 +1,5 @@
 import type { AppServices } from '@/services'
+import { toImageDataUrl } from '@/shared/bytes'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
 import { attachmentPathBase } from '@/shared/vaultFolder'
@@ -48,7 +49,7 @@ async function freePath(services: AppServices, image: VaultImage): Promise<strin
 export async function saveImageData(services: AppServices, image: VaultImage, file: Blob): Promise<Image> {
   const data = await readAsBase64(file)
   await services.workers.database.Images.save(image.vaultId, { ...image, data }, { writeToDevice: true })
-  return { ...image, data: `data:image/${image.ext};base64,${data}` }
+  return { ...image, data: toImageDataUrl(data, image.ext) }
 }
 
 function readAsBase64(file: Blob): Promise<string> {

@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream'
 import { factsPath, type PageFacts } from '../../../bridge/PageFacts'
 import { portWorkerPath } from '../../../bridge/ports'
 import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
+import type { DiskImages } from './DiskImages'
 import type { PageSource } from './PageSource'
 import { scopedLogger } from '../../log/scopedLogger'
 
@@ -16,6 +17,7 @@ export const pageOrigin = `http://${pageHost}`
 
 export interface PageServerOptions {
   source: PageSource
+  images: DiskImages
   /** The services of this deployment, to which the pages may connect. */
   services: string[]
   /** A page may only load once its window is prepared. */
@@ -62,6 +64,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
 
   const { source, services } = options
   if (!isOurs(request)) return void response.writeHead(403).end()
+  if (request.url?.startsWith(options.images.address)) return options.images.answer(request, response)
 
   const isPage = request.headers['sec-fetch-dest'] === 'document'
   const page = isPage ? await source.page() : ''

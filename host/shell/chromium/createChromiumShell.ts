@@ -8,6 +8,7 @@ import { Emitter } from '../Emitter'
 import { watchSleep } from '../watchSleep'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
+import { DiskImages } from './DiskImages'
 import { LoginWindow } from './LoginWindow'
 import type { PageRequests } from './PageConnection'
 import { pageOrigin, startPageServer } from './PageServer'
@@ -37,8 +38,10 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   let onFirstWindow!: () => void
   const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
 
+  const images = new DiskImages()
   const server = await startPageServer({
     source: options.pages,
+    images,
     services: options.services,
     beforePage: () => firstWindow.then(() => browser.opening),
     facts: request => (windowOf(request.headers[secretHeader], windows) ? options.facts() : null),
@@ -97,6 +100,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     },
 
     modifyRequests: modify => (modifyRequest = modify),
+
+    imagesAddress: images.address,
+    serveImages: mayServe => (images.mayServe = mayServe),
 
     notify(notification) {
       const [window] = windows

@@ -15,6 +15,16 @@ export function videoIdOf(address: string): string | null {
   return id?.[1] ?? null
 }
 
+/** Any other address of the site, such as that of a playlist, would be lost in a player. */
+export function namesVideo(address: string): boolean {
+  return videoIdOf(address) !== null
+}
+
+/** In seconds. */
+export function videoStartOf(address: string): number {
+  return Number(/[?&#](?:t|start)=(\d+)/.exec(address)?.[1] ?? 0)
+}
+
 /** The address that a player shows. Only ever one of YouTube's player pages, or none. */
 export function videoEmbedAddress(address: string): string {
   const id = videoIdOf(address)

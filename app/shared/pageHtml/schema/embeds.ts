@@ -92,7 +92,7 @@ export const ImageComponent = Node.create({
   draggable: true,
 
   addAttributes: imageAttributes,
-  parseHTML: () => [{ tag: 'image-component[id]' }],
+  parseHTML: () => [{ tag: 'image-component[id]' }, { tag: 'image-component[src]' }],
   renderHTML: ({ node }) => ['image-component', storedImage(node.attrs)],
 })
 

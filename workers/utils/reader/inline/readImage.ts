@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { isSafeImageAddress, isVideoAddress, videoEmbedAddress } from '@/shared/pageHtml/patterns'
+import { isSafeImageAddress, isVideoAddress, videoEmbedAddress, videoStartOf } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../../ConversionContext'
 import { resolveImageLink } from '../../links/resolveImage'
 import { createNode } from '../../pageNodes'
@@ -15,7 +15,7 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
   const { href } = source
   if (!href) return null
   const video = isVideoAddress(href) ? videoEmbedAddress(href) : ''
-  if (video) return [createNode('youtube', { src: video, start: startOf(href) })]
+  if (video) return [createNode('youtube', { src: video, start: videoStartOf(href) })]
 
   const { alt, width } = readAlt(source.text)
   const title = source.title || null
@@ -35,8 +35,4 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
 function readAlt(text: string): { alt: string; width: number | null } {
   const match = /^(.*)\|(\d{1,5})$/.exec(text)
   return match ? { alt: match[1]!, width: Number(match[2]) } : { alt: text, width: null }
-}
-
-function startOf(address: string): number {
-  return Number(/[?&#](?:t|start)=(\d+)/.exec(address)?.[1] ?? 0)
 }

@@ -1,0 +1,113 @@
+import { exitCode } from '@tiptap/pm/commands'
+import { TextSelection, type Command, type EditorState, type Transaction } from '@tiptap/pm/state'
+
+const INDENT = '   '
+
+/** The code around the selection; `from` and `to` count in its text. */
+interface Code {
+  text: string
+  /** Of the text in the page. */
+  start: number
+  from: number
+  to: number
+}
+
+function selectedCode({ selection: { $from, $to } }: EditorState): Code | null {
+  if (!$from.parent.type.spec.code || !$from.sameParent($to)) return null
+  return { text: $from.parent.textContent, start: $from.start(), from: $from.parentOffset, to: $to.parentOffset }
+}
+
+/** A command for a selection within one block of code. A change that returns false leaves the key to others. */
+function inCode(change: (code: Code, transaction: Transaction) => unknown): Command {
+  return (state, dispatch) => {
+    const code = selectedCode(state)
+    if (!code) return false
+    const { tr } = state
+    if (change(code, tr) === false) return false
+    dispatch?.(tr.scrollIntoView())
+    return true
+  }
+}
+
+function lineStart(text: string, offset: number): number {
+  return text.slice(0, offset).lastIndexOf('\n') + 1
+}
+
+/** Where the lines between two offsets begin, the last one first. */
+function lineStarts(text: string, first: number, to: number): number[] {
+  const breaks = [...text.slice(first, to).matchAll(/\n/g)]
+  return [first, ...breaks.map(({ index }) => first + index + 1)].reverse()
+}
+
+function select(transaction: Transaction, from: number, to: number): void {
+  transaction.setSelection(TextSelection.create(transaction.doc, from, to))
+}
+
+export function wrapSelection(opening: string, closing: string): Command {
+  return inCode(({ start, from, to }, transaction) => {
+    if (from === to) return false
+    transaction.insertText(closing, start + to).insertText(opening, start + from)
+    return select(transaction, start + from + 1, start + to + 1)
+  })
+}
+
+export const indent = inCode(({ text, start, from, to }, transaction) => {
+  if (from === to) return transaction.insertText(INDENT)
+  // A selection that begins at the end of a line does not mean that line.
+  const first = text[from] === '\n' ? from + 1 : lineStart(text, from)
+  const lines = lineStarts(text, first, to)
+  for (const line of lines) transaction.insertText(INDENT, start + line)
+  return select(
+    transaction,
+    start + from + (first < from ? INDENT.length : 0),
+    start + to + lines.length * INDENT.length,
+  )
+})
+
+export const outdent = inCode(({ text, start, from, to }, transaction) => {
+  for (const line of lineStarts(text, lineStart(text, from), to)) {
+    const [blanks] = /^[^\S\n]*/.exec(text.slice(line, Math.min(line + INDENT.length, to)))!
+    if (blanks) transaction.delete(start + line, start + line + blanks.length)
+  }
+})
+
+/** With all of the code selected already, the key goes on to select the page. */
+export const selectCode = inCode(({ text, start, from, to }, transaction) => {
+  return (from > 0 || to < text.length) && select(transaction, start, start + text.length)
+})
+
+/** Behind the indent of a line: the line joins the one above. The first line only loses its indent. */
+export const deleteIndent = inCode(({ text, start, from, to }, transaction) => {
+  const line = lineStart(text, from)
+  return (
+    from === to &&
+    /^\s+$/.test(text.slice(line, from)) &&
+    transaction.delete(start + Math.max(0, line - 1), start + from)
+  )
+})
+
+export const keepIndent = inCode(({ text, from, to }, transaction) => {
+  const [blanks] = /^\s*/.exec(text.slice(lineStart(text, from), from))!
+  if (from !== to || !blanks) return false
+  return transaction.insertText(`\n${INDENT.repeat(Math.floor(blanks.length / INDENT.length))}`)
+})
+
+/** The third Enter at the end leaves the block, and takes the two empty lines away. */
+export const leaveAfterEmptyLines: Command = (state, dispatch) => {
+  const code = selectedCode(state)
+  if (!code || code.from !== code.text.length) return false
+  const { text, start } = code
+  const firstBreak = text.indexOf('\n', text.trimEnd().length)
+  if (firstBreak < 0 || firstBreak === text.lastIndexOf('\n')) return false
+  return exitCode(
+    state,
+    dispatch && (transaction => dispatch(transaction.delete(start + firstBreak, start + text.length))),
+  )
+}
+
+export const leaveAtPageEnd: Command = (state, dispatch) => {
+  const code = selectedCode(state)
+  if (!code || code.from !== code.text.length) return false
+  const { $from } = state.selection
+  return $from.indexAfter(-1) === $from.node(-1).childCount && exitCode(state, dispatch)
+}

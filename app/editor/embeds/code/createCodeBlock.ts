@@ -1,0 +1,54 @@
+import type { KeyboardShortcutCommand } from '@tiptap/core'
+import type { Command } from '@tiptap/pm/state'
+import { chainCommands } from '@tiptap/pm/commands'
+import type { Editor } from '@tiptap/vue-3'
+import { CodeBlock } from '@/shared/pageHtml'
+import type { EditorContext } from '../../EditorContext'
+import { CodeBlockComponent } from './CodeBlockComponent'
+import { githubCodePaste, windowsLineEnds } from './codeClipboard'
+import * as code from './codeCommands'
+import { createHighlighting } from './createHighlighting'
+
+const pairs = ["''", '""', '``', '()', '[]', '{}', '<>', '//']
+
+function run(command: Command): KeyboardShortcutCommand {
+  return ({ editor: { view } }) => command(view.state, view.dispatch)
+}
+
+export function createCodeBlock({ bubbleMenuExceptions, config, services }: EditorContext) {
+  bubbleMenuExceptions.add(CodeBlock.name)
+
+  return CodeBlock.extend({
+    addNodeView:
+      () =>
+      ({ node, editor, getPos }) =>
+        new CodeBlockComponent(node, editor as Editor, getPos),
+
+    addKeyboardShortcuts() {
+      const { editor, type } = this
+      function turnIntoParagraph(): boolean {
+        const { empty, from, $from } = editor.state.selection
+        const isAtTop = from === 1 || $from.parent.content.size === 0
+        return empty && $from.parent.type === type && isAtTop && editor.commands.clearNodes()
+      }
+
+      return {
+        ...Object.fromEntries(
+          pairs.map(pair => [pair.charAt(0), run(code.wrapSelection(pair.charAt(0), pair.charAt(1)))]),
+        ),
+        'Mod-Alt-c': () => editor.commands.toggleCodeBlock(),
+        Tab: run(code.indent),
+        'Shift-Tab': run(code.outdent),
+        'Mod-a': run(code.selectCode),
+        Backspace: run(chainCommands(turnIntoParagraph, code.deleteIndent)),
+        Enter: run(chainCommands(code.leaveAfterEmptyLines, code.keepIndent)),
+        ArrowDown: run(code.leaveAtPageEnd),
+      }
+    },
+
+    addProseMirrorPlugins() {
+      const lineEnds = services.utils.isWindows ? [windowsLineEnds(this.type)] : []
+      return [...(this.parent?.() ?? []), createHighlighting(this.type), githubCodePaste(this.type), ...lineEnds]
+    },
+  }).configure(config.codeblock)
+}

@@ -1,0 +1,34 @@
+import { common, createLowlight } from 'lowlight'
+
+const lowlight = createLowlight(common)
+type Piece = ReturnType<typeof lowlight.highlight>['children'][number]
+
+/** A part of the text that has a colour. */
+export interface Token {
+  from: number
+  to: number
+  classes: string
+}
+
+export const languages = lowlight.listLanguages()
+
+/** Nothing for a language that is not known. */
+export function highlightCode(text: string, language: string): Token[] {
+  if (!lowlight.registered(language)) return []
+  const tokens: Token[] = []
+  let offset = 0
+
+  function read(piece: Piece, classes: string): void {
+    if (piece.type === 'text') {
+      const from = offset
+      offset += piece.value.length
+      if (classes) tokens.push({ from, to: offset, classes })
+    }
+    if (piece.type !== 'element') return
+    const own = [piece.properties.className].flat().join(' ')
+    for (const child of piece.children) read(child, own)
+  }
+
+  for (const piece of lowlight.highlight(language, text).children) read(piece, '')
+  return tokens
+}

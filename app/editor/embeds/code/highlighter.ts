@@ -1,0 +1,3 @@
+import { loadOnDemand } from '../loadOnDemand'
+
+export const highlighter = loadOnDemand(() => import('./highlightCode'))

@@ -1,0 +1,35 @@
+import type { AppServices } from '@/services'
+import { namedModals } from '@/ui/namedScreens'
+import { toPng } from '../toPng'
+import { extensionOf } from './acceptFiles'
+
+export function openImage({ modalStack }: AppServices, src: string): Promise<void> {
+  return modalStack.show({ component: namedModals.ImageModal, bind: { src } })
+}
+
+export async function copyImage({ utils }: AppServices, src: string): Promise<void> {
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': toPng(src) })])
+    utils.showMiscNotification('Copied image to clipboard')
+  } catch (error) {
+    console.error('Error copying image: ', error)
+  }
+}
+
+export async function downloadImage({ utils }: AppServices, src: string): Promise<void> {
+  try {
+    const response = await fetch(src)
+    if (!response.ok) throw new Error(`The answer was ${response.status}`)
+    const image = await response.blob()
+    await utils.fileSystem.saveAs(image, nameOf(src, image))
+  } catch (error) {
+    console.error('An image could not be read for saving', error)
+    utils.showMiscNotification('The image could not be downloaded')
+  }
+}
+
+/** Images without a name of their own are named after their kind. */
+function nameOf(src: string, { type }: Blob): string {
+  const path = src.startsWith('data:') ? '' : decodeURIComponent(new URL(src, location.href).pathname)
+  return /[^/\\]+\.\w+$/.exec(path)?.[0] ?? `image.${extensionOf({ name: '', type })}`
+}

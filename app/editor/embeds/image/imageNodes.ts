@@ -1,0 +1,86 @@
+import { InputRule } from '@tiptap/core'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { Image, ImageComponent as StoredImage, isSafeImageAddress } from '@/shared/pageHtml'
+import { useImageStore } from '@/store'
+import type { EditorContext } from '../../EditorContext'
+import { createEmbedView } from '../createEmbedView'
+import { insertBlocks } from '../insertBlocks'
+import { isImage } from './acceptFiles'
+import ImageComponent from './ImageComponent.vue'
+import { uploadImages } from './uploadImages'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    imageComponent: {
+      /** The images among the files, in place of the selection. */
+      uploadImage: (files: Iterable<File>) => ReturnType
+    }
+  }
+}
+
+const typedImage = /!\[([^[\]]*)\]\((\S+?)(?:\s+["'](\S+)["'])?\)$/
+
+export function createImage(context: EditorContext) {
+  return Image.extend({ addNodeView: () => createEmbedView(ImageComponent, context) })
+}
+
+export function createImageComponent(context: EditorContext) {
+  function upload(view: EditorView, files: Parameters<typeof uploadImages>[2]): boolean {
+    const { tr } = view.state
+    const isHandled = uploadImages(context, tr, files)
+    if (tr.docChanged) view.dispatch(tr)
+    return isHandled
+  }
+
+  return StoredImage.extend({
+    addNodeView: () => createEmbedView(ImageComponent, context),
+
+    addCommands: () => ({
+      uploadImage:
+        files =>
+        ({ tr, dispatch }) => {
+          if (dispatch) uploadImages(context, tr, { files: [...files], source: 'Autocomplete' })
+          return true
+        },
+    }),
+
+    addInputRules() {
+      return [
+        new InputRule({
+          find: typedImage,
+          handler: ({ state: { tr }, range: { from, to }, match: [, alt, src = '', title] }) => {
+            if (!isSafeImageAddress(src)) return null
+            const record = useImageStore().bySrc(src)
+            const image = this.type.create({ ...(record ? { id: record.id } : { src }), alt, title: title ?? null })
+            return void insertBlocks(tr.delete(from, to), [image], { from, to: from })
+          },
+        }),
+      ]
+    },
+
+    addProseMirrorPlugins: () => [
+      new Plugin({
+        key: new PluginKey('image-d'),
+        props: {
+          handlePaste(view, { clipboardData }, { content }) {
+            if (!clipboardData) return false
+            const isHandled = upload(view, { files: [...clipboardData.files], source: 'Paste' })
+            // Words that came along are pasted too; a browser's second copy of the picture, or its path, is not.
+            const hasWords =
+              clipboardData.types.includes('text/html') && content.textBetween(0, content.size).trim() !== ''
+            return isHandled && !hasWords
+          },
+
+          handleDrop(view, { dataTransfer, clientX, clientY }) {
+            const files = view.dragging ? [] : [...(dataTransfer?.files ?? [])].filter(isImage)
+            const position = view.posAtCoords({ left: clientX, top: clientY })?.pos
+            const isHandled = upload(view, { files, source: 'Drop', position })
+            if (isHandled) view.focus()
+            return isHandled
+          },
+        },
+      }),
+    ],
+  })
+}

@@ -1,0 +1,87 @@
+import type { Transaction } from '@tiptap/pm/state'
+import { TabType } from '@/shared/constants'
+import { ImageComponent } from '@/shared/pageHtml'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
+import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
+import type { EditorContext } from '../../EditorContext'
+import { insertBlocks } from '../insertBlocks'
+import { acceptFiles, extensionOf } from './acceptFiles'
+
+interface Upload {
+  files: File[]
+  source: 'Drop' | 'Paste' | 'Autocomplete'
+  /** In place of the selection when there is none. */
+  position?: number
+}
+
+/**
+ * Puts the images among the files into the page at once and in their order, and stores them meanwhile. False when the
+ * files are none of its business.
+ */
+export function uploadImages(
+  context: EditorContext,
+  transaction: Transaction,
+  { files, source, position }: Upload,
+): boolean {
+  const { tabs, tracking } = context.services
+  const { accepted, refused } = acceptFiles(files, useVaultStore().active?.type === 'local')
+  for (const { name } of refused) tellFailure(context, `Could not upload\n${name}\n because of file size limit(8MB)`)
+  if (!accepted.length) return refused.length > 0
+
+  const type = transaction.doc.type.schema.nodes[ImageComponent.name]!
+  const images = accepted.map(file => {
+    const image = {
+      id: crypto.randomUUID(),
+      alt: file.name || 'unknown',
+      data: URL.createObjectURL(file),
+      loading: true,
+    }
+    void store(context, file, image)
+    return type.create(image)
+  })
+  insertBlocks(transaction, images, position === undefined ? undefined : { from: position, to: position })
+  transaction.scrollIntoView()
+
+  const tab = tabs.activeTab()
+  const sourceMeta = tab?.type === TabType.MY_DAY ? 'My Day' : 'Page'
+  if (tab) tracking.trackEventV2('Editor', { action: 'Insert Image', source, sourceMeta })
+  return true
+}
+
+async function store(
+  context: EditorContext,
+  file: File,
+  { id, alt: name, data }: Record<'id' | 'alt' | 'data', string>,
+): Promise<void> {
+  const entityId = context.config.image?.documentId ?? ''
+  const folderId = useDocumentStore().byId(entityId)?.projectId
+  try {
+    await useImageStore().update({
+      id,
+      entityType: 'documents',
+      entityId,
+      data: file,
+      folderId,
+      name,
+      ext: extensionOf(file),
+    })
+  } catch (error) {
+    console.error(`Image ${id} could not be stored`, error)
+    tellFailure(context, `Could not upload\n${name}`)
+    removeImage(context, id)
+  } finally {
+    URL.revokeObjectURL(data)
+  }
+}
+
+/** It would look as if it were kept. */
+function removeImage(context: EditorContext, id: string): void {
+  const editor = context.editor()
+  const position = editor && context.utils?.findTaskPosById(id)
+  if (!editor || typeof position !== 'number') return
+  editor.view.dispatch(editor.state.tr.delete(position, position + 1).setMeta('addToHistory', false))
+}
+
+function tellFailure({ services }: EditorContext, displayText: string): void {
+  services.notification.show({ component: ErrorNotification, bind: { displayText } })
+}

@@ -1,0 +1,86 @@
+import { computed, ref, watch } from 'vue'
+import { toImageDataUrl } from '@/shared/bytes'
+import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constants'
+import type { Image } from '@/shared/records'
+import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
+import type { EmbedProps } from '../EmbedProps'
+import { cloudImageAddress, localFileAddress, writtenImageAddress } from './imageAddresses'
+
+const TOKEN_GRACE = 5000
+
+/** Where the bytes of an image in the editor can be read. */
+export function useImageSource(props: EmbedProps) {
+  const { config, serviceRegistry } = props.context.services
+  const [vaults, images, account] = [useVaultStore(), useImageStore(), useUserStore()]
+  const attributes = computed(() => props.node.attrs as Record<'id' | 'src' | 'data', string | null>)
+  const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
+  const src = ref('')
+
+  /** Not every new token: the image would be fetched anew with each. */
+  const accessToken = ref(account.credentials?.accessToken)
+  const hasInvalidToken = ref(refreshExpiredToken())
+  watch(
+    () => account.credentials,
+    credentials => {
+      if (hasInvalidToken.value || !src.value.startsWith('http')) accessToken.value = credentials?.accessToken
+      hasInvalidToken.value = false
+    },
+  )
+
+  function refreshExpiredToken(): boolean {
+    const { user, credentials } = account
+    if (vaults.active?.type === 'local' || !user || !credentials?.expiresAt) return false
+    if (Date.now() - new Date(credentials.expiresAt).getTime() <= TOKEN_GRACE) return false
+    serviceRegistry.emit(ServiceKey.CLOUD, CloudOperation.REFRESH_CREDENTIALS, { userId: user.id, credentials })
+    return true
+  }
+
+  /** An address, or the record whose bytes the database has to open first. */
+  const source = computed((): string | Image => {
+    const image = record.value
+    const vault = vaults.active
+    if (vault?.filepath && image?.filepath && image.isOnDisk) return localFileAddress(image.filepath, config)
+    if (vault?.type === 'remote' && image?.remoteUri) {
+      if (image.encrypted || image.encryptionKey) return image
+      return cloudImageAddress(image.remoteUri, accessToken.value, config.baseUrl)
+    }
+    if (image?.data?.startsWith('data:')) return image.data
+    // Its bytes have not left this device yet.
+    if (image) return image
+
+    const { data, src: written } = attributes.value
+    const { documentId } = props.context
+    return (
+      data ?? writtenImageAddress(written ?? '', documentId && useDocumentStore().byId(documentId)?.filepath, config)
+    )
+  })
+
+  async function retrieveEncryptedImage(entity: Image): Promise<string> {
+    const { vaultId, ext } = entity
+    const request = { payload: { vaultId, entity }, callerContext: 'ImageComponent retrieveEncryptedImage' }
+    try {
+      const bytes = await serviceRegistry.invoke(
+        ServiceKey.DATABASE,
+        DatabaseOperation.RETRIEVE_DECRYPTED_IMAGE,
+        request,
+      )
+      return typeof bytes === 'string' && bytes ? toImageDataUrl(bytes, ext || 'png') : ''
+    } catch (error) {
+      console.error(`Image ${entity.id} could not be read`, error)
+      return ''
+    }
+  }
+
+  watch(
+    source,
+    async (next, _previous, onCleanup) => {
+      let outdated = false
+      onCleanup(() => (outdated = true))
+      const address = typeof next === 'string' ? next : await retrieveEncryptedImage(next)
+      if (!outdated) src.value = address
+    },
+    { immediate: true },
+  )
+
+  return { src, isLoading: computed(() => props.node.attrs.loading === true && !record.value) }
+}

@@ -1,0 +1,22 @@
+import { shallowRef } from 'vue'
+
+/** A library that is fetched when it is first asked for. Whoever asks while drawing is drawn again once it is there. */
+export function loadOnDemand<Library>(fetch: () => Promise<Library>) {
+  const library = shallowRef<Library | null>(null)
+  let loading: Promise<void> | undefined
+
+  /** Also resolves when it failed: what needs the library stays plain. */
+  function load(): Promise<void> {
+    return (loading ??= fetch().then(
+      loaded => void (library.value = loaded),
+      (error: unknown) => console.error('A library could not be loaded', error),
+    ))
+  }
+
+  function get(): Library | null {
+    void load()
+    return library.value
+  }
+
+  return { load, get }
+}

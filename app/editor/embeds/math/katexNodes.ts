@@ -1,0 +1,76 @@
+import { InputRule, type Editor } from '@tiptap/core'
+import { BlockKatex, InlineKatex } from '@/shared/pageHtml'
+import type { EditorContext } from '../../EditorContext'
+import { createEmbedView } from '../createEmbedView'
+import { insertBlocks } from '../insertBlocks'
+import BlockKaTeXComponent from './BlockKaTeXComponent.vue'
+import InlineKaTeXComponent from './InlineKaTeXComponent.vue'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    blockKatex: {
+      /** An empty formula in place of the selection, with the caret in its source. */
+      insertEquation: () => ReturnType
+    }
+  }
+}
+
+const typedInline = /(\$[^$]?.+\$)$/
+const typedBlock = /(\$\$\S+)$/
+
+export function createInlineKatex(context: EditorContext) {
+  return InlineKatex.extend({
+    addNodeView: () => createEmbedView(InlineKaTeXComponent, context),
+
+    addKeyboardShortcuts() {
+      return { Backspace: () => deleteBeforeCaret(this.editor, this.name) }
+    },
+
+    addInputRules() {
+      return [
+        new InputRule({
+          find: typedInline,
+          handler: ({ state: { tr }, range, match }) => {
+            tr.replaceWith(range.from, range.to, this.type.create({ expression: match[0].slice(1, -1) }))
+          },
+        }),
+      ]
+    },
+  })
+}
+
+export function createBlockKatex(context: EditorContext) {
+  return BlockKatex.extend({
+    addNodeView: () => createEmbedView(BlockKaTeXComponent, context),
+
+    addKeyboardShortcuts() {
+      return { Backspace: () => deleteBeforeCaret(this.editor, this.name) }
+    },
+
+    addCommands() {
+      return {
+        insertEquation:
+          () =>
+          ({ tr, dispatch }) =>
+            !dispatch || insertBlocks(tr, [this.type.create({ expression: '', new: true })]) !== null,
+      }
+    },
+
+    addInputRules() {
+      return [
+        new InputRule({
+          find: typedBlock,
+          handler: ({ state: { tr }, range: { from, to }, match }) => {
+            const formula = this.type.create({ expression: match[0].slice(2), new: true })
+            insertBlocks(tr.delete(from, to), [formula], { from, to: from })
+          },
+        }),
+      ]
+    },
+  })
+}
+
+function deleteBeforeCaret(editor: Editor, name: string): boolean {
+  const { empty, from, $from } = editor.state.selection
+  return empty && $from.nodeBefore?.type.name === name && editor.commands.deleteRange({ from: from - 1, to: from })
+}

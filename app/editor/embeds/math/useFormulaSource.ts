@@ -1,0 +1,110 @@
+import { NodeSelection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { nextTick, onMounted, ref, watch } from 'vue'
+import { caretBetweenBlocks } from '../../blocks/GapCursorFocus'
+import type { EmbedProps } from '../EmbedProps'
+
+export const placeholder = '\\frac{1}{1+x}'
+
+type Side = 'start' | 'end'
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+/** The field in which the source of a formula is written: when it opens, and the ways out of it. */
+export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayOpen?: boolean }) {
+  const { editor } = props
+  /** Also guards the way out: the blur that follows a key finds the field closed. */
+  const open = ref(false)
+  const value = ref('')
+  let sourceAtOpening = ''
+
+  const expression = () => String(props.node.attrs.expression)
+  const isEmpty = () => value.value.trim() === ''
+
+  async function edit(): Promise<void> {
+    if (open.value || !editor.isEditable || field.mayOpen === false) return
+    value.value = sourceAtOpening = expression()
+    open.value = true
+    await nextTick()
+    field.focus()
+  }
+
+  /** Into the page with every key: the window may be closed with the field still open. */
+  function change(text: string): void {
+    value.value = text
+    if (!isEmpty()) props.updateAttributes({ expression: text.trim() === sourceAtOpening ? sourceAtOpening : text })
+  }
+
+  function close(changePage: (transaction: Transaction, position: number) => void, takesFocus: boolean): void {
+    if (!open.value) return
+    open.value = false
+    const position = editor.isDestroyed ? undefined : props.getPos()
+    if (position === undefined) return
+    const { tr } = editor.state
+    changePage(tr, position)
+    editor.view.dispatch(tr)
+    if (takesFocus) editor.view.focus()
+  }
+
+  function placeCaret(transaction: Transaction, position: number, side: Side): void {
+    const $position = transaction.doc.resolve(position)
+    const direction = side === 'start' ? -1 : 1
+    transaction.setSelection(
+      props.node.isInline ? new TextSelection($position) : caretBetweenBlocks($position, direction),
+    )
+  }
+
+  function removeKatex(takesFocus = true): void {
+    close((transaction, position) => {
+      placeCaret(transaction.delete(position, position + 1), position, 'end')
+    }, takesFocus)
+  }
+
+  function handleBlur(side: Side = 'end', takesFocus = true): void {
+    if (isEmpty()) return removeKatex(takesFocus)
+    close(
+      (transaction, position) => placeCaret(transaction, side === 'start' ? position : position + 1, side),
+      takesFocus,
+    )
+  }
+
+  /** The focus stays where the person put it. Going to another window leaves the field as it is. */
+  function onFieldBlur({ target }: FocusEvent): void {
+    // Not at once: the browser also says this in the middle of a change that takes the field away.
+    queueMicrotask(() => document.activeElement === target || handleBlur('end', false))
+  }
+
+  /** Runs what the table has for the key. An entry that returns false leaves the key to the field. */
+  function handleKeys(event: KeyboardEvent, own: Record<string, (field: Field) => unknown>): void {
+    const isComposing = event.isComposing && !props.context.services.utils.isMobile
+    if (isComposing || (event.shiftKey && event.key.startsWith('Arrow'))) return
+    if (event.key.startsWith('Arrow')) event.stopPropagation()
+    const keys: typeof own = {
+      ArrowLeft: ({ selectionStart }) => selectionStart === 0 && handleBlur('start'),
+      ArrowRight: ({ selectionEnd }) => selectionEnd === value.value.length && handleBlur(),
+      Backspace: () => value.value === '' && removeKatex(),
+      Escape: () => handleBlur(),
+      ...own,
+    }
+    const act = keys[event.key]
+    if (!act || act(event.target as Field) === false) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  /** An empty field stays open. */
+  function finish(): void {
+    if (!isEmpty()) handleBlur()
+  }
+
+  // A page that begins with a formula has it selected from the start, also while its title is written.
+  watch(
+    () => props.selected,
+    selected => selected && editor.state.selection instanceof NodeSelection && editor.view.hasFocus() && void edit(),
+  )
+  watch(expression, stored => {
+    const isFromElsewhere = stored.trim() !== value.value.trim()
+    if (open.value && isFromElsewhere) value.value = sourceAtOpening = stored
+  })
+  onMounted(() => props.node.attrs.new && void edit())
+
+  return { open, value, edit, change, finish, handleBlur, handleKeys, onFieldBlur }
+}

@@ -1,0 +1,47 @@
+import type { MermaidConfig } from 'mermaid'
+
+/** The picture, or why there is none. */
+export type Drawing = { svg: string; errorLines?: never } | { svg?: never; errorLines: string[] }
+
+const settings: MermaidConfig = {
+  startOnLoad: false,
+  securityLevel: 'strict',
+  htmlLabels: false,
+  suppressErrorRendering: true,
+  themeVariables: { fontSize: '14px' },
+  // What the text of a diagram cannot set for itself.
+  secure: [
+    'secure',
+    'securityLevel',
+    'startOnLoad',
+    'maxTextSize',
+    'maxEdges',
+    'suppressErrorRendering',
+    'htmlLabels',
+    'themeCSS',
+  ],
+}
+
+export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
+  const mermaid = await loadRenderer()
+  if (!mermaid) return { errorLines: [] }
+  try {
+    mermaid.initialize({ ...settings, theme: isDark ? 'dark' : 'default' })
+    await mermaid.parse(text)
+    // Always a new id: the renderer takes an earlier picture of the same id off the screen, even when it then fails.
+    const { svg } = await mermaid.render(`mermaid-${crypto.randomUUID()}`, text)
+    return { svg }
+  } catch (error) {
+    const message = error instanceof Error ? error.message.trim() : ''
+    return { errorLines: message ? message.split('\n') : [] }
+  }
+}
+
+async function loadRenderer() {
+  try {
+    return (await import('mermaid')).default
+  } catch (error) {
+    console.error('The renderer of diagrams could not be loaded', error)
+    return null
+  }
+}

@@ -1,0 +1,38 @@
+import { ref, type Ref } from 'vue'
+import { useServices } from '@/services'
+import { toGeneratedText } from './diagramText'
+import MermaidWizardDropdown from './MermaidWizardDropdown.vue'
+
+/** Lets the assistant write the text of a diagram from a description. */
+export function useDiagramWizard(text: Ref<string>) {
+  const { dropdown, utils } = useServices()
+  const generatingMermaid = ref(false)
+  const mermaidWizardOpen = ref(false)
+
+  function generateMermaidFromText({ currentTarget }: MouseEvent): void {
+    if (!utils.assistant.assistantEnabled) return utils.navigation.openSettings('assistant', 'Mermaid Modal')
+    mermaidWizardOpen.value = true
+    dropdown.show({
+      parent: currentTarget as Element,
+      component: MermaidWizardDropdown,
+      positionOptions: { placement: 'bottom-end' },
+      on: { generate },
+      onClose: () => (mermaidWizardOpen.value = false),
+    })
+  }
+
+  async function generate(prompt: string): Promise<void> {
+    if (!utils.assistant.allowAssistantUsage) return
+    generatingMermaid.value = true
+    try {
+      const answer = await utils.assistant.generateMermaid(prompt, 'Mermaid Modal')
+      if (answer) text.value = toGeneratedText(prompt, answer)
+    } catch (error) {
+      console.error('The assistant wrote no diagram', error)
+    } finally {
+      generatingMermaid.value = false
+    }
+  }
+
+  return { generatingMermaid, mermaidWizardOpen, generateMermaidFromText }
+}

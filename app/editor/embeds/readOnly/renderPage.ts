@@ -1,0 +1,67 @@
+import { h, type VNodeChild } from 'vue'
+import { isSafeAddress } from '@/shared/pageHtml/patterns'
+import VideoPlayer from '../video/VideoPlayer.vue'
+import ImageComponent from './ImageComponent.vue'
+import type { ElementTable } from './readOnlyElements'
+
+const names = (list: string) => new Set(list.split(' '))
+
+const markup = names(
+  'p h1 h2 h3 h4 h5 h6 blockquote ul ol li hr br pre code div span table thead tbody tr th td strong b em i u s del a mark sub sup kbd',
+)
+/** Elements of trackers; they stay empty where the table has nothing for them. */
+const mentions = names('github-link jira-link linear-link jira-issue')
+/** What these hold is no text for a reader. Of other unknown elements the text stays. */
+const unreadable = names('script style template noscript object embed svg math textarea select title')
+
+const markupAttributes = names('title start colspan rowspan completed data-type data-id')
+const componentAttributes = names('id src alt title width expression url identifier')
+const pageClasses = /^(?:text-highlight|diff--\w+|language-[\w+#-]+)$/
+
+/**
+ * A stored page as things to draw. The text may be anybody's: it is read apart from the window, and only the elements
+ * and attributes that are listed here are made anew.
+ */
+export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
+  function renderChildren(parent: Node): VNodeChild[] {
+    return [...parent.childNodes].map(child => {
+      if (child instanceof Element) return renderElement(child)
+      return child instanceof Text ? child.data : null
+    })
+  }
+
+  function renderElement(element: Element): VNodeChild {
+    // A form answers with its fields when it is asked for anything by their names.
+    if (element instanceof HTMLFormElement) return null
+    const name = element.localName
+    if (Object.hasOwn(elements, name)) return h(elements[name]!, attributesOf(element, componentAttributes))
+    if (name === 'img') return h(ImageComponent, attributesOf(element, componentAttributes))
+    if (name === 'iframe') return renderVideo(element)
+    if (mentions.has(name)) return h(name)
+    if (unreadable.has(name)) return null
+    if (!markup.has(name)) return renderChildren(element)
+
+    const classes = [...element.classList].filter(className => pageClasses.test(className))
+    const attributes = { ...attributesOf(element, markupAttributes), ...(classes.length > 0 && { class: classes }) }
+    return h(name, name === 'a' ? { ...attributes, ...linkOf(element) } : attributes, renderChildren(element))
+  }
+
+  return renderChildren(new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!)
+}
+
+function attributesOf({ attributes }: Element, allowed: Set<string>): Record<string, string> {
+  const kept = [...attributes].filter(
+    ({ name, value }) => allowed.has(name) && (name !== 'url' || isSafeAddress(value)),
+  )
+  return Object.fromEntries(kept.map(({ name, value }) => [name, value]))
+}
+
+function linkOf(link: Element): Record<string, string> {
+  const href = link.getAttribute('href') ?? ''
+  return /^(?:https?|mailto):/i.test(href) ? { href, target: '_blank', rel: 'noopener noreferrer nofollow' } : {}
+}
+
+function renderVideo(frame: Element): VNodeChild {
+  const isVideo = frame.parentElement?.hasAttribute('data-youtube-video')
+  return isVideo ? h(VideoPlayer, { src: frame.getAttribute('src') ?? '' }) : null
+}

@@ -1,0 +1,47 @@
+import { randomBytes } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, isAbsolute, resolve } from 'node:path'
+
+const imageTypes: Record<string, string> = {
+  '.png': 'image/png',
+  '.apng': 'image/apng',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.bmp': 'image/bmp',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.heic': 'image/heic',
+  '.tiff': 'image/tiff',
+  '.ico': 'image/x-icon',
+  '.svg': 'image/svg+xml',
+}
+
+/** Hands images on disk to the application's pages. */
+export class DiskImages {
+  /** Every program on this machine can reach the port, but only our pages are told this. */
+  readonly address = `/vault-files/${randomBytes(24).toString('hex')}/`
+  mayServe: (path: string) => Promise<boolean> = () => Promise.resolve(false)
+
+  async answer({ url = '' }: IncomingMessage, response: ServerResponse): Promise<void> {
+    const image = await this.read(url.slice(this.address.length)).catch(() => null)
+    if (!image) return void response.writeHead(404).end()
+    response.writeHead(200, {
+      'Content-Type': image.type,
+      'Cache-Control': 'no-store',
+      // A drawing can hold scripts, which would run if it were ever opened as a page.
+      'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+      'Cross-Origin-Resource-Policy': 'same-origin',
+      'X-Content-Type-Options': 'nosniff',
+    })
+    response.end(image.bytes)
+  }
+
+  private async read(encodedPath: string): Promise<{ type: string; bytes: Buffer } | null> {
+    const written = decodeURIComponent(encodedPath)
+    const path = resolve(written)
+    const type = imageTypes[extname(path).toLowerCase()]
+    return type && isAbsolute(written) && (await this.mayServe(path)) ? { type, bytes: await readFile(path) } : null
+  }
+}
