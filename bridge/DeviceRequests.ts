@@ -65,6 +65,9 @@ export const DEVICE_ACTIONS = {
   PROJECT_REMOVE: 'project:delete',
 
   VAULT_EXISTS: 'vault:exists',
+  VAULT_MAKE_ANEW: 'vault:makeAnew',
+  VAULT_IS_BLANK: 'vault:isBlank',
+  VAULT_MARK_FILLED: 'vault:markFilled',
   VAULT_LIST: 'vault:list',
   VAULT_CHANGE: 'vault:broadcastChange',
   VAULT_WATCH_REGISTER: 'vault:registerWatch',

@@ -16,6 +16,8 @@ export interface RuntimeConfig {
   systemFrame?: boolean
   /** The source tag of this client's writes; window and workers share it. */
   clientId: string
+  /** The same at every start, and in every tab. On the desktop it is the client's id as well. */
+  profileId?: string
   /** The separator of paths in the vault folders. */
   sep: '/' | '\\'
   /** Where the host serves the images of the vault folders; a file's path follows it. */

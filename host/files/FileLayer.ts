@@ -3,11 +3,12 @@ import type { Handlers } from '@/shared/bus/requests'
 import type { VaultFileAnswer, VaultFileRequest, VaultFolderRequests, WatchEvent } from '@/shared/vaultFolder'
 import { AttachmentWriter } from './AttachmentWriter'
 import { FileRemover } from './FileRemover'
+import type { DeviceStore } from './FolderPresence'
 import { FolderWriter } from './FolderWriter'
 import { listVisible, parseFilepath } from './listFolder'
 import { PageWriter } from './PageWriter'
 import { VaultDirectory } from './VaultDirectory'
-import { VaultFolders, type DeviceStore } from './VaultFolders'
+import { VaultFolders } from './VaultFolders'
 import { VaultReader } from './VaultReader'
 import { WatchList } from './WatchList'
 
@@ -97,6 +98,9 @@ export class FileLayer {
       'image:mediaMap': () => watchList.mediaMap(),
 
       'vault:exists': ({ id, filepath }) => directory.exists(id, filepath),
+      'vault:makeAnew': ({ id }) => directory.makeAnew(id),
+      'vault:isBlank': ({ id }) => this.folders.get(id)?.presence.isBlank ?? false,
+      'vault:markFilled': ({ id }) => this.folders.get(id)?.presence.markFilled(),
       'vault:list': ({ filepath, type }) => reader.within(filepath, () => directory.list(filepath, type)),
       'vault:createRootFolder': ({ path }) => directory.createRootFolder(path),
       'vault:isFolderEmpty': ({ path }) => reader.within(path, async () => (await readdir(path)).length === 0),

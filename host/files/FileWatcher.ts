@@ -62,14 +62,15 @@ export class FileWatcher {
     this.hasBegun = true
     if (!(await this.vault.isThere())) {
       this.finishFirstScan()
-      return this.awaitReturn()
+      return this.isClosed ? undefined : this.loseVault()
     }
     if (this.isClosed || this.facility) return
-    this.isReporting = this.vault.register.isComplete
+    this.isReporting = this.vault.register.isComplete && !this.vault.presence.isBlank
     this.seen = new Set()
     this.facility = watch(this.vault.path, {
       alwaysStat: true,
       followSymlinks: false,
+      ignorePermissionErrors: true,
       atomic: 300,
       awaitWriteFinish: { stabilityThreshold: 300, pollInterval: 100 },
       ignored: path => this.isUnwatched(path),
@@ -145,10 +146,11 @@ export class FileWatcher {
 
   /** A path that was moved or removed by us is no longer known; one that exists again was never deleted. */
   private async confirmRemoval(path: string): Promise<void> {
-    if (existsSync(path)) return
+    if (existsSync(path) && path !== this.vault.path) return
     const isVaultThere = await this.vault.isThere()
     if (!this.facility) return
-    if (!isVaultThere) return this.loseVault()
+    if (!isVaultThere || this.vault.presence.isBlank) return this.loseVault()
+    if (existsSync(path)) return
 
     const { register } = this.vault
     const known = register.get(path)

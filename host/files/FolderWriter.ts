@@ -2,7 +2,7 @@ import { lstat, readdir, rename, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared/vaultFolder'
 import { editHeader } from './editHeader'
-import { isMissing, outcomeOf } from './FileError'
+import { FileError, isMissing, outcomeOf } from './FileError'
 import { serializeEntity, type Mapping } from './frontMatter'
 import { customMerge } from './mergeMetadata'
 import { readStoredFile } from './readVaultFile'
@@ -31,6 +31,7 @@ export class FolderWriter {
       if (!oldPath) return
       await this.folders.forWriting(oldPath, vault.id)
       if (oldPath !== path) await moveFolder(vault, oldPath, path)
+      else if (vault.presence.isBlank) await createFolders(vault, path)
       if ('properties' in mods) await writeConfig(vault, path, customMerge(oldObj.properties, mods.properties))
     })
   }
@@ -83,9 +84,13 @@ async function mergeFolders(vault: VaultFolder, from: string, to: string): Promi
 async function writeConfig(vault: VaultFolder, folder: string, properties: Mapping): Promise<void> {
   // This one path is joined with "/" on every system.
   const path = `${folder}/${FOLDER_CONFIG_FILE}`
-  const { header } = await readStoredFile(path).catch((error: unknown) => {
+  const file = await readStoredFile(path).catch((error: unknown) => {
     if (isMissing(error)) return { header: '' }
+    // A link, or another encoding: it stays as it is, and must not hold up the pages that wait for their folder.
+    if (error instanceof FileError) return null
     throw error
   })
+  if (!file) return
+  const { header } = file
   await replaceFile(vault, path, serializeEntity(properties, '', header && editHeader(header, properties)))
 }

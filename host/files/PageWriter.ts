@@ -82,13 +82,14 @@ export class PageWriter {
     for (;;) {
       const current = await readIfThere(path)
       const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
+      // A file that holds news never gets our time: it would look as if the database knew it.
       if (merged.text === current?.text) {
-        // With our time it would look as if the database knew it.
+        if (merged.holdsNews) vault.register.expectNews(path)
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
         continue
       }
       const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost, () =>
-        replaceFile(vault, path, merged.text, times, current?.stats ?? null),
+        replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
       )
       if (!isDone) continue
 

@@ -21,6 +21,14 @@ export class VaultDirectory {
       .map(entry => ({ name: entry.name, isFile: entry.isFile(), isDirectory: entry.isDirectory() }))
   }
 
+  makeAnew(vaultId: string): Promise<FileOutcome> {
+    const vault = this.folders.get(vaultId)
+    return outcomeOf(vault?.path ?? '', async () => {
+      if (!vault) throw new FileError(FileFailureCode.OUTSIDE_VAULT, `Vault ${vaultId} is not known`)
+      await vault.presence.makeAnew()
+    })
+  }
+
   createRootFolder(path: string): Promise<FileOutcome> {
     return outcomeOf(path, async () => void (await this.make(path)))
   }

@@ -1,25 +1,23 @@
-import { readdir, realpath, stat } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, parse, resolve, sep } from 'node:path'
 import { FileFailureCode } from '@/shared/vaultFolder'
 import { ChangeRegister } from './ChangeRegister'
 import { FileError, isMissing } from './FileError'
-
-/** Remembers things of this device from one start to the next. */
-export interface DeviceStore {
-  get(key: string): unknown
-  set(key: string, value: unknown): void
-}
+import { FolderPresence, type DeviceStore } from './FolderPresence'
 
 /** One vault's folder on disk. */
 export class VaultFolder {
   readonly register = new ChangeRegister()
+  readonly presence: FolderPresence
   private lastWork: Promise<unknown> = Promise.resolve()
 
   constructor(
     readonly id: string,
     readonly path: string,
-    private readonly store: DeviceStore,
-  ) {}
+    store: DeviceStore,
+  ) {
+    this.presence = new FolderPresence(path, `vaultFolders.${id}`, store)
+  }
 
   /** Writes of one vault follow one another: two on the same file would race, and a move changes many paths. */
   inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -28,20 +26,8 @@ export class VaultFolder {
     return result
   }
 
-  /**
-   * False while the vault's disk is not plugged in. Its mount point may still be there as an empty folder: another
-   * folder than the one we knew, and not one from which everything was deleted.
-   */
-  async isThere(): Promise<boolean> {
-    const stats = await stat(this.path).catch(() => null)
-    if (!stats?.isDirectory()) return false
-
-    const key = `vaultFolders.${this.id}`
-    const known = this.store.get(key)
-    if (known === stats.ino) return true
-    if (known !== undefined && (await readdir(this.path)).length === 0) return false
-    this.store.set(key, stats.ino)
-    return true
+  isThere(): Promise<boolean> {
+    return this.presence.isThere()
   }
 }
 

@@ -32,12 +32,28 @@ export function parseFileContent(text: string): ParsedFile {
 /** Null for everything that is no mapping, and for what cannot be read. */
 export function parseYaml(text: string): Mapping | null {
   try {
-    // A few lines of aliases can stand for gigabytes, and an alias can hold itself: neither gets past these two.
-    const value: unknown = JSON.parse(JSON.stringify(load(text, { json: true, maxAliases: 20 })))
+    const loaded = load(text, { json: true, maxAliases: 20 })
+    if (sizeOf(loaded, new Map()) > text.length * 2 + ROOM_FOR_ALIASES) return null
+    const value: unknown = JSON.parse(JSON.stringify(loaded))
     return isMapping(value) ? value : null
   } catch {
     return null
   }
+}
+
+/** Characters. A few lines of aliases can stand for gigabytes. */
+const ROOM_FOR_ALIASES = 100_000
+
+/** With every alias written out; one that holds itself is endless. */
+function sizeOf(value: unknown, sizes: Map<object, number>): number {
+  if (typeof value !== 'object' || value === null) return typeof value === 'string' ? value.length + 1 : 1
+  const known = sizes.get(value)
+  if (known !== undefined) return known
+  sizes.set(value, Infinity)
+  const parts: unknown[] = Array.isArray(value) ? value : Object.entries(value).flat()
+  const size = parts.reduce((sum: number, part) => sum + sizeOf(part, sizes), 1)
+  sizes.set(value, size)
+  return size
 }
 
 /** The empty text for an empty mapping. A mapping that cannot be written fails: the file must not lose it. */

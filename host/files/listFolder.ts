@@ -3,9 +3,12 @@ import { lstatSync, type Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { FOLDER_CONFIG_FILE, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
-import { isMissing } from './FileError'
+import { describeFailure, isMissing } from './FileError'
 import { fileTimes, readStoredFile } from './readVaultFile'
 import { isTemporaryFile } from './replaceFile'
+
+/** Null for what is gone. */
+type Status = Stats | Error | null
 
 /** The distance between two neighbours, so that others fit between them. */
 export const ORDER_STEP = 500
@@ -53,6 +56,10 @@ export async function listRecursive(
   const contents: Promise<FolderEntry[]>[] = []
   for (const [index, name] of names.entries()) {
     const [path, status] = [paths[index]!, stats[index]]
+    if (status instanceof Error) {
+      if (!isPassedOver(name)) entries.push({ ...toEntry(path, null), failure: describeFailure(status) })
+      continue
+    }
     if (status) onEntry(path, status)
     // Links are not followed: they may lead out of the vault, or in circles.
     if (!status || isPassedOver(name) || !(status.isFile() || status.isDirectory())) continue
@@ -60,10 +67,25 @@ export async function listRecursive(
     const entry = toEntry(path, status)
     // An order of 0 would count as none.
     entries.push(Object.assign(entry, { parentId: folder.id, order: (index + 1) * ORDER_STEP }))
-    if (status.isDirectory()) contents.push(listRecursive(entry, onEntry))
+    if (status.isDirectory()) contents.push(listFolder(entry, onEntry))
   }
-  const configured = await Promise.all(entries.map(addConfiguration))
-  return configured.concat(...(await Promise.all(contents)))
+  return entries.concat(...(await Promise.all(contents)))
+}
+
+/** The contents of a sub-folder, whose entry learns its settings. What cannot be read costs nothing but itself. */
+async function listFolder(entry: FolderEntry, onEntry: (path: string, stats: Stats) => void): Promise<FolderEntry[]> {
+  const [contents, configured] = await Promise.allSettled([listRecursive(entry, onEntry), addConfiguration(entry)])
+  if (contents.status === 'rejected') {
+    if (!isMissing(contents.reason)) entry.failure = describeFailure(contents.reason)
+    return []
+  }
+  if (configured.status === 'fulfilled') {
+    Object.assign(entry, configured.value)
+    return contents.value
+  }
+  const path = join(entry.filepath, FOLDER_CONFIG_FILE)
+  const config = { ...toEntry(path, null), failure: describeFailure(configured.reason) }
+  return [config, ...contents.value.filter(({ filepath }) => filepath !== path)]
 }
 
 /** One level, without hidden entries. */
@@ -74,7 +96,8 @@ export async function listVisible(folder: { id: string; filepath: string }): Pro
 }
 
 export async function parseFilepath(path: string): Promise<FolderEntry> {
-  return addConfiguration(toEntry(path, await lstat(path)))
+  const entry = toEntry(path, await lstat(path))
+  return addConfiguration(entry).catch(() => entry)
 }
 
 /** Without a status the entry is gone, and only the caller knows what it was. */
@@ -94,7 +117,7 @@ export function toEntry(
     filetype: resolveFileType(isDirectory ? '' : ext),
     isFile: !isDirectory,
     isDirectory,
-    ...(status && fileTimes(status)),
+    ...(status && { ...fileTimes(status), changedAt: Math.floor(status.ctimeMs) }),
   }
 }
 
@@ -115,23 +138,22 @@ export async function addConfiguration(entry: FolderEntry): Promise<FolderEntry>
  * Right after its folder was read a status is at hand, and to have another thread fetch it takes several times as long.
  * Where it is not, as on some network disks, the rest is left to those threads: the host must not stand still.
  */
-async function statAll(paths: string[]): Promise<(Stats | null)[]> {
-  const stats: (Stats | null)[] = []
+async function statAll(paths: string[]): Promise<Status[]> {
+  const stats: Status[] = []
   const end = performance.now() + LONGEST_TURN
   while (stats.length < paths.length && performance.now() < end) stats.push(statNow(paths[stats.length]!))
-  const rest = paths.slice(stats.length).map(path => lstat(path).catch(nullIfMissing))
+  const rest = paths.slice(stats.length).map(path => lstat(path).catch(toStatus))
   return stats.concat(await Promise.all(rest))
 }
 
-function statNow(path: string): Stats | null {
+function statNow(path: string): Status {
   try {
     return lstatSync(path)
   } catch (error) {
-    return nullIfMissing(error)
+    return toStatus(error)
   }
 }
 
-function nullIfMissing(error: unknown): null {
-  if (isMissing(error)) return null
-  throw error
+function toStatus(error: unknown): Status {
+  return error instanceof Error && !isMissing(error) ? error : null
 }

@@ -1,6 +1,6 @@
 import type { VaultFileWrite } from '@/shared/vaultFolder'
 import { editHeader } from './editHeader'
-import { serializeEntity } from './frontMatter'
+import { parseFileContent, serializeEntity } from './frontMatter'
 import { changedKeys, createMetadata } from './mergeMetadata'
 import type { StoredFile } from './readVaultFile'
 import { getTimestamps } from './replaceFile'
@@ -36,7 +36,7 @@ export function mergeVaultFile(
   return {
     text: writeOver(kept, content ?? '', record, before),
     isForeignLost,
-    holdsNews: kept !== null && !kept.isReported,
+    holdsNews: kept !== null && (isForeign || !kept.isReported),
   }
 }
 
@@ -50,11 +50,18 @@ function writeOver(
     const header = record.metadata.yamlHeader ?? before?.metadata.yamlHeader ?? {}
     return serializeEntity(createMetadata(header, before?.metadata, record.metadata), content)
   }
-  const metadata =
-    before && !kept.isOurs
-      ? createMetadata(kept.metadata ?? {}, changedKeys(record.metadata, before.metadata))
-      : createMetadata(kept.metadata ?? {}, before?.metadata, record.metadata)
-  return serializeEntity(metadata, content, kept.header && editHeader(kept.header, metadata))
+  const metadata = createMetadata(kept.metadata ?? {}, before ? changedKeys(record.metadata, before.metadata) : record.metadata)
+  return inStyleOf(kept, serializeEntity(metadata, content, kept.header && editHeader(kept.header, metadata)), content)
+}
+
+/** What stands before the text keeps its bytes while it says the same, and else its line ends and its byte order mark. */
+function inStyleOf(file: StoredFile, text: string, content: string): string {
+  const former = file.text.slice(0, file.text.length - file.content.length)
+  const start = text.slice(0, text.length - content.length)
+  const isSame = file.header !== '' && parseFileContent(start).header === file.header
+  if (isSame && (former.endsWith('\n') || !content)) return former + content
+  const usesReturns = /^[^\n]*\r\n/.test(file.text)
+  return (former.startsWith('\uFEFF') ? '\uFEFF' : '') + (usesReturns ? start.replace(/\r?\n/g, '\r\n') : start) + content
 }
 
 /**

@@ -19,6 +19,7 @@ import { deserializeMetadata } from './readHeader'
 
 /** A page, event or configuration file as it lies on disk. */
 export interface StoredFile extends ParsedFile {
+  /** All of it, with its byte order mark. */
   text: string
   stats: Stats
 }
@@ -28,9 +29,9 @@ export async function readStoredFile(path: string): Promise<StoredFile> {
   // A link can lead out of the vault. Its folder was checked before, so a plain file lies where it seems to lie.
   if (!stats.isFile()) throw new FileError(FileFailureCode.OUTSIDE_VAULT, 'The path is no plain file')
   // Other encodings would come out garbled, and go back so with the next save.
-  if (!isUtf8(bytes)) throw new FileError(FileFailureCode.FAILED, 'The file is not UTF-8 text')
-  const text = bytes.toString('utf8').replace(/^\uFEFF/, '')
-  return { ...parseFileContent(text), text, stats }
+  if (!isUtf8(bytes)) throw new FileError(FileFailureCode.NOT_TEXT, 'The file is not UTF-8 text')
+  const text = bytes.toString('utf8')
+  return { ...parseFileContent(text.replace(/^\uFEFF/, '')), text, stats }
 }
 
 /** What the file says, with the id and the order of the record that asked for it. */

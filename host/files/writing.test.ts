@@ -102,15 +102,16 @@ describe('a write that fails', () => {
   })
 
   test('a vault whose disk is away gets no folder in its place', async () => {
+    await vault.ask['vault:exists']({ id: vault.id, filepath: vault.path })
     renameSync(vault.path, `${vault.path} away`)
-    expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).toMatchObject(failure('unavailable'))
-    expect(existsSync(vault.path)).toBe(false)
-
     mkdirSync(vault.path) // the empty mount point
     expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).toMatchObject(failure('unavailable'))
     expect(await vault.ask['vault:exists']({ id: vault.id, filepath: vault.path })).toBe(false)
 
     rmSync(vault.path, { recursive: true })
+    expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).toMatchObject(failure('unavailable'))
+    expect(existsSync(vault.path)).toBe(false)
+
     renameSync(`${vault.path} away`, vault.path)
     expect(await vault.ask['entity:create'](vault.page('A.md', 'Hi'))).not.toHaveProperty('failure')
   })

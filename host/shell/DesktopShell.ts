@@ -90,6 +90,8 @@ export interface ShellWindow {
   unmaximize(): Promise<void>
   setFullScreen(on: boolean): Promise<void>
   close(): Promise<void>
+  /** False when it turns out to have been closing: it has gone by then. */
+  isStaying(): Promise<boolean>
   openDevTools(): Promise<void>
 
   isFocused(): Promise<boolean>

@@ -36,6 +36,10 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
 
   const instance = await claimInstance(profile, { links }, async second => {
     const host = await ready
+    const { main } = appWindows
+    // One that is closing cannot be shown any more.
+    main?.show().catch(() => {})
+    await main?.isStaying()
     // Without an answer the second start waits until this one has ended, and takes its place.
     if (lifecycle.isQuitting) return lifecycle.ended.then(() => false)
     await showAgain(host, second.links)

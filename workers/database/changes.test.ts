@@ -14,7 +14,7 @@ afterEach(() => window.kill())
 const UPDATES = 'store dispatch:document/indexedDBUpdate'
 const DELETES = 'store dispatch:document/indexedDBDelete'
 const pages = (count: number, fields = {}) =>
-  Array.from({ length: count }, (_, index) => ({ id: `${index}`, title: `${index}`, projectId: null, ...fields }))
+  Array.from({ length: count }, (_, index) => ({ id: `${index}`, title: `${index}`, content: '', projectId: null, ...fields }))
 const saveMany = (entity: object[], meta = {}, vaultId = vault.id) =>
   window.ask('database create bulk', { table: 'documents', payload: { vaultId, entity, meta } })
 const remove = (ids: string[]) =>
@@ -114,7 +114,7 @@ test('search gets the markdown of a page, the converters no text at all', async 
 describe('versions of a page', () => {
   const edit = async (fields: object, minutes: number) => {
     vi.setSystemTime(Date.now() + minutes * 60_000)
-    await window.save(vault.id, 'documents', { id: 'a', ...fields })
+    await window.save(vault.id, 'documents', { id: 'a', content: '', ...fields })
     await vi.waitFor(() => expect(window.sentTo('searchService search index').at(-1)).toMatchObject({ entity: fields }))
     await new Promise(resolve => setTimeout(resolve, 30))
   }

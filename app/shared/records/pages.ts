@@ -48,6 +48,11 @@ export interface Document<Dates = TaskDateObject> {
   encryptionKey?: string | null
   /** Renewed by the window whenever the content changed outside the page's own editor. Never stored. */
   updateId?: string
+  /**
+   * Only in a save of the content: the content from which the change began. When another is stored by then, the two are
+   * joined, and the save answers the joined page.
+   */
+  basedOn?: PageHtml
   /** Only in the window: an import has listed the page, and its text is still on the way. */
   awaitsText?: boolean
   createdAt: string

@@ -6,6 +6,7 @@ export const FileFailureCode = {
   MISSING: 'missing',
   NO_SPACE: 'no space',
   NO_ACCESS: 'no access',
+  NOT_TEXT: 'not text',
   FAILED: 'failed',
 } as const
 export type FileFailureCode = (typeof FileFailureCode)[keyof typeof FileFailureCode]

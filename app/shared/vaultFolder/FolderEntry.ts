@@ -1,4 +1,5 @@
 import type { FileType } from '../constants'
+import type { FileFailure } from './FileOutcome'
 
 /** One file or folder as the host lists it. */
 export interface FolderEntry {
@@ -21,6 +22,10 @@ export interface FolderEntry {
   /** Birth and modification time, as ISO text; absent when the entry is gone. */
   createdAt?: string
   updatedAt?: string
+  /** Milliseconds: when anything of it changed last. No program can set this time. */
+  changedAt?: number
+  /** It cannot be read, and of a folder nobody knows what lies in it. */
+  failure?: FileFailure
   /** Of a folder that has a ".velnor.yaml". */
   properties?: Record<string, unknown>
   icon?: string

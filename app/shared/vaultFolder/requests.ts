@@ -67,6 +67,11 @@ export interface VaultFolderRequests {
 
   /** The vault's record. False while its disk is away. */
   'vault:exists': Request<{ id?: string; filepath?: string | null }, boolean>
+  /** For a folder that is gone for good: an empty one takes its place. */
+  'vault:makeAnew': Request<{ id: string }, FileOutcome>
+  /** The folder was gone and has come back empty. It counts so until the vault has been written into it. */
+  'vault:isBlank': Request<{ id: string }, boolean>
+  'vault:markFilled': Request<{ id: string }, void>
   'vault:list': Request<
     { filepath: string; type?: 'folder' },
     { name: string; isFile: boolean; isDirectory: boolean }[]

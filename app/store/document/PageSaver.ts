@@ -68,6 +68,16 @@ export class PageSaver<Row extends { id: string } = Document> {
     return this.pages.size === 0
   }
 
+  has(pageId: string): boolean {
+    return this.pages.has(pageId)
+  }
+
+  /** What is on its way to the database, and over it what waits. */
+  unstored(pageId: string): Change<Row> | undefined {
+    const { sent, waiting } = this.pages.get(pageId) ?? {}
+    return sent && waiting ? combine(sent, waiting).fields : (sent ?? waiting)?.fields
+  }
+
   waiting(pageId: string): PageEdit<Row> | null {
     return this.pages.get(pageId)?.waiting ?? null
   }
@@ -125,6 +135,7 @@ export class PageSaver<Row extends { id: string } = Document> {
         await this.steps.store(edit)
         page.sent = null
         page.failures = 0
+        if (page.waiting) this.steps.remember(id, page.waiting)
       } catch (error) {
         // Discarded meanwhile, it needs no second attempt.
         if (page.sent) this.keepForLater(edit, id, page, error)

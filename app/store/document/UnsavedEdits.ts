@@ -8,8 +8,9 @@ export interface UnsavedEdit {
   id: string
   vaultId: string
   fields: Change<StoredDocument>
-  /** The contents that the database may have had. */
-  versions: readonly PageHtml[]
+  /** The content from which the changes began, and one that was on its way and may have been stored after all. */
+  basedOn?: PageHtml
+  sent?: PageHtml
 }
 interface Schema extends DBSchema {
   edits: { key: string; value: UnsavedEdit }

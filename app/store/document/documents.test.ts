@@ -108,15 +108,34 @@ test('typing and a change from elsewhere are joined, in the window and in the da
     storedPage('plan', { content: '<p>a</p><p>b</p>' }),
   )
   const typed = '<p>a typed</p><p>b</p>'
-  services.events.on(FLUSH_EDITORS, () => void documents.update({ id: 'plan', content: typed }))
+  const stop = services.events.on(FLUSH_EDITORS, () => {
+    stop()
+    void documents.update({ id: 'plan', content: typed })
+  })
 
   const fromDisk = storedPage('plan', { content: '<p>a</p><p>b</p><p>c</p>', updatedAt: '2024-01-02T00:00:00.000Z' })
   database.put('home', 'documents', fromDisk)
   documents.indexedDBUpdate([fromDisk])
+  await vi.advanceTimersByTimeAsync(0)
   expect(documents.byId('plan')?.content).toBe('<p>a typed</p><p>b</p><p>c</p>')
 
   await vi.advanceTimersByTimeAsync(500)
   expect(contentOf('plan')).toBe('<p>a typed</p><p>b</p><p>c</p>')
+})
+
+test('news of a change that a save has overtaken takes nothing back', async () => {
+  const { database, documents, contentOf } = await openHome(storedPage('plan', { content: '<p>a</p>' }))
+  void documents.update({ id: 'plan', content: '<p>a typed</p>' })
+  const fromDisk = storedPage('plan', { content: '<p>a</p><p>ONE</p>' })
+  database.put('home', 'documents', fromDisk)
+  const saved = documents.flush('plan')
+  void documents.update({ id: 'plan', content: '<p>a typed on</p>' })
+  await saved
+  expect(contentOf('plan')).toBe('<p>a typed</p><p>ONE</p>')
+
+  documents.indexedDBUpdate([fromDisk])
+  await vi.advanceTimersByTimeAsync(500)
+  expect([documents.byId('plan')?.content, contentOf('plan')]).toEqual(Array(2).fill('<p>a typed on</p><p>ONE</p>'))
 })
 
 test('a line that is added to a page before an import has brought its text joins that text', async () => {

@@ -7,7 +7,7 @@ import { asList } from '../records/changes'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
-import { mergeFromClosest } from './mergeContent'
+import { forgetExceptions } from './forgetExceptions'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
@@ -107,36 +107,24 @@ export function createPageReceiving(
     services.entities.page.postprocessBatch(taken)
   }
 
-  /** Unsaved typing and the change from elsewhere are joined, and the joined page is saved. */
+  /** What is unsaved stays. The content of a page that was edited here comes with the answer to its next save. */
   function take(received: Document): Document {
     services.events.emit(FLUSH_EDITORS, received.id)
-    const unsaved = saving.saver.waiting(received.id)?.fields
-    const ours = saving.latestContent(received.id)
-    const content =
-      ours === undefined || received.content === undefined
-        ? received.content
-        : mergeFromClosest(saving.versions.of(received.id), ours, received.content)
+    const known = pages.get(received.id)
+    const isEdited = known !== null && saving.bases.isEdited(known.id)
+    const content = isEdited ? known.content : received.content
+    const mayDiffer = content !== received.content || saving.saver.has(received.id)
 
-    saving.versions.received(received.id, received.content)
-    forgetExceptions(received.id)
+    forgetExceptions(services, known)
     const page = pages.merge({
       ...received,
-      ...unsaved,
+      ...saving.saver.unstored(received.id),
       content,
       awaitsText: received.awaitsText,
-      updateId: createId(),
+      updateId: isEdited ? known.updateId : createId(),
     })
-    if (content !== received.content || unsaved?.content !== undefined) {
-      const edit = { id: page.id, content, updateId: page.updateId }
-      saving.saver.save({ vaultId: page.vaultId, fields: edit, uncommitted: [], stampsUpdate: true })
-    }
+    if (isEdited && mayDiffer) saving.askForContent(page)
     return page
-  }
-
-  /** A tick that was taken back elsewhere is not on the day's page any more; those that are there are read again. */
-  function forgetExceptions(pageId: string): void {
-    const former = services.entities.page.createRecurringExceptions(pages.get(pageId) ?? {})
-    if (former.length) services.entities.task.forgetExceptions(former)
   }
 
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
@@ -151,24 +139,17 @@ export function createPageReceiving(
   /** A page that is being typed in outlives its deletion elsewhere. */
   function savesWhatIsTyped(id: string): boolean {
     services.events.emit(FLUSH_EDITORS, id)
-    const page = pages.get(id)
-    const unsaved = saving.saver.waiting(id)?.fields
-    if (!page || unsaved?.content === undefined) return false
-    const fields = { ...page, ...unsaved }
-    saving.saver.save({ vaultId: page.vaultId, fields, uncommitted: [], stampsUpdate: true })
+    if (!pages.get(id) || saving.saver.unstored(id)?.content === undefined) return false
+    saving.saveWhole(id)
     return true
   }
 
   return { load, cancelLoad, receiveDay, indexedDBUpdate, indexedDBDelete }
 }
 
-/** Of several states of one page in a batch, a later one counts only when it is really newer. */
+/** Several states of one page come in the order in which they were stored. Their times say nothing: files bring any. */
 function latestOfEach(batch: readonly StoredDocument[]): StoredDocument[] {
   const latest = new Map<string, StoredDocument>()
-  for (const page of batch) {
-    const earlier = latest.get(page.id)
-    if (!earlier) latest.set(page.id, page)
-    else if (new Date(page.updatedAt) > new Date(earlier.updatedAt)) latest.set(page.id, { ...earlier, ...page })
-  }
+  for (const page of batch) latest.set(page.id, latest.has(page.id) ? { ...latest.get(page.id), ...page } : page)
   return [...latest.values()]
 }

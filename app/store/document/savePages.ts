@@ -1,14 +1,16 @@
 import { isMatch } from 'lodash-es'
 import type { AppServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
-import type { Document } from '@/shared/records'
+import { createId } from '@/shared/createId'
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { FLUSH_EDITORS } from './editorEvents'
-import { mergeFromClosest } from './mergeContent'
+import { forgetExceptions } from './forgetExceptions'
+import { PageBases } from './PageBases'
 import { PageSaver, type PageEdit } from './PageSaver'
 import type { PageTables } from './pageTables'
-import { SharedVersions } from './SharedVersions'
 import { toStoredFields } from './storedPage'
 import { UnsavedEdits, type UnsavedEdit } from './UnsavedEdits'
 
@@ -20,7 +22,7 @@ export type PageChange = Change<Document> & {
 /** How a change of a page reaches the window's copy, what is derived from its content, and the database. */
 export function createPageSaving(services: AppServices, tables: PageTables) {
   const { pages } = tables
-  const versions = new SharedVersions()
+  const bases = new PageBases()
   const unsaved = new UnsavedEdits()
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
@@ -32,7 +34,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)
 
-    if ('content' in change) versions.begin(page.id, page.content)
+    if ('content' in change) bases.begin(page.id, page.content)
     const isTyping = 'content' in change && !change.updateId && page.status !== 'creating'
     if (!isTyping) commit(stampsUpdate ? { ...change, updatedAt: now() } : change)
     const uncommitted = isTyping ? (Object.keys(change) as (keyof Document)[]) : []
@@ -45,6 +47,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
       change.order || page.order || services.entities.folder.nextOrder(change.projectId ?? page.projectId ?? null)
     const created = pages.set({ ...page, ...change, order, vaultId, status: 'creating', updatedAt: now() })
     postprocess(created)
+    bases.begin(page.id, '')
     saver.save({ vaultId, fields: created, uncommitted: [], stampsUpdate: true })
     await saver.flush(page.id)
   }
@@ -74,21 +77,58 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
   }
 
   async function store({ vaultId, fields, stampsUpdate }: PageEdit): Promise<void> {
+    const { Documents } = services.workers.database
+    const { id, content } = fields
+    if (Object.keys(fields).length === 1) return takeContent(id, undefined, (await Documents.retrieve(vaultId, id))?.content)
+
     const { updatedAt: _given, ...entity } = toStoredFields(fields)
-    const stamped = stampsUpdate ? { ...entity, updatedAt: now() } : entity
-    if (fields.content !== undefined) versions.sent(fields.id, fields.content)
-    const { filepath } = await services.workers.database.Documents.save(vaultId, stamped, { updatedAt: stampsUpdate })
-    if (fields.content !== undefined) versions.stored(fields.id, fields.content)
-    markStored(fields.id, filepath)
+    if (stampsUpdate) Object.assign(entity, { updatedAt: now() })
+    if (content !== undefined) bases.send(id, content)
+    const basedOn = content === undefined ? undefined : bases.baseOf(id)
+    const saved = await Documents.save(vaultId, { ...entity, basedOn }, { updatedAt: stampsUpdate })
+    takeContent(id, content, saved.content)
+    if (saved.createdAt) markStored(id, saved.filepath)
+    else if (content !== undefined) saveWhole(id)
+  }
+
+  /** In its turn among the saves of the page, so that no answer is older than the one before. */
+  function askForContent({ id, vaultId }: Document): void {
+    saver.save({ vaultId, fields: { id }, uncommitted: [], stampsUpdate: false })
+    void saver.flush(id)
+  }
+
+  /** The database holds `stored` after it was sent `sent`, or nothing. What was typed since goes on from there. */
+  function takeContent(id: string, sent: PageHtml | undefined, stored: PageHtml | undefined): void {
+    const page = pages.get(id)
+    const former = sent ?? bases.baseOf(id) ?? page?.content
+    if (former === undefined || !bases.isEdited(id)) return
+    if (!page || stored === undefined || stored === former) return bases.moveOn(id, former)
+
+    services.events.emit(FLUSH_EDITORS, id)
+    const typed = saver.waiting(id)?.fields.content
+    const change = { id, content: mergeContent(former, typed ?? former, stored), updateId: createId() }
+    bases.moveOn(id, stored)
+    if (typed !== undefined) saver.save({ vaultId: page.vaultId, fields: change, uncommitted: [], stampsUpdate: true })
+    forgetExceptions(services, page)
+    commit(change)
+  }
+
+  /** A page that is being typed in outlives its deletion elsewhere. */
+  function saveWhole(id: string): void {
+    const page = pages.get(id)
+    if (!page) return
+    saver.save({ vaultId: page.vaultId, fields: { ...page, ...saver.waiting(id)?.fields }, uncommitted: [], stampsUpdate: true })
   }
 
   function remember(pageId: string, edit: PageEdit | null): void {
+    if (!edit) bases.end(pageId)
     const written = edit
       ? unsaved.keep({
           id: pageId,
           vaultId: edit.vaultId,
           fields: toStoredFields(edit.fields),
-          versions: versions.of(pageId),
+          basedOn: bases.baseOf(pageId),
+          sent: bases.sentOf(pageId),
         })
       : unsaved.forget(pageId)
     written.catch((error: unknown) => console.error(`The changes of page ${pageId} are not kept`, error))
@@ -106,19 +146,12 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     }
   }
 
-  async function recover({ id, vaultId, fields, versions: earlier }: UnsavedEdit): Promise<void> {
+  async function recover({ id, vaultId, fields, basedOn, sent }: UnsavedEdit): Promise<void> {
     const { Documents } = services.workers.database
     const stored = await Documents.retrieve(vaultId, id)
     const isWholePage = fields.createdAt !== undefined
-    if ((!stored && !isWholePage) || isMatch(stored ?? {}, fields)) return
-    const { content } = fields
-    if (!stored || content === undefined) await Documents.save(vaultId, fields)
-    // The edit may have been stored after all, and changed since.
-    else
-      await Documents.save(vaultId, {
-        ...fields,
-        content: mergeFromClosest([...earlier, content], content, stored.content),
-      })
+    if (stored ? isMatch(stored, fields) : !isWholePage) return
+    await Documents.save(vaultId, { ...fields, basedOn: stored?.content === sent ? sent : basedOn })
   }
 
   function markStored(pageId: string, filepath: string | null | undefined): void {
@@ -156,7 +189,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     return saver.flush(pageId)
   }
 
-  return { saver, versions, update, flush, latestContent, recoverEdits }
+  return { saver, bases, update, flush, askForContent, saveWhole, recoverEdits }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 

@@ -1,6 +1,7 @@
 import type { WorkerHandle } from '@/bus/WorkerEndpoint'
 import type { ServiceMessage } from '@/shared/bus'
 import { GenericOperation } from '@/shared/constants'
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 
 interface Row {
   id: string
@@ -75,8 +76,12 @@ export class FakeDatabase implements WorkerHandle {
       case 'database save':
       case 'database create bulk':
         for (const entity of entities) {
-          this.saves.push({ table, entity })
-          rows.set(entity.id, { ...rows.get(entity.id), ...entity })
+          const { basedOn, ...fields } = entity
+          const stored = rows.get(entity.id)
+          this.saves.push({ table, entity: fields })
+          const isJoined = typeof basedOn === 'string' && stored && 'content' in fields
+          const joined = isJoined && { content: mergeContent(basedOn, String(fields.content), String(stored.content)) }
+          rows.set(entity.id, { ...stored, ...fields, ...joined })
         }
         return rows.get(entities[0]!.id)
       case 'database delete':

@@ -1,4 +1,4 @@
-import type { ShallowRef } from 'vue'
+import { watch, type ShallowRef } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation, ServiceKey, SyncStatusCode } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
@@ -20,6 +20,7 @@ import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 import { useVaultSettingsStore } from '../vaultSettings/useVaultSettingsStore'
 import { useViewStore } from '../view/useViewStore'
+import { keepSpareVaults, readSpareVaults } from './spareVaults'
 import type { WindowVault } from './useKnownVaults'
 
 export type VaultTarget = string | { id: string; redirect?: boolean }
@@ -52,10 +53,19 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   async function listVaults(): Promise<void> {
     try {
-      vaults.replaceAll(await services.workers.database.list<Vault>('', 'vaults'))
+      const stored = await services.workers.database.list<Vault>('', 'vaults')
+      vaults.replaceAll(stored.length > 0 ? stored : await restoreVaults())
+      watch(() => vaults.list, keepSpareVaults, { immediate: true })
     } finally {
       markListed()
     }
+  }
+
+  async function restoreVaults(): Promise<Vault[]> {
+    const restored = await Promise.all(readSpareVaults().map(vault => services.workers.database.Vaults.save('', vault)))
+    const message = 'The database on this device was damaged. Your vaults are read again from their folders.'
+    if (restored.length > 0) services.serviceRegistry.emit(ServiceKey.TOAST, 'message', { message })
+    return restored
   }
 
   function routeWithoutVault(): string {

@@ -30,6 +30,8 @@ export interface VaultStatus {
   cloudStatus?: VaultProgress
   deviceStatus?: VaultProgress
   status?: VaultProgress
+  /** It was deleted, or its disk is not plugged in. */
+  isFolderAway?: boolean
 }
 /** What the database reports: a vault, or only how its sync goes on. */
 type ReportedVault = Change<WindowVault> & { isStatusUpdate?: boolean }

@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { HostEvents } from '../../../bridge/HostEvents'
 import type { FirstFacts, PageFacts, WindowReports } from '../../../bridge/PageFacts'
+import { scopedLogger } from '../../log/scopedLogger'
 import type { RequestModifier, SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
 import { ChromiumWindow } from './ChromiumWindow'
@@ -9,6 +11,12 @@ import { PageConnection, type PageRequests } from './PageConnection'
 import { pageOrigin } from './PageServer'
 import { SavingPage } from './SavingPage'
 import type { WindowPlacement } from './WindowPlacement'
+
+const log = scopedLogger('browser')
+
+const LONGEST_ANSWER = 2000
+const CLOSING_TIME = 700
+const LONGEST_LEAVING = 12_000
 
 export interface ApplicationWindowOptions {
   /** The script that gives the page its functions. */
@@ -25,6 +33,7 @@ export class ApplicationWindow extends ChromiumWindow {
   readonly secret = randomBytes(32).toString('hex')
   readonly connection: PageConnection
 
+  private lastCrash = 0
   private readonly saving: SavingPage
   private readonly notifications: SystemNotification[] = []
 
@@ -35,6 +44,9 @@ export class ApplicationWindow extends ChromiumWindow {
   ) {
     super(page, placement)
     this.saving = new SavingPage(page)
+    page.on('Inspector.targetCrashed', () => {
+      this.replacePage().catch((error: unknown) => log.error('Replace a page that has crashed', error))
+    })
     this.connection = new PageConnection({
       has: channel => channel.startsWith('report:') || options.requests.has(channel),
       answer: (channel, payload) =>
@@ -65,6 +77,23 @@ export class ApplicationWindow extends ChromiumWindow {
     // The page tells of a move only after a moment.
     await this.readPlacement()
     await this.saving.close()
+  }
+
+  override async isStaying(): Promise<boolean> {
+    // The browser tells of a click on the window's button only when the page has answered it.
+    await Promise.race([this.page.evaluate('0').catch(() => {}), wait(LONGEST_ANSWER)])
+    await wait(CLOSING_TIME)
+    for (const end = Date.now() + LONGEST_LEAVING; this.saving.isLeaving && !this.closed && Date.now() < end; ) await wait(50)
+    return !this.closed
+  }
+
+  /** The page's process was killed, or ran out of memory. What was typed there is found again by the next. */
+  private async replacePage(): Promise<void> {
+    // A page that cannot live must not keep the machine busy.
+    const isRepeated = Date.now() - this.lastCrash < 10_000
+    this.lastCrash = Date.now()
+    if (isRepeated) await wait(5000)
+    if (!this.closed) await this.page.send('Page.reload')
   }
 
   override onDestroyed(): void {

@@ -69,6 +69,10 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     await this.page.send('Page.close')
   }
 
+  isStaying(): Promise<boolean> {
+    return Promise.resolve(!this.closed)
+  }
+
   openDevTools(): Promise<void> {
     return this.page.openDevTools()
   }

@@ -38,6 +38,8 @@ export async function startPageServer(options: PageServerOptions): Promise<{ por
     })
   })
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    // The server has let go of the socket, and a reset that nobody listens for would end the process.
+    socket.on('error', () => socket.destroy())
     if (!isOurs(request)) return void socket.destroy()
     options.upgrade(request, socket, head).catch((error: unknown) => {
       log.error('Accept a connection', error)

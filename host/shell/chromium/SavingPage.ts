@@ -30,6 +30,11 @@ export class SavingPage {
     })
   }
 
+  /** It is closed, or reloaded, as soon as it has saved. */
+  get isLeaving(): boolean {
+    return this.objectsSince > 0
+  }
+
   async close(): Promise<void> {
     this.isClosing = true
     await this.page.send('Page.close')

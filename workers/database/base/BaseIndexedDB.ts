@@ -51,6 +51,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   abstract readonly tableName: string
   /** The records live as files in the vault folder: their bodies are kept as markdown too. */
   shouldStoreLocally = false
+  /** A new record has all of these. A save without them is a change of one that is gone, and makes none. */
+  readonly essentialFields: readonly string[] = []
   /** The store module that is told of the changes. */
   entity = 'base'
   /** The field that holds the record's body; empty for records without one. */
@@ -239,6 +241,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     await this.writes.deleteWhere(vaultId, processDeletionQuery(query), bulkDeletionSource(options, this.clientId))
   }
 
+  /** The change as it applies to what is stored when its turn has come; null when it does not apply any more. */
+  settleChange(change: Fields<Row>, stored: Row | null): Fields<Row> | null {
+    return stored || this.essentialFields.every(field => field in change) ? change : null
+  }
+
   /** What a save sets. Where a field is a record of its own, a repository may lay it over the stored one. */
   mergeFields(change: Fields<Row>, _stored: Row | null): Fields<Row> {
     return change
@@ -406,7 +413,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return openChanges(this.encryption, vaultId, changes)
   }
 
-  private startPostprocessing(vaultId: string, records: Row[], settings: SaveSettings): void {
+  private startPostprocessing(vaultId: string, saved: Row[], settings: SaveSettings): void {
+    // Of a change that did not apply there is only the id.
+    const records = saved.filter(record => Object.keys(record).length > 1)
+    if (records.length === 0) return
     Promise.resolve()
       .then(() => this.postprocessEntity(vaultId, records, settings))
       .catch((error: unknown) => console.error(`What follows a save in ${this.tableName} failed`, error))

@@ -8,6 +8,7 @@ import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionRepo
 /** What passes between the vaults' databases and their folders on disk. */
 export class VaultFolders {
   readonly watcher: WatchEventProcessor
+  private readonly awayIds = new Set<string>()
 
   constructor(private readonly context: WorkerContext) {
     this.watcher = new WatchEventProcessor(context)
@@ -49,11 +50,29 @@ export class VaultFolders {
   importLocalChanges({ id, filepath }: Vault): Promise<void> {
     if (!filepath) return Promise.resolve()
     return this.withVault(id, async vault => {
-      if (!(await this.context.invoke('deviceService', 'vault:exists', vault)).payload) return this.reportAway(vault)
-      await this.settleOwedWrites(id)
+      if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
       await this.createMDImporter(vault, reporter).importChanges()
     })
+  }
+
+  /** Writes what the folder lacks: all of the vault when it was made anew. False while it is not there. */
+  async catchUp(vault: Vault): Promise<boolean> {
+    const { id } = vault
+    if (!(await this.lookForFolder(vault))) return false
+    await this.settleOwedWrites(id)
+    if ((await this.context.invoke('deviceService', 'vault:isBlank', { id })).payload) {
+      await this.writeAll(vault)
+      await this.context.invoke('deviceService', 'vault:markFilled', { id })
+    }
+    return true
+  }
+
+  /** Tells the window too. */
+  async lookForFolder(vault: Vault): Promise<boolean> {
+    const { payload: isThere } = await this.context.invoke('deviceService', 'vault:exists', vault)
+    this.reportAway(vault.id, !isThere)
+    return isThere
   }
 
   /** Makes up for every file write that a crash or a missing disk has prevented. */
@@ -63,14 +82,18 @@ export class VaultFolders {
 
   /** Some file could just be written, so the others may be as well. */
   hastenOwedWrites(vaultId: string): void {
+    this.reportAway(vaultId, false)
     for (const repository of this.repositories()) repository.files.hasten(vaultId)
   }
 
   /** Writes the whole vault into its folder. */
   syncContentToDevice({ id }: Vault): Promise<void> {
-    return this.withVault(id, async vault => {
+    return this.withVault(id, vault => this.writeAll(vault))
+  }
+
+  private async writeAll(vault: Vault): Promise<void> {
       const { Projects, Images, Documents } = this.context.$deviceService
-      const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
+      const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
       const total = { written: 0, failed: 0 }
       reporter.start()
       for (const repository of [Projects, Images, Documents]) {
@@ -81,7 +104,6 @@ export class VaultFolders {
       reporter.done()
       if (total.written > 0) this.tell(`Synced ${total.written} items to device`)
       if (total.failed > 0) this.tell(`${total.failed} items are not written yet. They are tried again.`)
-    })
   }
 
   /** The files count: the records that differ go, and come again from the folder. */
@@ -144,9 +166,10 @@ export class VaultFolders {
   }
 
   /** A disk may not be plugged in. The vault can be used, and its files are written when the disk is back. */
-  reportAway({ id: vaultId }: Vault): void {
-    const deviceStatus = { state: CloudVaultState.ERROR, info: { message: 'The folder of this vault is not there.' } }
-    this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, deviceStatus })
+  reportAway(vaultId: string, isFolderAway: boolean): void {
+    if (this.awayIds.has(vaultId) === isFolderAway) return
+    this.awayIds[isFolderAway ? 'add' : 'delete'](vaultId)
+    this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, isFolderAway })
   }
 
   private tellImported({ total, unsupported, data }: CompletionReport): void {

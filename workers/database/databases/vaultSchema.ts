@@ -4,7 +4,7 @@ import { toEngineVersion, type DatabaseSchema, type TableSchema } from '../layer
 import { migrationRegistry, type MigrationEntry } from '../migrations/migrationRegistry'
 import { MigrationState, type MigrationRecord } from '../migrations/MigrationRecord'
 
-export const VAULT_DATABASE_VERSION = 6.6
+export const VAULT_DATABASE_VERSION = 6.7
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
@@ -12,6 +12,8 @@ const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 export const FILE_STATES = 'filepath,updatedAt'
 
 export const PROMISED_IDS = '_promisedIds'
+
+export const FOLDER_STATE = '_folderState'
 
 const vaultTables: Record<string, TableSchema> = {
   documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} } },
@@ -30,6 +32,7 @@ const vaultTables: Record<string, TableSchema> = {
   _migrations: { indexes: { version: {} } },
   [OWED_WRITES]: {},
   [PROMISED_IDS]: {},
+  [FOLDER_STATE]: {},
 }
 
 /** The tables whose records lie in the vault folder. */

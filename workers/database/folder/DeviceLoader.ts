@@ -55,6 +55,10 @@ export class DeviceLoader {
     return this.ask('vault:exists', { id, filepath })
   }
 
+  isBlank(id: string): Promise<boolean> {
+    return this.ask('vault:isBlank', { id })
+  }
+
   exists(filepath: string): Promise<boolean> {
     return this.ask('entity:exists', { filepath })
   }

@@ -4,6 +4,7 @@ import type { ProgressEmitter } from '../DatabaseController'
 export interface SkippedFile {
   id: string
   filepath: string
+  reason: string
 }
 
 export interface ProgressReport {
@@ -47,9 +48,9 @@ export class ImportProgress implements ProgressEmitter {
     this.listeners[event].push(listener)
   }
 
-  /** How many files were left out so far. */
-  get skipped(): number {
-    return this.unsupported
+  /** The files that were left out so far. */
+  get skipped(): readonly SkippedFile[] {
+    return this.data
   }
 
   start(): void {

@@ -2,6 +2,7 @@ import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { folderOf, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import type { Database } from '../layer/Database'
 import { copyFiles } from './copyFiles'
 import { deleteMissing, deleteRecords } from './deleteMissing'
 import { DeviceLoader } from './DeviceLoader'
@@ -10,9 +11,11 @@ import { findMoves } from './findMoves'
 import { followImages } from './followImages'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
-import type { ImportProgress } from './ImportProgress'
+import type { ImportProgress, SkippedFile } from './ImportProgress'
 import type { ImportTools } from './ImportTools'
+import { noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
+import { reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 
 export interface ImportOptions {
@@ -58,6 +61,7 @@ export class VaultImporter {
       await this.importEntries(found, await readStoredFiles(this.context, this.vault.id), (page, entry) =>
         isAsStored(page, entry),
       )
+      if (entries && path === this.vault.filepath) await noteComparison(this.database, found)
     })
   }
 
@@ -123,6 +127,8 @@ export class VaultImporter {
   /** By their times, except for files that are known to have changed. */
   private async compareAll(changed: FolderEntry[] = []): Promise<void> {
     const { filepath, id } = this.vault
+    // What is missing from a folder that was made anew was not deleted by anybody.
+    if (await this.tools.loader.isBlank(id)) return
     const listed = filepath ? await this.tools.loader.listDir(filepath) : null
     if (!listed) return
     const entries = this.recognise(listed)
@@ -135,12 +141,13 @@ export class VaultImporter {
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
       stored = await readStoredFiles(this.context, id)
     }
-    const owed = await this.context.$deviceService.Documents.files.listOwed(id)
+    const lastComparison = await readLastComparison(this.database)
     const changedPaths = new Set(changed.map(entry => entry.filepath))
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
-      !changedPaths.has(entry.filepath) && isAsStored(page, entry, owed.has(page.id))
+      !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
     await this.importEntries(entries, stored, isUnchanged)
     await deleteMissing(this.tools, stored, entries)
+    await noteComparison(this.database, entries)
   }
 
   /** A page that was saved again at its old path in the meantime has not moved: the other file is a new one. */
@@ -161,14 +168,25 @@ export class VaultImporter {
     stored: StoredFiles,
     isUnchanged?: (stored: StoredPage, entry: FolderEntry) => boolean,
   ): Promise<void> {
-    const { folders, pages, attachments } = findChanges(entries, stored, isUnchanged)
+    const { folders, pages, attachments, unreadable } = findChanges(entries, stored, isUnchanged)
+    for (const { id, filepath, failure } of unreadable) this.reporter.skip({ id, filepath, reason: reasonOf(failure) })
     this.reporter.progress(0, pages.length)
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)
     await followImages(this.tools, attachments)
     await importPages(this.tools, pages)
-    const { skipped } = this.reporter
-    if (skipped) this.tell(`Some files of "${this.vault.name}" cannot be read and are left out: ${skipped}`)
+    if (this.reporter.skipped.length) this.tellSkipped(this.reporter.skipped)
+  }
+
+  private tellSkipped(skipped: readonly SkippedFile[]): void {
+    const { name, filepath: folder } = this.vault
+    const named = skipped.slice(0, 3).map(({ filepath, reason }) => `${filepath.slice(`${folder}/`.length)} (${reason})`)
+    if (skipped.length > named.length) named.push(`and ${skipped.length - named.length} more`)
+    this.tell(`Some files of "${name}" cannot be read and are left out: ${named.join(', ')}`)
+  }
+
+  private get database(): Database {
+    return this.context.$deviceService.vaultDatabases.require(this.vault.id)
   }
 
   /** A file that has come back gets its record under the former id. */

@@ -36,15 +36,10 @@ export class WatchEventProcessor {
     const changes = events.filter(isPathEvent)
     if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
 
-    const vaultEvent = events.find(event => event.entity === 'vault')?.event
-    if (vaultEvent === 'delete') {
-      this.context.$deviceService.folders.reportAway(vault)
-      this.tell(`The folder of "${vault.name}" is away. Your changes are kept for it.`)
-    }
-    if (vaultEvent === 'add') {
-      await this.context.$deviceService.folders.settleOwedWrites(vaultId)
-      await importer.importChanges()
-    }
+    const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
+    const { folders } = this.context.$deviceService
+    if (vaultEvent === 'delete') folders.reportAway(vaultId, true)
+    if (vaultEvent === 'add' && (await folders.catchUp(vault))) await importer.importChanges()
   }
 
   private async applyFiles(
@@ -61,10 +56,6 @@ export class WatchEventProcessor {
     })
     await applyFolderSettings(this.context, vaultId, changes)
     await refreshImages(this.context, vaultId, changes)
-  }
-
-  private tell(message: string): void {
-    this.context.emit('toast', 'message', { message })
   }
 }
 

@@ -1,5 +1,6 @@
 import { pathCandidates, ReservedPaths, type FileCopy, type FolderEntry } from '@/shared/vaultFolder'
 import type { ImportTools } from './ImportTools'
+import { reasonOf } from './skipReasons'
 
 /** Copies media files to the folders that now hold their pages, and answers where each one lies. */
 export async function copyAttachments(
@@ -20,7 +21,8 @@ export async function copyAttachments(
   const outcomes = await loader.copy(pairs)
   const copied = pairs.filter((_pair, index) => !outcomes[index]?.failure)
   for (const [index, { id, filepath }] of attachments.entries()) {
-    if (outcomes[index]?.failure) reporter.skip({ id, filepath })
+    const failure = outcomes[index]?.failure
+    if (failure) reporter.skip({ id, filepath, reason: reasonOf(failure) })
   }
   return new Map(copied.map(({ from, to }) => [from, to]))
 }

@@ -10,13 +10,15 @@ import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
 import { convertTexts, readPages, toRecord } from './readPages'
 import { fromDevice, fromImporter } from './saveOptions'
+import { reasonOf, UNSUPPORTED } from './skipReasons'
 import { StoredFiles } from './StoredFiles'
 
 /** Copies files and folders that the user chose into the vault and makes records of them. Nothing there is replaced. */
 export async function copyFiles(tools: ImportTools, paths: string[]): Promise<void> {
   const entries = (await Promise.all(paths.map(path => listChosen(tools, path)))).flat()
-  const { folders, pages, attachments, unsupported } = findChanges(entries, new StoredFiles())
-  for (const { id, filepath } of unsupported) tools.reporter.skip({ id, filepath })
+  const { folders, pages, attachments, unsupported, unreadable } = findChanges(entries, new StoredFiles())
+  for (const { id, filepath } of unsupported) tools.reporter.skip({ id, filepath, reason: UNSUPPORTED })
+  for (const { id, filepath, failure } of unreadable) tools.reporter.skip({ id, filepath, reason: reasonOf(failure) })
   tools.reporter.increaseTotal(pages.length + attachments.length)
 
   const newFolders = await copyFolders(tools, folders)

@@ -6,9 +6,13 @@ import { StoredFiles } from './StoredFiles'
 /** Deletes the records whose files are gone from a listed folder. */
 export async function deleteMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
   const listed = new Set(entries.map(entry => entry.filepath))
+  const { sep } = tools.context.$config
+  // Nobody knows what lies in a folder that cannot be read.
+  const closed = entries.filter(({ failure }) => failure).map(({ filepath }) => filepath + sep)
+  const isMissing = (path: string) => !listed.has(path) && !closed.some(folder => path.startsWith(folder))
   const missing = new StoredFiles()
-  for (const [path, page] of stored.pages) if (!listed.has(path)) missing.pages.set(path, page)
-  for (const [path, folder] of stored.folders) if (!listed.has(path)) missing.folders.set(path, folder)
+  for (const [path, page] of stored.pages) if (isMissing(path)) missing.pages.set(path, page)
+  for (const [path, folder] of stored.folders) if (isMissing(path)) missing.folders.set(path, folder)
   await deleteRecords(tools, missing)
 }
 

@@ -24,18 +24,16 @@ export interface FolderChanges {
   attachments: FolderEntry[]
   /** Files that the application has no use for. */
   unsupported: FolderEntry[]
+  unreadable: FolderEntry[]
 }
-
-/** A file system may round times, some down to the last even second. */
-const LATER = 1000
-const EARLIER = 2000
 
 /** What an import has to do about these entries. Files that `isUnchanged` tells to be as they were are left alone. */
 export function findChanges(
-  entries: FolderEntry[],
+  listed: FolderEntry[],
   stored: StoredFiles,
   isUnchanged: (stored: StoredPage, entry: FolderEntry) => boolean = () => false,
 ): FolderChanges {
+  const entries = listed.filter(({ failure }) => !failure)
   const folderIds = findFolderIds(entries, stored)
   const parentOf = (entry: FolderEntry) => folderIds.get(entry.dir) ?? null
   const files = entries.filter(entry => !entry.isDirectory)
@@ -51,18 +49,18 @@ export function findChanges(
       if (entry.filetype !== FileType.MARKDOWN || (known && isUnchanged(known, entry))) return []
       return { entry, id: known?.id ?? entry.id, parentId: parentOf(entry), stored: known }
     }),
+    unreadable: listed.filter(({ failure }) => failure),
     attachments: files.filter(entry => entry.filetype === FileType.ATTACHMENT),
     unsupported: files.filter(entry => entry.filetype === FileType.UNSUPPORTED && !entry.name.startsWith('.')),
   }
 }
 
 /**
- * By the time of the file, for a whole folder of which nobody knows what happened to it. An earlier time is that of an
- * older version which someone has put back, unless our own write is still owed.
+ * For a whole folder of which nobody knows what happened to it. A file has the time of its page to the millisecond; on a
+ * disk that rounds times it is read once more, and the page takes its time.
  */
-export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry, isOwed = false): boolean {
-  const difference = Date.parse(entry.updatedAt ?? '') - Date.parse(updatedAt)
-  return difference <= LATER && (isOwed || difference >= -EARLIER)
+export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry, lastComparison = Infinity): boolean {
+  return Date.parse(entry.updatedAt ?? '') === Date.parse(updatedAt) && (entry.changedAt ?? 0) <= lastComparison
 }
 
 function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string, string> {

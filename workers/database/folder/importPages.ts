@@ -5,8 +5,9 @@ import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
 import { PromisedIds } from './PromisedIds'
-import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
+import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
 import { fromDevice } from './saveOptions'
+import { updatePages } from './updatePages'
 
 /** A transaction costs as much as many records in it. */
 const STORED_AT_ONCE = 150
@@ -83,43 +84,4 @@ async function storeNewPages(tools: ImportTools, pages: ReadPage[]): Promise<voi
   await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
   Documents.expected.settle(records.map(({ id }) => id))
   tools.reporter.progress(pages.length)
-}
-
-async function updatePages(tools: ImportTools, pages: PageFile[]): Promise<void> {
-  const { Documents, Images } = tools.context.$deviceService
-  const vaultId = tools.vault.id
-  // What was saved here before the file is read has to be in it.
-  await Documents.files.settle(
-    vaultId,
-    pages.map(({ id }) => id),
-  )
-  const stored = await listStoredPages(tools, pages)
-  // When such a text can be written at last, the one that lies there is kept beside it.
-  const unwritten = await Documents.files.listUnwritten(vaultId, [...stored.values()])
-  const read = await readPages(
-    tools,
-    pages.filter(({ id }) => !unwritten.has(id)),
-  )
-  const isUnchanged = ({ page, file }: ReadPage) => stored.get(page.id)?.mdContent === file.content
-  const changed = read.filter(page => !isUnchanged(page))
-  const { html, images } = await convertTexts(tools, changed, stored)
-
-  const records = changed.map((read, index) => toRecord(tools, read, html[index] ?? '', stored.get(read.page.id)))
-  const headers = read.filter(isUnchanged).map(read => withoutText(toRecord(tools, read, '', stored.get(read.page.id))))
-  await Images.saveBulk(vaultId, images, fromDevice)
-  // A page that was edited since then is written over this file, which is kept beside it.
-  const now = await listStoredPages(tools, pages)
-  const isCurrent = ({ id }: { id: string }) => now.get(id)?.mdContent === stored.get(id)?.mdContent
-  await Documents.saveBulk(vaultId, [...records, ...headers].filter(isCurrent), fromDevice)
-  tools.reporter.progress(pages.length)
-}
-
-/**
- * The pages that have a text already. Where only the file's header or its time changed, the content is left alone, for
- * it holds more than the file does; where the text changed, what no file can hold is kept from it.
- */
-async function listStoredPages({ context, vault }: ImportTools, pages: PageFile[]): Promise<StoredPages> {
-  const ids = pages.map(({ id }) => id)
-  const stored = await context.$deviceService.Documents.listByIds(vault.id, ids)
-  return new Map(stored.map(page => [page.id, page]))
 }

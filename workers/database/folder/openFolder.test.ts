@@ -96,7 +96,7 @@ test('a folder is loaded: pages, folders, days, archived pages, and links among 
   writeFileSync(disk.in('Latin.md'), Buffer.from('caf\u00e9', 'latin1'))
   application = await Application.open(disk)
   await load()
-  const message = 'Some files of "Notes" cannot be read and are left out: 1'
+  const message = 'Some files of "Notes" cannot be read and are left out: Latin.md (Not UTF-8 text)'
   expect(application.window.sentTo('toast message')).toEqual([{ message }])
 
   const folders = await application.folders()
@@ -255,10 +255,10 @@ describe('what others do while the vault is open', () => {
   test('a disk that is pulled out takes nothing with it', async () => {
     renameSync(disk.path, `${disk.path} away`)
     await untilTold(async () => {
-      expect(application.window.sentTo('toast message')).toHaveLength(1)
+      expect(application.window.sentTo('store dispatch:vault/setVaultStatus')).toContainEqual({ vaultId: disk.id, isFolderAway: true })
       expect(await application.pages()).toHaveLength(2)
     })
-    await application.window.save(disk.id, 'documents', { id: 'x', title: 'Written meanwhile', projectId: null })
+    await application.window.save(disk.id, 'documents', { id: 'x', title: 'Written meanwhile', content: '', projectId: null })
     writeFileSync(join(`${disk.path} away`, 'b.md'), 'Changed elsewhere')
     renameSync(`${disk.path} away`, disk.path)
     await untilTold(async () => {
@@ -347,6 +347,7 @@ test('what others did while the application was closed arrives, and unchanged fi
   expect(read.mock.calls.flat(2).map(({ filepath }) => filepath)).toEqual([
     disk.in('edited.md'),
     disk.in('restored.md'),
+    disk.in('G/moved.md'),
   ])
   const folders = await application.folders()
   expect(folders.map(({ name }) => name).sort()).toEqual(['F', 'G'])

@@ -4,6 +4,7 @@ import type { Fields, ReadFile } from '../base/BaseIndexedDB'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
+import { reasonOf } from './skipReasons'
 
 export interface ReadPage {
   page: PageFile
@@ -21,7 +22,9 @@ export async function readPages({ loader, reporter, batchSize }: ImportTools, pa
     const file = answers[index]
     if (file && !file.failure) return [{ page, file }]
     // A file that has gone in the meantime is told by the watcher.
-    if (file?.failure?.code !== FileFailureCode.MISSING) reporter.skip({ id: page.id, filepath: page.entry.filepath })
+    if (file?.failure?.code !== FileFailureCode.MISSING) {
+reporter.skip({ id: page.id, filepath: page.entry.filepath, reason: reasonOf(file?.failure) })
+}
     return []
   })
 }

@@ -1,4 +1,6 @@
+import { isEqual } from 'lodash-es'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
@@ -17,10 +19,14 @@ import { findTaskChanges, readDatedTasks } from './pageTasks'
 
 const sealedFields = ['content', 'title', 'start', 'end', 'mdContent', 'clip']
 
+/** With `replaces` it counts only while the stored page is just that one. */
+export type PageChange = Fields<StoredDocument> & { replaces?: StoredDocument }
+
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override readonly tableName = 'documents'
   override readonly placing = 'beside'
+  override readonly essentialFields = ['title', 'content']
   override shouldStoreLocally = true
   override entity = 'document'
   override contentKey = 'content'
@@ -45,7 +51,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override async saveBulk(
     vaultId: string,
-    pages: Fields<StoredDocument>[],
+    pages: PageChange[],
     options?: SaveOptions,
   ): Promise<StoredDocument[]> {
     // The import itself writes what was read from the device.
@@ -65,6 +71,16 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override async deleteBulk(vaultId: string, pages: { id: string }[], options?: SaveOptions): Promise<void> {
     await this.expected.untilStored(pages.map(({ id }) => id))
     return super.deleteBulk(vaultId, pages, options)
+  }
+
+  /** The one place where two writers of a page meet: the window, its file and other devices. */
+  override settleChange({ basedOn, replaces, ...change }: PageChange, stored: StoredDocument | null): Fields<StoredDocument> | null {
+    if (replaces && !isEqual(replaces, stored)) return null
+    if (!stored || basedOn === undefined || change.content === undefined) return super.settleChange(change, stored)
+    const content = mergeContent(basedOn, change.content, stored.content ?? '')
+    if (content === change.content) return change
+    const { mdContent: _outdated, ...fields } = change
+    return { ...fields, content }
   }
 
   /** A page keeps its path until its title or its place changes. */

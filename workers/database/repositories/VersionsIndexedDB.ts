@@ -12,6 +12,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   override readonly tableName = 'versions'
   override entity = 'version'
   override encryption = createFieldEncryption(this.context, DatagramType.VERSION, ['content'])
+  private readonly authorId = this.context.$config.profileId ?? this.clientId
   /** When a page got its last version, by its id: most changes of a page come too soon after it to look further. */
   private readonly lastVersions = new Map<string, number>()
 
@@ -34,7 +35,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       id: crypto.randomUUID(),
       entityId,
       entityType: 'document',
-      clientId: this.clientId,
+      clientId: this.authorId,
       vaultId,
       content: { content, title, pageStatus, icon },
       createdAt: now,
@@ -66,7 +67,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   private async listOwn(vaultId: string, entityId: string): Promise<Version[]> {
     const versions = await this.open(vaultId, await this.table(vaultId).listByIndex('entityId', [entityId]))
     return versions
-      .filter(({ clientId }) => clientId === this.clientId)
+      .filter(({ clientId }) => clientId === this.authorId)
       .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
   }
 }

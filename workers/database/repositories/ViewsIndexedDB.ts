@@ -7,6 +7,7 @@ import { DatagramType } from '../sealing/FieldEncryption'
 
 export class ViewsIndexedDB extends BaseIndexedDB<View> {
   override readonly tableName = 'views'
+  override readonly essentialFields = ['name']
   override entity = 'view'
   override searchIndex = SearchIndex.VIEW
   override encryption = createFieldEncryption(this.context, DatagramType.VIEW, ['name', 'definition'])

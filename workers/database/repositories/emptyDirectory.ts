@@ -43,7 +43,7 @@ export async function archiveDirectory(context: WorkerContext, vault: Vault, pat
   const left = new Set((await context.$deviceService.Images.list(vault.id)).map(({ filepath }) => filepath))
   const files = entries?.filter(({ isFile, name, filepath }) => isFile && !name.startsWith('.') && !left.has(filepath))
   for (const file of files ?? []) if (!(await moveToArchive(context, vault, file))) return false
-  return entries !== null
+  return entries !== null && !entries.some(({ failure, isDirectory }) => failure && isDirectory)
 }
 
 async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderEntry): Promise<boolean> {

@@ -144,7 +144,7 @@ export class FileWrites<Row extends { id: string }> {
 
   /** Of these records the ones whose text could not be written: a file that others change meanwhile says nothing of it. */
   async listUnwritten(vaultId: string, records: readonly Row[]): Promise<Set<string>> {
-    if (!this.pauses.has(vaultId) || records.length === 0) return new Set()
+    if (records.length === 0) return new Set()
     const ids = records.map(({ id }) => owedWriteId(this.repository.tableName, id))
     const owed = await this.repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getExisting(ids)
     const textsOnDisk = new Map(owed.map(({ recordId, onDisk }) => [recordId, markdownOf(onDisk)]))
@@ -359,7 +359,7 @@ export class FileWrites<Row extends { id: string }> {
   private async retry(vaultId: string): Promise<void> {
     const { context } = this.repository
     const vault = this.repository.vault(vaultId)
-    const isAway = vault?.filepath && !(await context.invoke('deviceService', 'vault:exists', vault)).payload
+    const isAway = vault?.filepath && !(await context.$deviceService.folders.lookForFolder(vault))
     if (isAway) this.retryAfter(vaultId, FIRST_RETRY)
     else await this.settleAll(vaultId)
   }

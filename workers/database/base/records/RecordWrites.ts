@@ -135,6 +135,7 @@ export class RecordWrites<Row extends { id: string }> {
       let waiting = ids
       for (let attempt = 1; waiting.length > 0; attempt++) {
         const drafts = await draft(waiting)
+        if (drafts.length === 0) return
         const refused = new Set(await storeDrafts(this.repository, vaultId, drafts, settings))
         for (const stored of drafts) if (!refused.has(stored)) saved.set(stored.id, wholeRecord(stored))
         waiting = idsOf([...refused])
@@ -158,20 +159,23 @@ export class RecordWrites<Row extends { id: string }> {
     return rows.map((row, index) => draftOf(row, opened[index]!))
   }
 
-  /** Answers the whole records in the order given. */
+  /** Answers the whole records in the order given, and only the id for a change that did not apply. */
   private async saveFields(vaultId: string, records: Fields<Row>[], settings: SaveSettings): Promise<Row[]> {
     const given = new Map<string, Fields<Row>>()
     for (const record of records) given.set(record.id, { ...given.get(record.id), ...record })
 
-    let isUnchecked = settings.areNew
+    let isUnchecked = settings.areNew && records.every(record => this.repository.settleChange(record, null))
     const saved = await this.storeInTurn(vaultId, [...given.keys()], settings, async ids => {
       const found = new Map((await this.draftStored(vaultId, isUnchecked ? [] : ids)).map(draft => [draft.id, draft]))
-      const drafts = ids.map(id => ({ ...this.draftChange(vaultId, given.get(id)!, found.get(id)), isUnchecked }))
+      const drafts = ids.flatMap(id => {
+        const change = this.repository.settleChange(given.get(id)!, found.get(id)?.stored ?? null)
+        return change ? { ...this.draftChange(vaultId, change, found.get(id)), isUnchecked } : []
+      })
       // What is refused may be stored after all.
       isUnchecked = false
       return drafts
     })
-    return records.map(({ id }) => saved.get(id)!)
+    return records.map(({ id }) => saved.get(id) ?? ({ id } as Row))
   }
 
   /** Lays what is given over what is stored. */
