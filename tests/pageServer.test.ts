@@ -1,4 +1,8 @@
+import { once } from 'node:events'
+import { readFile } from 'node:fs/promises'
 import { type IncomingMessage, request, type RequestOptions } from 'node:http'
+import { connect } from 'node:net'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -44,6 +48,17 @@ test.each([
   const { statusCode, headers: answered } = await ask(path, headers)
   expect(statusCode).toBe(status)
   if (status === 200) expect(answered['content-security-policy']).toMatch(/default-src 'none'; script-src 'self'/)
+})
+
+test('a refused connection that is cut off does the host no harm', async () => {
+  for (let count = 0; count < 5; count++) {
+    const socket = connect(port, '127.0.0.1')
+    socket.write('GET / HTTP/1.1\r\nHost: velnor.localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
+    await once(socket, 'data')
+    socket.resetAndDestroy()
+  }
+  expect((await ask('/', { ...ours, 'sec-fetch-dest': 'document' })).statusCode).toBe(200)
+  expect(await readFile(join(application.profile, 'host.log'), 'utf8').catch(() => '')).not.toContain('ECONNRESET')
 })
 
 test('frames within the page get nothing from the host, and foreign scripts do not run', async () => {

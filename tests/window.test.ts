@@ -142,3 +142,17 @@ test('a window closes only when its page has saved', async () => {
   await application.start()
   expect(await application.page.evaluate(() => window.hostBridge!.store.get('lastWords'))).toBe('saved')
 })
+
+test('a start while the window is closing opens another', async () => {
+  const { page, profile } = application
+  await page.mouse.click(300, 300)
+  await page.evaluate(() => {
+    const until = Date.now() + 3000
+    window.addEventListener('beforeunload', event => Date.now() < until && event.preventDefault())
+  })
+  await page.close({ runBeforeUnload: true })
+  const next = await startApplication({ profile })
+  expect(await application.ended).toBe('quit')
+  expect(await next.page.evaluate(() => Boolean(window.hostBridge))).toBe(true)
+  await next.remove()
+})

@@ -86,6 +86,9 @@ export class FileWatcher {
         this.logError(error)
         this.finishFirstScan()
       })
+    const { presence, path } = this.vault
+    if (presence.isMissed || presence.isBlank) this.queue.add({ event: 'add', entity: 'vault', path })
+    presence.isMissed = false
   }
 
   /** What was known and is not there any more was removed before the system could tell. */
@@ -172,7 +175,6 @@ export class FileWatcher {
     this.after(RETURN_INTERVAL, async () => {
       if (!(await this.vault.isThere())) return this.awaitReturn()
       await this.watch()
-      this.queue.add({ event: 'add', entity: 'vault', path: this.vault.path })
     })
   }
 

@@ -21,6 +21,9 @@ interface KnownFolder {
  * before and is on the same disk, it was made anew and waits to be filled.
  */
 export class FolderPresence {
+  /** Somebody was told that it is away, and has yet to hear of its return. */
+  isMissed = false
+
   constructor(
     private readonly path: string,
     private readonly key: string,
@@ -32,6 +35,12 @@ export class FolderPresence {
   }
 
   async isThere(): Promise<boolean> {
+    const isThere = await this.look()
+    if (!isThere) this.isMissed = true
+    return isThere
+  }
+
+  private async look(): Promise<boolean> {
     const stats = await stat(this.path).catch(() => null)
     if (!stats?.isDirectory()) {
       if (!this.known.wasMissing) this.known = { ...this.known, wasMissing: true }

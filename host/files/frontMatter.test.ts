@@ -64,3 +64,15 @@ describe('changing a header', () => {
     expect(parseYaml(editHeader(header, { a: 1, c: { d: null } }))).toEqual({ a: 1, c: { d: null } })
   })
 })
+
+test('a few aliases cannot stand for megabytes', () => {
+  const levels = [1, 2, 3, 4, 5, 6].map(
+    level =>
+      `a${level}: &a${level} [${Array(3)
+        .fill(`*a${level - 1}`)
+        .join()}]`,
+  )
+  const text = `---\na0: &a0 "${'x'.repeat(200_000)}"\n${levels.join('\n')}\n---\nText`
+  expect(parseFileContent(text).metadata).toBeNull()
+  expect(parseFileContent('---\na: &a [1]\nb: *a\n---\n').metadata).toEqual({ a: [1], b: [1] })
+})

@@ -50,7 +50,10 @@ function writeOver(
     const header = record.metadata.yamlHeader ?? before?.metadata.yamlHeader ?? {}
     return serializeEntity(createMetadata(header, before?.metadata, record.metadata), content)
   }
-  const metadata = createMetadata(kept.metadata ?? {}, before ? changedKeys(record.metadata, before.metadata) : record.metadata)
+  const metadata = createMetadata(
+    kept.metadata ?? {},
+    before ? changedKeys(record.metadata, before.metadata) : record.metadata,
+  )
   return inStyleOf(kept, serializeEntity(metadata, content, kept.header && editHeader(kept.header, metadata)), content)
 }
 
@@ -61,7 +64,9 @@ function inStyleOf(file: StoredFile, text: string, content: string): string {
   const isSame = file.header !== '' && parseFileContent(start).header === file.header
   if (isSame && (former.endsWith('\n') || !content)) return former + content
   const usesReturns = /^[^\n]*\r\n/.test(file.text)
-  return (former.startsWith('\uFEFF') ? '\uFEFF' : '') + (usesReturns ? start.replace(/\r?\n/g, '\r\n') : start) + content
+  return (
+    (former.startsWith('\uFEFF') ? '\uFEFF' : '') + (usesReturns ? start.replace(/\r?\n/g, '\r\n') : start) + content
+  )
 }
 
 /**

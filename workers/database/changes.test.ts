@@ -14,7 +14,13 @@ afterEach(() => window.kill())
 const UPDATES = 'store dispatch:document/indexedDBUpdate'
 const DELETES = 'store dispatch:document/indexedDBDelete'
 const pages = (count: number, fields = {}) =>
-  Array.from({ length: count }, (_, index) => ({ id: `${index}`, title: `${index}`, content: '', projectId: null, ...fields }))
+  Array.from({ length: count }, (_, index) => ({
+    id: `${index}`,
+    title: `${index}`,
+    content: '',
+    projectId: null,
+    ...fields,
+  }))
 const saveMany = (entity: object[], meta = {}, vaultId = vault.id) =>
   window.ask('database create bulk', { table: 'documents', payload: { vaultId, entity, meta } })
 const remove = (ids: string[]) =>
@@ -114,7 +120,7 @@ test('search gets the markdown of a page, the converters no text at all', async 
 describe('versions of a page', () => {
   const edit = async (fields: object, minutes: number) => {
     vi.setSystemTime(Date.now() + minutes * 60_000)
-    await window.save(vault.id, 'documents', { id: 'a', content: '', ...fields })
+    await window.save(vault.id, 'documents', { id: 'a', ...fields })
     await vi.waitFor(() => expect(window.sentTo('searchService search index').at(-1)).toMatchObject({ entity: fields }))
     await new Promise(resolve => setTimeout(resolve, 30))
   }
@@ -123,7 +129,7 @@ describe('versions of a page', () => {
 
   beforeEach(async () => {
     vi.useFakeTimers({ toFake: ['Date'] })
-    await window.save(vault.id, 'documents', { id: 'a', title: '0', projectId: null })
+    await window.save(vault.id, 'documents', { id: 'a', title: '0', content: '', projectId: null })
   })
   afterEach(() => vi.useRealTimers())
 

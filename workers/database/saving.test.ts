@@ -36,15 +36,19 @@ test('saves of different fields that overlap all survive', async () => {
   })
 })
 
-test.each([{ pinned: true }, { title: 'Renamed' }, { content: '<p>b</p>' }])('%j makes no page when the page is gone', async fields => {
-  expect(await window.save(vault.id, 'documents', { id: 'gone', ...fields })).toEqual({ id: 'gone' })
-  expect(await pages()).toEqual([])
-})
+test.each([{ pinned: true }, { title: 'Renamed' }, { content: '<p>b</p>' }])(
+  '%j makes no page when the page is gone',
+  async fields => {
+    expect(await window.save(vault.id, 'documents', { id: 'gone', ...fields })).toEqual({ id: 'gone' })
+    expect(await pages()).toEqual([])
+  },
+)
 
 test('a save that began from an older content is joined with what came in between', async () => {
   await window.save(vault.id, 'documents', page('a', { content: '<p>a</p><p>ONE</p>' }))
   const saved = await window.save(vault.id, 'documents', { id: 'a', content: '<p>a typed</p>', basedOn: '<p>a</p>' })
-  expect(saved).toMatchObject({ content: '<p>a typed</p><p>ONE</p>', mdContent: 'a typedONE' })
+  expect(saved).toMatchObject({ content: '<p>a typed</p><p>ONE</p>' })
+  await vi.waitFor(() => expect([...window.disk.files.values()]).toEqual(['a typedONE']))
   expect((await pages())[0]).not.toHaveProperty('basedOn')
 })
 

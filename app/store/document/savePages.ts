@@ -79,7 +79,8 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
   async function store({ vaultId, fields, stampsUpdate }: PageEdit): Promise<void> {
     const { Documents } = services.workers.database
     const { id, content } = fields
-    if (Object.keys(fields).length === 1) return takeContent(id, undefined, (await Documents.retrieve(vaultId, id))?.content)
+    if (Object.keys(fields).length === 1)
+      return takeContent(id, undefined, (await Documents.retrieve(vaultId, id))?.content)
 
     const { updatedAt: _given, ...entity } = toStoredFields(fields)
     if (stampsUpdate) Object.assign(entity, { updatedAt: now() })
@@ -117,7 +118,12 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
   function saveWhole(id: string): void {
     const page = pages.get(id)
     if (!page) return
-    saver.save({ vaultId: page.vaultId, fields: { ...page, ...saver.waiting(id)?.fields }, uncommitted: [], stampsUpdate: true })
+    saver.save({
+      vaultId: page.vaultId,
+      fields: { ...page, ...saver.waiting(id)?.fields },
+      uncommitted: [],
+      stampsUpdate: true,
+    })
   }
 
   function remember(pageId: string, edit: PageEdit | null): void {

@@ -83,7 +83,8 @@ export class ApplicationWindow extends ChromiumWindow {
     // The browser tells of a click on the window's button only when the page has answered it.
     await Promise.race([this.page.evaluate('0').catch(() => {}), wait(LONGEST_ANSWER)])
     await wait(CLOSING_TIME)
-    for (const end = Date.now() + LONGEST_LEAVING; this.saving.isLeaving && !this.closed && Date.now() < end; ) await wait(50)
+    for (const end = Date.now() + LONGEST_LEAVING; this.saving.isLeaving && !this.closed && Date.now() < end;)
+      await wait(50)
     return !this.closed
   }
 

@@ -24,7 +24,10 @@ export class SavingPage {
     }
     page.on('Page.frameStartedNavigating', onNavigation)
     page.on('Page.frameRequestedNavigation', onNavigation)
-    page.on('Page.frameNavigated', () => (this.objectsSince = 0))
+    page.on('Page.frameNavigated', () => {
+      this.objectsSince = 0
+      this.lastNavigation = 0
+    })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.onObjection()
     })

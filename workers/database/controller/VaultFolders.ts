@@ -92,18 +92,18 @@ export class VaultFolders {
   }
 
   private async writeAll(vault: Vault): Promise<void> {
-      const { Projects, Images, Documents } = this.context.$deviceService
-      const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
-      const total = { written: 0, failed: 0 }
-      reporter.start()
-      for (const repository of [Projects, Images, Documents]) {
-        const { written, failed } = await repository.syncAllToDevice(vault, reporter)
-        total.written += written
-        total.failed += failed
-      }
-      reporter.done()
-      if (total.written > 0) this.tell(`Synced ${total.written} items to device`)
-      if (total.failed > 0) this.tell(`${total.failed} items are not written yet. They are tried again.`)
+    const { Projects, Images, Documents } = this.context.$deviceService
+    const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
+    const total = { written: 0, failed: 0 }
+    reporter.start()
+    for (const repository of [Projects, Images, Documents]) {
+      const { written, failed } = await repository.syncAllToDevice(vault, reporter)
+      total.written += written
+      total.failed += failed
+    }
+    reporter.done()
+    if (total.written > 0) this.tell(`Synced ${total.written} items to device`)
+    if (total.failed > 0) this.tell(`${total.failed} items are not written yet. They are tried again.`)
   }
 
   /** The files count: the records that differ go, and come again from the folder. */

@@ -180,7 +180,9 @@ export class VaultImporter {
 
   private tellSkipped(skipped: readonly SkippedFile[]): void {
     const { name, filepath: folder } = this.vault
-    const named = skipped.slice(0, 3).map(({ filepath, reason }) => `${filepath.slice(`${folder}/`.length)} (${reason})`)
+    const named = skipped
+      .slice(0, 3)
+      .map(({ filepath, reason }) => `${filepath.slice(`${folder}/`.length)} (${reason})`)
     if (skipped.length > named.length) named.push(`and ${skipped.length - named.length} more`)
     this.tell(`Some files of "${name}" cannot be read and are left out: ${named.join(', ')}`)
   }

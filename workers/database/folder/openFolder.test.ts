@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
@@ -255,10 +255,18 @@ describe('what others do while the vault is open', () => {
   test('a disk that is pulled out takes nothing with it', async () => {
     renameSync(disk.path, `${disk.path} away`)
     await untilTold(async () => {
-      expect(application.window.sentTo('store dispatch:vault/setVaultStatus')).toContainEqual({ vaultId: disk.id, isFolderAway: true })
+      expect(application.window.sentTo('store dispatch:vault/setVaultStatus')).toContainEqual({
+        vaultId: disk.id,
+        isFolderAway: true,
+      })
       expect(await application.pages()).toHaveLength(2)
     })
-    await application.window.save(disk.id, 'documents', { id: 'x', title: 'Written meanwhile', content: '', projectId: null })
+    await application.window.save(disk.id, 'documents', {
+      id: 'x',
+      title: 'Written meanwhile',
+      content: '',
+      projectId: null,
+    })
     writeFileSync(join(`${disk.path} away`, 'b.md'), 'Changed elsewhere')
     renameSync(`${disk.path} away`, disk.path)
     await untilTold(async () => {
@@ -313,6 +321,18 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   await window.kill()
   application = await Application.open(disk, vault)
   await vi.waitFor(() => expect(disk.read('hand.md')).toContain('* [[Tour]]'), { timeout: 5000 })
+})
+
+test('what cannot be read costs nothing but itself', async () => {
+  for (const name of ['Latin/a.md', 'Linked/b.md']) disk.put(name, 'Text')
+  writeFileSync(disk.in('Latin/.velnor.yaml'), Buffer.from('---\nicon: caf\u00e9\n---', 'latin1'))
+  symlinkSync(disk.outside, disk.in('Linked/.velnor.yaml'))
+  application = await Application.open(disk)
+  await load()
+  expect((await application.pages()).map(({ title }) => title).sort()).toEqual(['a', 'b'])
+  const message =
+    'Some files of "Notes" cannot be read and are left out: Latin/.velnor.yaml (Not UTF-8 text), Linked/.velnor.yaml (A link, or no plain file)'
+  expect(application.window.sentTo('toast message')).toEqual([{ message }])
 })
 
 test('what others did while the application was closed arrives, and unchanged files are not read', async () => {

@@ -23,8 +23,8 @@ export async function readPages({ loader, reporter, batchSize }: ImportTools, pa
     if (file && !file.failure) return [{ page, file }]
     // A file that has gone in the meantime is told by the watcher.
     if (file?.failure?.code !== FileFailureCode.MISSING) {
-reporter.skip({ id: page.id, filepath: page.entry.filepath, reason: reasonOf(file?.failure) })
-}
+      reporter.skip({ id: page.id, filepath: page.entry.filepath, reason: reasonOf(file?.failure) })
+    }
     return []
   })
 }

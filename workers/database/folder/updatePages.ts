@@ -36,7 +36,9 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
   const storedOf = ({ page }: ReadPage) => stored.get(page.id)!
   const changed = read.filter(page => storedOf(page).mdContent !== page.file.content)
   // The content is left alone, for it holds more than the file does.
-  const touched = read.filter(page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt)
+  const touched = read.filter(
+    page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt,
+  )
   const { html, images } = await convertTexts(tools, changed, stored)
   const records = [
     ...changed.map((page, index) => toRecord(tools, page, html[index] ?? '', storedOf(page))),

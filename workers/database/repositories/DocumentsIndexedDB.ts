@@ -49,11 +49,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return super.save(vaultId, page, options)
   }
 
-  override async saveBulk(
-    vaultId: string,
-    pages: PageChange[],
-    options?: SaveOptions,
-  ): Promise<StoredDocument[]> {
+  override async saveBulk(vaultId: string, pages: PageChange[], options?: SaveOptions): Promise<StoredDocument[]> {
     // The import itself writes what was read from the device.
     if (options?.clientId !== 'device') await this.expected.untilStored(pages.map(({ id }) => id))
     return super.saveBulk(vaultId, pages, options)
@@ -74,7 +70,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   /** The one place where two writers of a page meet: the window, its file and other devices. */
-  override settleChange({ basedOn, replaces, ...change }: PageChange, stored: StoredDocument | null): Fields<StoredDocument> | null {
+  override settleChange(
+    { basedOn, replaces, ...change }: PageChange,
+    stored: StoredDocument | null,
+  ): Fields<StoredDocument> | null {
     if (replaces && !isEqual(replaces, stored)) return null
     if (!stored || basedOn === undefined || change.content === undefined) return super.settleChange(change, stored)
     const content = mergeContent(basedOn, change.content, stored.content ?? '')

@@ -5,7 +5,13 @@ type Settings =
 type Parts = 'files' | 'indexes' | 'parser' | 'encryption'
 type Reading = 'database' | 'table' | 'vault' | 'paths' | 'open' | 'listByFilepath'
 type Hooks =
-  'settleChange' | 'mergeFields' | 'followSave' | 'shouldWrite' | 'shouldUpdateOnDevice' | 'shouldCreateFilepath' | 'createFilePath'
+  | 'settleChange'
+  | 'mergeFields'
+  | 'followSave'
+  | 'shouldWrite'
+  | 'shouldUpdateOnDevice'
+  | 'shouldCreateFilepath'
+  | 'createFilePath'
 
 /** What writing records needs of their repository. It never calls the repository's own ways of writing. */
 export type WrittenTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Parts | Reading | Hooks>
