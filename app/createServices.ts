@@ -24,6 +24,7 @@ import { componentsRepository } from '@/shell/tabs/ComponentsRepository'
 import { TabsService } from '@/shell/tabs/TabsService'
 import { createAppStorage } from '@/storage/AppStorage'
 import { storePaths } from '@/store/storePaths'
+import { CloudService } from '@/store/account/CloudService'
 import { TrackingService } from '@/tracking'
 import { ContextMenuService } from '@/ui/contextMenu/ContextMenuService'
 import { DropdownService } from '@/ui/dropdown/DropdownService'
@@ -41,6 +42,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   registerAdapters(services, storePaths)
   services.workers = connectWorkers(threads, services, config)
 
+  services.cloudService = new CloudService(services)
   services.appStorage = createAppStorage()
   services.dropdown = new DropdownService()
   services.contextMenu = new ContextMenuService()

@@ -1,4 +1,5 @@
 import { loginRoutes } from './accounts/loginRoutes'
+import { providerRoutes } from './accounts/providerRoutes'
 import { userRoutes } from './accounts/userRoutes'
 import type { Backend } from './Backend'
 import { feedRoutes } from './outside/feedRoutes'
@@ -6,15 +7,18 @@ import { quickAddRoutes } from './quickAdd/quickAddRoutes'
 import { imageRoutes } from './records/imageRoutes'
 import { loaderRoutes } from './records/loaderRoutes'
 import { recordRoutes } from './records/recordRoutes'
+import { sharingRoutes } from './sharing/sharingRoutes'
 import { webRoutes } from './web/webRoutes'
 
 /** Each adds its routes to the server. Who may call them is settled in `guardRoutes`. */
 export const routes: ((backend: Backend) => void)[] = [
   loginRoutes,
+  providerRoutes,
   userRoutes,
   recordRoutes,
   loaderRoutes,
   imageRoutes,
+  sharingRoutes,
   quickAddRoutes,
   feedRoutes,
   webRoutes,

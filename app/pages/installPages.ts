@@ -12,6 +12,7 @@ export function installPages(services: AppServices): void {
   installPageMenus()
   registerListTabs()
   windowPlaces.pageListGhost = () => import('./lists/PageListGhost.vue')
+  namedModals.SharePageModal = () => import('./sharing/SharePageModal.vue')
   namedModals.DeleteDocumentModal = () => import('./dialogs/DeleteDocumentModal.vue')
   namedModals.FolderArchiveModal = () => import('./folders/FolderArchiveModal.vue')
   namedModals.FolderDeleteModal = () => import('./folders/FolderDeleteModal.vue')

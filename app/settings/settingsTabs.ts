@@ -14,6 +14,7 @@ const tabs = {
   myAccount: {
     section: 'General',
     label: 'My Account',
+    body: () => import('./account/AccountSettings.vue'),
   },
   preferences: {
     section: 'General',

@@ -38,7 +38,7 @@ export interface NamedModals {
   /** Ties a page to an event or an issue. */
   EntityClipModal?: ComponentLoader
   /** Publishes a page. */
-  SharePageModal?: ComponentLoader
+  SharePageModal: ComponentLoader
   /** A message to the makers. */
   SupportModal: ComponentLoader
 }

@@ -2,7 +2,7 @@ import type { RuntimeConfig } from '@/shared/config'
 
 /** The addresses of the services behind the application. Without them it works on this machine alone. */
 export function deploymentOf(environment: Record<string, string | undefined>): Partial<RuntimeConfig> {
-  const baseUrl = environment['VELNOR_BASE_URL'] ?? ''
+  const baseUrl = environment['VELNOR_BASE_URL']?.replace(/\/+$/, '') ?? ''
   return {
     baseUrl,
     githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
@@ -12,6 +12,7 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
     helpAddresses: {
       whatsNew: environment['VELNOR_WHATS_NEW_URL'],
       userGuide: environment['VELNOR_USER_GUIDE_URL'],
+      cloud: environment['VELNOR_CLOUD_GUIDE_URL'],
       discord: environment['VELNOR_DISCORD_URL'],
       twitter: environment['VELNOR_TWITTER_URL'],
       roadmap: environment['VELNOR_ROADMAP_URL'],

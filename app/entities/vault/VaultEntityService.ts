@@ -84,6 +84,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
   /** Runs once when the window starts, and ends with the last vault open, or on the way to a first one. */
   async initialize(): Promise<void> {
     await this.initializeConfigDB()
+    if (this.context.config.baseUrl) await useUserStore().checkForUpdate()
     if (await this.dbHasVaults()) {
       const { encryption, serviceRegistry, workers } = this.context
       await encryption?.restoreKeyFromSession()

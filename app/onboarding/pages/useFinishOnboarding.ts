@@ -4,7 +4,7 @@ import { useVaultCreation } from '../vault/useVaultCreation'
 /** The last step: the vault is made, and the window opens on it. */
 export function useFinishOnboarding() {
   const { router, tracking } = useServices()
-  const { loading, createVault } = useVaultCreation('Onboarding')
+  const { loading, asksForCloud, createVault } = useVaultCreation('Onboarding')
 
   async function finish(): Promise<void> {
     if (!(await createVault())) return
@@ -12,5 +12,11 @@ export function useFinishOnboarding() {
     await router.push('/')
   }
 
-  return { loading, finish }
+  /** When name and folder are known. */
+  async function goOn(): Promise<void> {
+    if (asksForCloud) await router.push('/auth/cloud')
+    else await finish()
+  }
+
+  return { loading, goOn, finish }
 }

@@ -6,14 +6,14 @@ import { useServices } from '@/services'
  * as it is until it is gone.
  */
 export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
-  const { entities, utils } = useServices()
+  const { cloudService, config, entities, utils } = useServices()
   const loading = ref(false)
 
   async function createVault(): Promise<boolean> {
     if (loading.value) return false
     loading.value = true
     try {
-      utils.onboarding.setNewVaultType('local')
+      if (!cloudService.isOffered) utils.onboarding.setNewVaultType('local')
       await entities.vault.createNewVault(source)
       return true
     } catch (error) {
@@ -26,5 +26,8 @@ export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
     }
   }
 
-  return { loading, createVault }
+  // Elsewhere there are no folders, and every vault is in the cloud.
+  const asksForCloud = cloudService.isOffered && config.platform === 'desktop'
+
+  return { loading, asksForCloud, createVault }
 }

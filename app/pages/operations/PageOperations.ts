@@ -149,8 +149,7 @@ export class PageOperations {
   }
 
   sharePage(page: Document): void {
-    const component = namedModals.SharePageModal
-    if (component) void this.services.modalStack.show({ component, bind: { document: page } })
+    void this.services.modalStack.show({ component: namedModals.SharePageModal, bind: { document: page } })
   }
 
   async exportMarkdown(page: Document | null | undefined): Promise<void> {

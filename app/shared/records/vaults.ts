@@ -32,6 +32,8 @@ export interface Credentials {
 export interface User {
   id: string
   email?: string
+  name?: string | null
+  picture?: string
   credentials?: Credentials | null
   privateKeys?: unknown
   passphraseSalt?: string | null

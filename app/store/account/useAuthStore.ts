@@ -25,27 +25,46 @@ export const useAuthStore = defineStore('auth', () => {
       expiresAt: tokens.expires_at,
     }
     const { serviceRegistry } = services
+    const wasKnown = account.user !== null
     const user = await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_USER, { payload })
     if (!user || !('id' in user)) throw new Error('The account could not be loaded')
-    account.indexedDBUpdate(user as User)
+    await account.checkForUpdate()
+    if (wasKnown) serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.CONNECT_SYNC)
+  }
+
+  /** The backend no longer takes the credentials. The vaults stay, with all that is unsent, for the next sign-in. */
+  async function endSession(): Promise<void> {
+    if (account.user) await account.updateRemote({ id: account.user.id, credentials: null })
   }
 
   /** The vaults of the cloud leave with the account; those of this device stay. */
-  async function logout(): Promise<void> {
+  async function forgetAccount(): Promise<void> {
     const { user } = account
     if (!user) return
     await useVaultStore().removeSyncedVaults()
-    await services.workers.database.delete('', user.id, 'users')
+    await services.workers.database.invoke(DatabaseOperation.LOGOUT, {})
     account.indexedDBDelete(user.id)
+    if (user.credentials?.refreshToken) void services.cloudService.Auth.logout(user.credentials.refreshToken)
   }
 
+  async function logout(): Promise<void> {
+    await forgetAccount()
+    if (!useVaultStore().active) await services.router.replace('/auth/login')
+  }
+
+  const loggedIn = computed((): boolean => Boolean(account.credentials?.accessToken))
+
   return {
-    loggedIn: computed((): boolean => Boolean(account.credentials?.accessToken)),
+    loggedIn,
+    /** The account is on this device, and has to sign in again. */
+    isSessionOver: computed((): boolean => account.user !== null && !loggedIn.value),
     user: computed((): User | null => account.user),
     clientId: computed((): string => services.config.clientId),
     credentials: computed((): Credentials | null => account.credentials),
     initialize: (user: User): void => account.indexedDBUpdate(user),
     inPlaceLogin,
+    endSession,
+    forgetAccount,
     logout,
   }
 })

@@ -1,7 +1,6 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation, IntegrationsOperation, IntegrationType } from '@/shared/constants'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
-import { useAuthStore, type LoginTokens } from '../account/useAuthStore'
 import { useAutoUpdaterStore } from '../autoUpdater/useAutoUpdaterStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
 import { useMiscStore } from '../misc/useMiscStore'
@@ -18,9 +17,6 @@ export function registerDesktopHandlers(services: AppServices): void {
 
   host.on('received-link', (action, data) => {
     if (action === 'integration-add' && data) void connectIntegration(services, data)
-  })
-  host.on('login', authData => {
-    if (isLogin(authData)) void useAuthStore().inPlaceLogin(authData)
   })
 
   host.on('system:suspend', () => database.emit(DatabaseOperation.EMIT, { event: 'device:pause' }))
@@ -81,8 +77,4 @@ function refreshAppleCalendar(services: AppServices): void {
   for (const { id, vaultId } of useIntegrationStore().byType(IntegrationType.APPLE_CALENDAR)) {
     services.workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId, id })
   }
-}
-
-function isLogin(authData: unknown): authData is LoginTokens {
-  return typeof authData === 'object' && authData !== null && 'access_token' in authData
 }

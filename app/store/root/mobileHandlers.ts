@@ -67,7 +67,9 @@ async function openLink({ config, router }: AppServices, shell: NativeShell, url
   const encoded = url.slice(SCHEME.length)
   if (!encoded) throw new Error('Invalid velnor link!')
   const [action, route = '/'] = atob(encoded).split(':')
-  if (action === 'redirect') await router.push(route)
+  // Anybody can send a link, so it opens screens and nothing that acts on its own.
+  const { name, path } = router.resolve(route)
+  if (action === 'redirect' && name !== 'not-found' && !/^\/(auth|no-vault)/i.test(path)) await router.push(route)
 }
 
 function registerKeyboardHandlers({ config }: AppServices, shell: NativeShell): void {

@@ -23,6 +23,15 @@ import { useViewStore } from '../view/useViewStore'
 import { keepSpareVaults, readSpareVaults } from './spareVaults'
 import type { WindowVault } from './useKnownVaults'
 
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** Somebody without a vault may stay. */
+    needsNoVault?: boolean
+    /** Vaults that arrive from the cloud meanwhile are not opened. */
+    opensVaultItself?: boolean
+  }
+}
+
 export type VaultTarget = string | { id: string; redirect?: boolean }
 
 interface VaultState {
@@ -41,7 +50,10 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
   async function initialize(redirect = true): Promise<void> {
     await listVaults()
     if (vaults.list.length === 0) {
-      if (redirect) await services.router.push(routeWithoutVault())
+      const { router } = services
+      // The first navigation may still be under way.
+      const { needsNoVault } = router.resolve(router.options.history.location).meta
+      if (redirect && !needsNoVault) await router.push(routeWithoutVault())
     } else {
       useSyncStatusStore().clear(false)
       await useDocumentStore().recoverEdits(vaults.list.map(vault => vault.id))
@@ -115,10 +127,14 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     if (activeId.value === id) useSyncStatusStore().set(syncStatus(id) ?? SyncStatusCode.OFFLINE)
   }
 
-  async function close(): Promise<void> {
+  function leave(): void {
     useSyncStatusStore().clear(false)
     leaveVault()
     activeId.value = null
+  }
+
+  async function close(): Promise<void> {
+    leave()
     await services.router.push('/auth/login')
   }
 
@@ -208,7 +224,9 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     initialize,
     activate,
     open,
+    leave,
     close,
+    routeWithoutVault,
     reloadData,
     clearStoreVaultData,
     storedActiveVault,

@@ -90,6 +90,8 @@ export const useVaultStore = defineStore('vault', () => {
       if (!isOnlyProgress) vaults.merge(vault)
     }
     const [first] = batch
+    // Who is signing in, or making a vault, is not taken elsewhere by the vaults that arrive.
+    if (services.router.currentRoute.value.meta.opensVaultItself) return
     if (first && !activeId.value && !batch.some(vault => vault.isStatusUpdate)) await opening.activate(first.id)
   }
 
@@ -132,8 +134,9 @@ export const useVaultStore = defineStore('vault', () => {
   /** After a sign-out only the vaults of this device stay. */
   async function removeSyncedVaults(): Promise<void> {
     const [first] = local.value
-    if (first) await opening.activate({ id: first.id, redirect: false })
-    vaults.replaceAll(local.value)
+    if (first && active.value?.type !== 'local') await opening.activate({ id: first.id, redirect: false })
+    forget(vaults.list.filter(vault => vault.type === 'remote').map(({ id }) => id))
+    if (!first) opening.leave()
   }
 
   async function createCloudVault(name: string): Promise<void> {
@@ -171,6 +174,7 @@ export const useVaultStore = defineStore('vault', () => {
     /** Until then nobody knows whether there is a vault. */
     whenListed: opening.whenListed,
     initialize: opening.initialize,
+    routeWithoutVault: opening.routeWithoutVault,
     activate: opening.activate,
     reloadData: opening.reloadData,
     clearStoreVaultData: opening.clearStoreVaultData,

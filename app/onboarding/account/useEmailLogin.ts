@@ -1,0 +1,99 @@
+import { computed, reactive, ref } from 'vue'
+import { useServices } from '@/services'
+import { validEmail, validPassword, type LoginResponse, type SessionTokens } from '@/shared/cloud'
+import { useAuthStore } from '@/store'
+import { signIn } from './signIn'
+import { issueTicket } from './signInTicket'
+
+export type LoginTab = 'home' | 'login' | 'register' | 'reset'
+
+const unreachable = 'The server could not be reached. Try again later.'
+
+/** These say nothing about what was typed. */
+const reasonsByStatus = new Map([
+  [-1, unreachable],
+  [429, 'Too many attempts. Try again later.'],
+])
+
+/** What was typed into the e-mail form, and what becomes of it. Each change of tab forgets it. */
+export function useEmailLogin(context: () => string | null, onSuccess: () => void) {
+  const services = useServices()
+  const { cloudService, modalStack, router } = services
+  const form = reactive({ email: '', password: '' })
+  const loading = ref(false)
+  const resetSuccess = ref(false)
+  const errorMessage = ref('')
+
+  const validReset = computed(() => validEmail(form.email))
+  const validLogin = computed(() => validReset.value && form.password !== '')
+  const validRegistration = computed(() => validReset.value && validPassword(form.password))
+
+  function clearForm(): void {
+    Object.assign(form, { email: '', password: '' })
+    errorMessage.value = ''
+    resetSuccess.value = false
+  }
+
+  async function handleLogin(): Promise<void> {
+    if (!validLogin.value) return
+    await attempt('login', () => {
+      form.password = ''
+      return 'Invalid email or password.'
+    })
+  }
+
+  async function handleCreateAccount(): Promise<void> {
+    if (!validRegistration.value) return
+    await attempt('register', ({ data }) =>
+      data?.error === 'user exists' ? 'Account already exists. Please log in.' : 'Error creating account. Try again later.',
+    )
+  }
+
+  async function handlePasswordReset(): Promise<void> {
+    if (!validReset.value) return
+    const { status } = await cloudService.Auth.resetPassword(form.email)
+    resetSuccess.value = status === 200
+  }
+
+  async function attempt(call: 'login' | 'register', explain: (refusal: LoginResponse) => string): Promise<void> {
+    if (loading.value) return
+    errorMessage.value = ''
+    loading.value = true
+    try {
+      const response = await cloudService.Auth[call](form.email, form.password)
+      if (response.status === 200 && response.data) await complete(response.data)
+      else errorMessage.value = (call === 'login' && reasonsByStatus.get(response.status)) || explain(response)
+    } catch (error) {
+      console.error('The sign-in could not be completed', error)
+      errorMessage.value = unreachable
+    } finally {
+      loading.value = false
+    }
+  }
+
+  async function complete(tokens: SessionTokens): Promise<void> {
+    if (router.currentRoute.value.name === 'auth-index-cloud') {
+      await signIn(services, tokens)
+    } else {
+      const query = { access_token: tokens.accessToken, refresh_token: tokens.refreshToken, ticket: issueTicket() }
+      await router.push({ path: '/auth/validate', query: { ...query, context: context() ?? undefined } })
+    }
+    if (!useAuthStore().loggedIn) return
+    onSuccess()
+    await modalStack.hide('log-in')
+  }
+
+  return {
+    form,
+    loading,
+    resetSuccess,
+    errorMessage,
+    validLogin,
+    validRegistration,
+    validReset,
+    clearForm,
+    handleLogin,
+    handleCreateAccount,
+    handlePasswordReset,
+  }
+}

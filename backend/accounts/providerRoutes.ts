@@ -1,0 +1,70 @@
+import { z } from 'zod'
+import { apiRoot, loginProviders, type LoginProvider } from '@/shared/cloud/contract'
+import type { Backend } from '../Backend'
+import { forAnybody } from '../http/guardRoutes'
+import { read, Refusal } from '../http/Refusal'
+import { ShortMemory } from '../http/ShortMemory'
+import { authorizeAddress, exchangeCode } from '../outside/oauth'
+import type { OAuthSettings } from '../settings'
+import { sendReturnPage } from '../web/sendReturnPage'
+import { providers } from './providers'
+import { randomToken } from './Tokens'
+
+/** `ticket` goes back with the tokens: the application takes none that it has not asked for. */
+const startShape = z.object({ ticket: z.string().max(100), platform: z.enum(['web', 'desktop', 'mobile']) })
+const returnShape = z.object({ state: z.string(), code: z.string().optional() })
+
+/** Signing in with Google, GitHub or Apple, where their keys are set. */
+export function providerRoutes(backend: Backend): void {
+  const { server, settings } = backend
+  server.get(`${apiRoot}/auth/providers`, forAnybody, () => loginProviders.filter(name => settings.oauth[name]))
+  server.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, (_request, form, done) =>
+    done(null, Object.fromEntries(new URLSearchParams(String(form)))),
+  )
+  for (const name of loginProviders) {
+    const keys = settings.oauth[name]
+    if (keys) routesOf(backend, name, keys)
+  }
+}
+
+function routesOf({ server, settings, accounts, records, tokens }: Backend, name: LoginProvider, keys: OAuthSettings): void {
+  const root = `${apiRoot}/auth/${name}`
+  const started = new ShortMemory<z.infer<typeof startShape>>(30 * 60_000)
+  const returnAddress = () => `${settings.baseUrl}${root}/callback`
+
+  server.get(`${root}/start`, forAnybody, ({ query }, reply) => {
+    const state = randomToken()
+    started.set(state, read(startShape, query))
+    return reply.redirect(authorizeAddress(keys, { ...providers[name].query, redirect_uri: returnAddress(), state }))
+  })
+
+  server.route({
+    ...forAnybody,
+    method: ['GET', 'POST'],
+    url: `${root}/callback`,
+    async handler({ query, body }, reply) {
+      const { state, code } = read(returnShape, body ?? query)
+      const start = started.take(state)
+      if (!start) throw new Refusal(400, 'this sign-in is over; please begin again')
+
+      const result = new URLSearchParams({ ticket: start.ticket, ...(code && (await signIn(code))) }).toString()
+      if (start.platform === 'web') return reply.redirect(`${settings.webUrl}/auth/validate?${result}`)
+      return sendReturnPage(reply, { action: 'login', method: 'login', result })
+    },
+  })
+
+  /** Without tokens the application tells the person that it did not work. */
+  async function signIn(code: string): Promise<Record<string, string>> {
+    try {
+      const granted = await exchangeCode(keys, code, returnAddress())
+      const { email, ...profile } = await providers[name].identify(granted, settings)
+      const id = accounts.claim(email.toLowerCase())
+      if (profile.name || profile.picture) records.update({ userId: id, vaultId: '' }, 'user', [{ id, ...profile }])
+      const { accessToken, refreshToken } = tokens.startSession(id)
+      return { access_token: accessToken, refresh_token: refreshToken }
+    } catch (error) {
+      console.error(`A sign-in with ${name} failed`, error)
+      return {}
+    }
+  }
+}

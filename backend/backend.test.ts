@@ -1,0 +1,221 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { io } from 'socket.io-client'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { CloudRecord, LoadedEntity } from '@/shared/bus/requests/cloud'
+import { createSrpVerifier } from '@/shared/srp'
+import { startBackend, type BackendProcess, type TestAccount } from '../tests/harness/startBackend'
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 })
+
+let backend: BackendProcess
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.remove())
+
+function ask<Data = CloudRecord>({ http }: Pick<TestAccount, 'http'>, route: string, body?: unknown) {
+  const [method, path] = route.split(' ') as [string, string]
+  return http.request<Data>(method, path.startsWith('/') ? path : `/api/v1/${path}`, { body })
+}
+const stranger = () => ({ http: backend.http() })
+
+async function withVault(): Promise<TestAccount> {
+  const account = await backend.register()
+  await ask(account, 'POST vaults', { id: 'v' })
+  return account
+}
+
+function imageForm(id: string): FormData {
+  const form = new FormData()
+  form.append('image', new Blob(['"bytes"']))
+  form.append('imageObject', JSON.stringify({ id, ext: 'png' }))
+  return form
+}
+
+async function serve(listener: RequestListener): Promise<string> {
+  const server = createServer(listener)
+  await new Promise<void>(listening => server.listen(0, '127.0.0.1', listening))
+  onTestFinished(() => void server.close())
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
+
+describe('accounts', () => {
+  test('only the right password logs in, and neither it nor a token is kept', async () => {
+    const { email, password, credentials } = await backend.register()
+    expect((await backend.auth.login(email.toUpperCase(), password)).status).toBe(200)
+    expect((await backend.auth.login(email, 'another password')).status).toBe(401)
+    expect((await backend.auth.login('nobody@example.org', password)).status).toBe(401)
+    expect((await backend.auth.register(email, password)).data).toEqual({ error: 'user exists' })
+
+    const files = (await readdir(backend.data)).filter(name => name.includes('sqlite'))
+    const stored = (await Promise.all(files.map(name => readFile(join(backend.data, name), 'latin1')))).join()
+    expect(stored).toContain(email)
+    for (const secret of [password, credentials.accessToken, credentials.refreshToken]) expect(stored).not.toContain(secret)
+  })
+
+  test('guessing is stopped', async () => {
+    const { email, password } = await backend.register()
+    for (let attempt = 0; attempt < 10; attempt++) await ask(stranger(), 'POST auth/challenge', { email })
+    expect((await backend.auth.login(email, password)).status).toBe(429)
+  })
+
+  test('a reset link sets the password once, opens nothing else and ends all sessions', async () => {
+    const account = await withVault()
+    const { id, email } = account
+    const newPassword = { id, ...(await createSrpVerifier(email, 'the new password')) }
+    expect((await ask(account, `PUT user/${id}`, newPassword)).status).toBe(403)
+
+    await backend.auth.resetPassword(email)
+    const link = { http: backend.http(new URL(await backend.mailedLink()).searchParams.get('token')) }
+    expect((await ask(link, 'GET vaults')).status).toBe(401)
+    expect((await ask(link, `PUT user/${id}`, newPassword)).status).toBe(200)
+    expect((await ask(link, `PUT user/${id}`, newPassword)).status).toBe(401)
+    expect((await ask(account, 'GET vaults')).status).toBe(401)
+    expect((await backend.auth.login(email, account.password)).status).toBe(401)
+    expect((await backend.auth.login(email, 'the new password')).status).toBe(200)
+  })
+
+  test('a deleted account takes everything with it', async () => {
+    const account = await withVault()
+    await ask(account, 'POST v/documents', { id: 'page', sharingUuid: 'of-the-deleted' })
+    await ask(account, `DELETE user/${account.id}`)
+    expect((await ask(account, 'GET vaults')).status).toBe(401)
+    expect((await ask(stranger(), 'GET /api/sharing/documents/of-the-deleted')).status).toBe(404)
+    expect((await ask(await backend.register(account.email), 'GET vaults')).data).toEqual([])
+  })
+
+  test("a provider's word gives the account to the owner of the address, once for each start", async () => {
+    const claims = Buffer.from(JSON.stringify({ email: 'Ann@example.org', email_verified: true })).toString('base64url')
+    const provider = await serve((_request, response) => response.end(JSON.stringify({ access_token: 'a', id_token: `.${claims}.` })))
+    const own = await startBackend({ VELNOR_GOOGLE_CLIENT_ID: 'id', VELNOR_GOOGLE_CLIENT_SECRET: 'secret', VELNOR_GOOGLE_TOKEN_URL: provider })
+    onTestFinished(() => own.remove())
+    const follow = async (path: string) => {
+      const { headers } = await fetch(`${own.url}/api/v1/auth/google/${path}`, { redirect: 'manual' })
+      return new URL(headers.get('location') ?? own.url).searchParams
+    }
+    const squatter = await own.register('ann@example.org')
+    expect([await backend.auth.providers(), await own.auth.providers()]).toEqual([[], ['google']])
+
+    const state = (await follow('start?ticket=mine&platform=web')).get('state')
+    const result = await follow(`callback?code=c&state=${state}`)
+    expect(result.get('ticket')).toBe('mine')
+    expect((await ask({ http: own.http(result.get('access_token')) }, 'GET user/me')).data?.id).toBe(squatter.id)
+    expect((await own.auth.login(squatter.email, squatter.password)).status).toBe(401)
+    expect((await follow(`callback?code=c&state=${state}`)).size).toBe(0)
+  })
+})
+
+describe('records', () => {
+  test('changes are listed by their arrival, in slices, and deletions apart', async () => {
+    const account = await withVault()
+    await ask(account, 'POST v/documents', { id: 'old' })
+    await new Promise(resolve => setTimeout(resolve, 2))
+    const { date } = await ask(account, 'GET health')
+    const records = ['a', 'b', 'c', 'gone'].map(id => ({ id, title: id, updatedAt: '2001-01-01' }))
+    await ask(account, 'POST v/documents/batch', { records, create: true })
+    await ask(account, 'PUT v/documents/a', { icon: 'x' })
+    await ask(account, 'DELETE v/documents/gone')
+    await ask(account, 'PUT v/documents/gone', { title: 'too late' })
+
+    const load = async (route: string, slice: object) =>
+      (await ask<LoadedEntity[]>(account, `POST v/${route}`, [{ type: 'document', timestamp: date, ...slice }])).data![0]!
+    const first = await load('initialize', { limit: 2 })
+    const rest = await load('initialize', { limit: 2, after: first.next })
+    expect([...first.entries, ...rest.entries]).toMatchObject([{ id: 'b' }, { id: 'c' }, { title: 'a', icon: 'x' }])
+    expect(rest.next).toBeUndefined()
+    expect((await load('initialize/deletechanges', {})).entries).toMatchObject([{ id: 'gone' }])
+  })
+
+  test('a batch with a change that was overtaken leaves no trace', async () => {
+    const account = await withVault()
+    const { revision } = (await ask(account, 'POST v/documents', { id: 'a' })).data!
+    await ask(account, 'PUT v/documents/a', { title: 'theirs', baseRevision: revision })
+    const records = [{ id: 'b', baseRevision: null }, { id: 'a', title: 'ours', baseRevision: revision }]
+    expect((await ask(account, 'POST v/documents/batch', { records, create: true })).status).toBe(409)
+    expect((await ask(account, `DELETE v/documents/a?baseRevision=${revision}`)).status).toBe(409)
+    expect((await ask(account, 'GET v/documents')).data).toMatchObject([{ id: 'a', title: 'theirs' }])
+  })
+
+  test.each([
+    ['POST v/documents', { title: 'no id' }, 400],
+    ['POST v/documents/batch', { records: 'none', create: true }, 400],
+    ['POST v/initialize', [{ type: 'secrets', timestamp: 1 }], 400],
+    ['POST v/images/create', { id: 'no form' }, 400],
+    ['PUT v/documents/never-sent', {}, 404],
+    ['POST auth/register', { email: 'x'.repeat(300_000) }, 413],
+    ['GET /api/integrations/ics/proxy?url=file:///etc/passwd', undefined, 400],
+    ['GET /api/integrations/ics/proxy?url=http://localhost/', undefined, 403],
+    ['GET /api/integrations/ics/proxy?url=http://[::ffff:a9fe:a9fe]/', undefined, 403],
+  ])('%s is refused with a reason', async (route, body, status) => {
+    expect(await ask(await withVault(), route, body)).toMatchObject({ status, data: { error: expect.any(String) as string } })
+  })
+
+  test('a second account gets nothing of the first, by any route or namespace', async () => {
+    const [owner, other] = [await withVault(), await backend.register()]
+    await ask(owner, 'POST v/documents', { id: 'x' })
+    await ask(owner, 'POST v/images/create', imageForm('x'))
+    await ask(owner, 'POST app-settings', { id: 'x' })
+    const routes = [
+      ...['GET v/documents', 'GET v/documents/x', 'GET v/documents/deletechanges', 'PUT v/documents/x', 'DELETE v/documents/x'],
+      ...['POST v/documents', 'POST v/documents/batch', 'POST v/initialize', 'POST v/initialize/deletechanges'],
+      ...['GET v/images/x', 'POST v/images/create', 'GET vaults/v', 'PUT vaults/v', 'GET app-settings/x'],
+      ...[`PUT user/${owner.id}`, `DELETE user/${owner.id}`],
+    ]
+    for (const route of routes) {
+      const body = route.startsWith('P') ? { id: owner.id } : undefined
+      expect((await ask(stranger(), route, body)).status, route).toBe(401)
+      expect([403, 404], route).toContain((await ask(other, route, body)).status)
+    }
+
+    const refusal = (namespace: string, token: string | null) =>
+      new Promise(resolve => {
+        const socket = io(backend.url + namespace, { auth: { token }, forceNew: true, transports: ['websocket'] })
+        onTestFinished(() => void socket.close())
+        socket.on('connect', () => resolve(null)).on('connect_error', ({ message }) => resolve(message))
+      })
+    expect(await refusal('/velnor-config', null)).toBe('unauthorized')
+    expect(await refusal('/vault-v', other.credentials.accessToken)).toBe('unknown vault')
+    expect(await refusal('/vault-v', owner.credentials.accessToken)).toBeNull()
+
+    // A vault of the same id is another vault.
+    await ask(other, 'POST vaults', { id: 'v' })
+    expect((await ask(other, 'GET v/documents')).data).toEqual([])
+    expect((await ask(other, 'GET v/images/x')).status).toBe(404)
+    await ask(other, 'DELETE vaults/v')
+    expect((await ask(owner, 'GET v/documents')).data).toHaveLength(1)
+  })
+})
+
+test('a published page shows what it holds and no more, until it is withdrawn', async () => {
+  const [owner, thief] = [await withVault(), await withVault()]
+  const links = ['private', 'open'].map(id => `<inline-document-link id="${id}"></inline-document-link>`).join('')
+  const records = [
+    { id: 'page', sharingUuid: 's', projectId: 'f', content: `<p>${links}</p><image-component id="shown"></image-component>` },
+    { id: 'private', projectId: 'f', title: 'Salaries' },
+    { id: 'open', sharingUuid: 's2' },
+  ]
+  await ask(owner, 'POST v/documents/batch', { records, create: true })
+  await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
+  for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id))
+  await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
+
+  const see = (path: string) => ask(stranger(), `GET /api/${path}`)
+  expect((await see('sharing/documents/s')).data).toMatchObject({ content: records[0]!.content, documents: [{ id: 'open' }] })
+  expect((await see('sharing/projects/sf')).data).toMatchObject({ documents: [{ id: 'page' }] })
+  expect([(await see('images/sharing/s/shown')).status, (await see('images/sharing/s/other')).status]).toEqual([200, 404])
+
+  await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
+  expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])
+})
+
+test('the feed proxy follows redirects where private addresses are allowed', async () => {
+  const feed = await serve(({ url }, response) =>
+    url === '/old' ? response.writeHead(302, { location: '/new' }).end() : response.end('BEGIN:VCALENDAR'),
+  )
+  const own = await startBackend({ VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' })
+  onTestFinished(() => own.remove())
+  const { http } = await own.register()
+  const query = { url: `${feed.replace('127.0.0.1', 'localhost')}/old` }
+  expect((await http.request('GET', '/api/integrations/ics/proxy', { query, read: 'text' })).data).toBe('BEGIN:VCALENDAR')
+})

@@ -1,0 +1,27 @@
+import type { FastifyReply } from 'fastify'
+import { escape } from 'lodash-es'
+import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
+
+/** In the application's own sign-in window the result goes over its bridge; from a browser, by a link. */
+const script = `
+const { href, dataset: { method, result } } = document.querySelector('a')
+if (window.hostBridge) {
+  hostBridge[method](result)
+  hostBridge.closeExternalLogin()
+} else location.href = href`
+
+const style = `html { color-scheme: dark light; font: 15px system-ui; text-align: center } body { margin-top: 30vh }`
+
+/** The last page of a sign-in that an installed application began. */
+export function sendReturnPage(
+  reply: FastifyReply,
+  { action, method, result }: { action: string; method: 'login' | 'addIntegration'; result: string },
+): FastifyReply {
+  const link = `velnor://${Buffer.from(`${action}:${result}`).toString('base64')}`
+  const page = `<!doctype html><meta name="viewport" content="width=device-width"><title>velnor</title>
+<style>${style}</style>
+<p><a href="${link}" data-method="${method}" data-result="${escape(result)}">Go back to velnor</a></p>
+<p>You can close this page afterwards.</p>
+<script>${script}</script>`
+  return reply.type('text/html').header('Content-Security-Policy', contentSecurityPolicy(page, [])).send(page)
+}
