@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { namedModals, windowPlaces } from '@/ui/namedScreens'
 import { registerDocumentTab } from './document/registerDocumentTab'
 import { installPageMenus } from './menus/installPageMenus'
+import { installSharing } from './sharing/installSharing'
 import { installSidebar } from './sidebar/installSidebar'
 import { registerListTabs } from './views/registerListTabs'
 
@@ -10,9 +11,9 @@ export function installPages(services: AppServices): void {
   registerDocumentTab(services)
   installSidebar()
   installPageMenus()
+  installSharing(services)
   registerListTabs()
   windowPlaces.pageListGhost = () => import('./lists/PageListGhost.vue')
-  namedModals.SharePageModal = () => import('./sharing/SharePageModal.vue')
   namedModals.DeleteDocumentModal = () => import('./dialogs/DeleteDocumentModal.vue')
   namedModals.FolderArchiveModal = () => import('./folders/FolderArchiveModal.vue')
   namedModals.FolderDeleteModal = () => import('./folders/FolderDeleteModal.vue')
