@@ -51,7 +51,8 @@ describe('accounts', () => {
     const files = (await readdir(backend.data)).filter(name => name.includes('sqlite'))
     const stored = (await Promise.all(files.map(name => readFile(join(backend.data, name), 'latin1')))).join()
     expect(stored).toContain(email)
-    for (const secret of [password, credentials.accessToken, credentials.refreshToken]) expect(stored).not.toContain(secret)
+    for (const secret of [password, credentials.accessToken, credentials.refreshToken])
+      expect(stored).not.toContain(secret)
   })
 
   test('guessing is stopped', async () => {
@@ -87,8 +88,14 @@ describe('accounts', () => {
 
   test("a provider's word gives the account to the owner of the address, once for each start", async () => {
     const claims = Buffer.from(JSON.stringify({ email: 'Ann@example.org', email_verified: true })).toString('base64url')
-    const provider = await serve((_request, response) => response.end(JSON.stringify({ access_token: 'a', id_token: `.${claims}.` })))
-    const own = await startBackend({ VELNOR_GOOGLE_CLIENT_ID: 'id', VELNOR_GOOGLE_CLIENT_SECRET: 'secret', VELNOR_GOOGLE_TOKEN_URL: provider })
+    const provider = await serve((_request, response) =>
+      response.end(JSON.stringify({ access_token: 'a', id_token: `.${claims}.` })),
+    )
+    const own = await startBackend({
+      VELNOR_GOOGLE_CLIENT_ID: 'id',
+      VELNOR_GOOGLE_CLIENT_SECRET: 'secret',
+      VELNOR_GOOGLE_TOKEN_URL: provider,
+    })
     onTestFinished(() => own.remove())
     const follow = async (path: string) => {
       const { headers } = await fetch(`${own.url}/api/v1/auth/google/${path}`, { redirect: 'manual' })
@@ -119,7 +126,8 @@ describe('records', () => {
     await ask(account, 'PUT v/documents/gone', { title: 'too late' })
 
     const load = async (route: string, slice: object) =>
-      (await ask<LoadedEntity[]>(account, `POST v/${route}`, [{ type: 'document', timestamp: date, ...slice }])).data![0]!
+      (await ask<LoadedEntity[]>(account, `POST v/${route}`, [{ type: 'document', timestamp: date, ...slice }]))
+        .data![0]!
     const first = await load('initialize', { limit: 2 })
     const rest = await load('initialize', { limit: 2, after: first.next })
     expect([...first.entries, ...rest.entries]).toMatchObject([{ id: 'b' }, { id: 'c' }, { title: 'a', icon: 'x' }])
@@ -131,7 +139,10 @@ describe('records', () => {
     const account = await withVault()
     const { revision } = (await ask(account, 'POST v/documents', { id: 'a' })).data!
     await ask(account, 'PUT v/documents/a', { title: 'theirs', baseRevision: revision })
-    const records = [{ id: 'b', baseRevision: null }, { id: 'a', title: 'ours', baseRevision: revision }]
+    const records = [
+      { id: 'b', baseRevision: null },
+      { id: 'a', title: 'ours', baseRevision: revision },
+    ]
     expect((await ask(account, 'POST v/documents/batch', { records, create: true })).status).toBe(409)
     expect((await ask(account, `DELETE v/documents/a?baseRevision=${revision}`)).status).toBe(409)
     expect((await ask(account, 'GET v/documents')).data).toMatchObject([{ id: 'a', title: 'theirs' }])
@@ -148,7 +159,10 @@ describe('records', () => {
     ['GET /api/integrations/ics/proxy?url=http://localhost/', undefined, 403],
     ['GET /api/integrations/ics/proxy?url=http://[::ffff:a9fe:a9fe]/', undefined, 403],
   ])('%s is refused with a reason', async (route, body, status) => {
-    expect(await ask(await withVault(), route, body)).toMatchObject({ status, data: { error: expect.any(String) as string } })
+    expect(await ask(await withVault(), route, body)).toMatchObject({
+      status,
+      data: { error: expect.any(String) as string },
+    })
   })
 
   test('a second account gets nothing of the first, by any route or namespace', async () => {
@@ -157,7 +171,13 @@ describe('records', () => {
     await ask(owner, 'POST v/images/create', imageForm('x'))
     await ask(owner, 'POST app-settings', { id: 'x' })
     const routes = [
-      ...['GET v/documents', 'GET v/documents/x', 'GET v/documents/deletechanges', 'PUT v/documents/x', 'DELETE v/documents/x'],
+      ...[
+        'GET v/documents',
+        'GET v/documents/x',
+        'GET v/documents/deletechanges',
+        'PUT v/documents/x',
+        'DELETE v/documents/x',
+      ],
       ...['POST v/documents', 'POST v/documents/batch', 'POST v/initialize', 'POST v/initialize/deletechanges'],
       ...['GET v/images/x', 'POST v/images/create', 'GET vaults/v', 'PUT vaults/v', 'GET app-settings/x'],
       ...[`PUT user/${owner.id}`, `DELETE user/${owner.id}`],
@@ -191,7 +211,12 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   const [owner, thief] = [await withVault(), await withVault()]
   const links = ['private', 'open'].map(id => `<inline-document-link id="${id}"></inline-document-link>`).join('')
   const records = [
-    { id: 'page', sharingUuid: 's', projectId: 'f', content: `<p>${links}</p><image-component id="shown"></image-component>` },
+    {
+      id: 'page',
+      sharingUuid: 's',
+      projectId: 'f',
+      content: `<p>${links}</p><image-component id="shown"></image-component>`,
+    },
     { id: 'private', projectId: 'f', title: 'Salaries' },
     { id: 'open', sharingUuid: 's2' },
   ]
@@ -201,9 +226,14 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
 
   const see = (path: string) => ask(stranger(), `GET /api/${path}`)
-  expect((await see('sharing/documents/s')).data).toMatchObject({ content: records[0]!.content, documents: [{ id: 'open' }] })
+  expect((await see('sharing/documents/s')).data).toMatchObject({
+    content: records[0]!.content,
+    documents: [{ id: 'open' }],
+  })
   expect((await see('sharing/projects/sf')).data).toMatchObject({ documents: [{ id: 'page' }] })
-  expect([(await see('images/sharing/s/shown')).status, (await see('images/sharing/s/other')).status]).toEqual([200, 404])
+  expect([(await see('images/sharing/s/shown')).status, (await see('images/sharing/s/other')).status]).toEqual([
+    200, 404,
+  ])
 
   await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
   expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])
@@ -217,5 +247,7 @@ test('the feed proxy follows redirects where private addresses are allowed', asy
   onTestFinished(() => own.remove())
   const { http } = await own.register()
   const query = { url: `${feed.replace('127.0.0.1', 'localhost')}/old` }
-  expect((await http.request('GET', '/api/integrations/ics/proxy', { query, read: 'text' })).data).toBe('BEGIN:VCALENDAR')
+  expect((await http.request('GET', '/api/integrations/ics/proxy', { query, read: 'text' })).data).toBe(
+    'BEGIN:VCALENDAR',
+  )
 })

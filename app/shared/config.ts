@@ -1,7 +1,15 @@
 export type Platform = 'desktop' | 'web' | 'mobile'
 export type OperatingSystem = 'mac' | 'windows' | 'linux' | 'ios' | 'android' | 'web'
 type HelpAddress =
-  'whatsNew' | 'userGuide' | 'cloud' | 'discord' | 'twitter' | 'roadmap' | 'website' | 'download' | 'googleCalendarSettings'
+  | 'whatsNew'
+  | 'userGuide'
+  | 'cloud'
+  | 'discord'
+  | 'twitter'
+  | 'roadmap'
+  | 'website'
+  | 'download'
+  | 'googleCalendarSettings'
 
 /**
  * What every part of the application knows about this build and this run. The boot page makes it, the window

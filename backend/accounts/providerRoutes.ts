@@ -27,7 +27,11 @@ export function providerRoutes(backend: Backend): void {
   }
 }
 
-function routesOf({ server, settings, accounts, records, tokens }: Backend, name: LoginProvider, keys: OAuthSettings): void {
+function routesOf(
+  { server, settings, accounts, records, tokens }: Backend,
+  name: LoginProvider,
+  keys: OAuthSettings,
+): void {
   const root = `${apiRoot}/auth/${name}`
   const started = new ShortMemory<z.infer<typeof startShape>>(30 * 60_000)
   const returnAddress = () => `${settings.baseUrl}${root}/callback`

@@ -45,7 +45,8 @@ export function sharingRoutes(backend: Backend): void {
   server.get('/api/images/sharing/:sharingUuid/:id', forAnybody, ({ params }, reply) => {
     const { scope, record: page } = findPublished('documents', params)
     const { id } = read(addressShape, params)
-    if (!collectContentIds(contentOf(page), referencePatterns.images).includes(id)) throw new Refusal(404, 'not published')
+    if (!collectContentIds(contentOf(page), referencePatterns.images).includes(id))
+      throw new Refusal(404, 'not published')
     return sendImage(backend, scope, id, reply)
   })
 
@@ -57,7 +58,12 @@ export function sharingRoutes(backend: Backend): void {
     return { scope: share, record }
   }
 
-  function publishedIn({ userId, vaultId }: Scope, kind: SharedKind, parentField: string, folderId: string): StoredRecord[] {
+  function publishedIn(
+    { userId, vaultId }: Scope,
+    kind: SharedKind,
+    parentField: string,
+    folderId: string,
+  ): StoredRecord[] {
     const rows = storage.all<{ body: string }>(
       `SELECT DISTINCT body FROM shares CROSS JOIN records USING (userId, vaultId, kind, id)
        WHERE userId = ? AND vaultId = ? AND kind = ? AND json_extract(body, ?) = ?`,

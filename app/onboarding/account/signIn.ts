@@ -7,7 +7,10 @@ import { mayDropCloudVaults } from '@/utilities/unsentChanges/mayDropCloudVaults
  * Signs in where the person is. An account whose session has ended is still on this device with its vaults: they must
  * leave before another one comes, or they would be sent to that.
  */
-export async function signIn(services: AppServices, { accessToken, refreshToken, expiresAt }: SessionTokens): Promise<void> {
+export async function signIn(
+  services: AppServices,
+  { accessToken, refreshToken, expiresAt }: SessionTokens,
+): Promise<void> {
   const auth = useAuthStore()
   if (auth.user) {
     const { data: user } = await services.cloudService.User.retrieve(accessToken)

@@ -45,7 +45,9 @@ export function useEmailLogin(context: () => string | null, onSuccess: () => voi
   async function handleCreateAccount(): Promise<void> {
     if (!validRegistration.value) return
     await attempt('register', ({ data }) =>
-      data?.error === 'user exists' ? 'Account already exists. Please log in.' : 'Error creating account. Try again later.',
+      data?.error === 'user exists'
+        ? 'Account already exists. Please log in.'
+        : 'Error creating account. Try again later.',
     )
   }
 

@@ -7,6 +7,17 @@ export function installSharing({ config, router }: AppServices): void {
   if (config.platform !== 'web') return
 
   const forAnybody = { meta: { needsNoVault: true, opensVaultItself: true }, props: true }
-  router.addRoute('auth', { ...forAnybody, path: '/sharing/:id', alias: '/d/:id', name: 'sharing-id', component: () => import('./SharedPage.vue') })
-  router.addRoute('auth', { ...forAnybody, path: '/p/:id', name: 'sharing-folder', component: () => import('./SharedFolder.vue') })
+  router.addRoute('auth', {
+    ...forAnybody,
+    path: '/sharing/:id',
+    alias: '/d/:id',
+    name: 'sharing-id',
+    component: () => import('./SharedPage.vue'),
+  })
+  router.addRoute('auth', {
+    ...forAnybody,
+    path: '/p/:id',
+    name: 'sharing-folder',
+    component: () => import('./SharedFolder.vue'),
+  })
 }

@@ -5,7 +5,11 @@ import { isAccepted } from '@/shared/cloud'
 export type SharedState = 'loading' | 'shown' | 'withdrawn' | 'unreachable'
 
 /** What is published under an id; it follows the id. */
-export function useShared<Shared>(kind: 'documents' | 'projects', id: () => string, prepare?: (shared: Shared) => void) {
+export function useShared<Shared>(
+  kind: 'documents' | 'projects',
+  id: () => string,
+  prepare?: (shared: Shared) => void,
+) {
   const { http } = useServices().cloudService
   const shared = shallowRef<Shared | null>(null)
   const state = shallowRef<SharedState>('loading')
@@ -13,9 +17,12 @@ export function useShared<Shared>(kind: 'documents' | 'projects', id: () => stri
   async function load(sharingUuid: string): Promise<void> {
     shared.value = null
     state.value = 'loading'
-    const response = await http.request<Shared>('GET', `/api/sharing/${kind}/${encodeURIComponent(sharingUuid)}`, { token: null })
+    const response = await http.request<Shared>('GET', `/api/sharing/${kind}/${encodeURIComponent(sharingUuid)}`, {
+      token: null,
+    })
     if (sharingUuid !== id()) return
-    if (!isAccepted(response) || !response.data) return void (state.value = response.status === 404 ? 'withdrawn' : 'unreachable')
+    if (!isAccepted(response) || !response.data)
+      return void (state.value = response.status === 404 ? 'withdrawn' : 'unreachable')
 
     prepare?.(response.data)
     shared.value = response.data

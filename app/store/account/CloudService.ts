@@ -33,7 +33,11 @@ export class CloudService {
     const { user, credentials } = useUserStore()
     if (!user || !credentials) return null
     const payload = { userId: user.id, credentials }
-    const renewed = await this.services.serviceRegistry.invoke(ServiceKey.CLOUD, CloudOperation.REFRESH_CREDENTIALS, payload)
+    const renewed = await this.services.serviceRegistry.invoke(
+      ServiceKey.CLOUD,
+      CloudOperation.REFRESH_CREDENTIALS,
+      payload,
+    )
     return renewed?.accessToken && renewed.accessToken !== refused ? renewed.accessToken : null
   }
 }
