@@ -4,7 +4,7 @@ import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
-import { useIntegrationDataStore, useVaultStore } from '@/store'
+import { useIntegrationDataStore, useTasksStore, useVaultStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
 import { isWebAddress } from './pageAddresses'
@@ -231,6 +231,12 @@ export class PageEntityService extends PageContentService {
 
   createRecurringExceptions(page: Partial<Document>): Task[] {
     return occurrencesFromExceptions(this.context, page)
+  }
+
+  /** A tick that was taken back elsewhere is not on the day's page any more; those that are there are read again. */
+  forgetExceptions(page: Document | null): void {
+    const former = this.createRecurringExceptions(page ?? {})
+    if (former.length) useTasksStore().mutations.delete(former.map(({ id }) => id))
   }
 
   private showStatus(status: PageStatus | null): void {

@@ -7,7 +7,6 @@ import { asList } from '../records/changes'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
-import { forgetExceptions } from './forgetExceptions'
 import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
@@ -115,7 +114,7 @@ export function createPageReceiving(
     const content = isEdited ? known.content : received.content
     const mayDiffer = content !== received.content || saving.saver.has(received.id)
 
-    forgetExceptions(services, known)
+    services.entities.page.forgetExceptions(known)
     const page = pages.merge({
       ...received,
       ...saving.saver.unstored(received.id),

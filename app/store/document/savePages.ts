@@ -7,7 +7,6 @@ import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { FLUSH_EDITORS } from './editorEvents'
-import { forgetExceptions } from './forgetExceptions'
 import { PageBases } from './PageBases'
 import { PageSaver, type PageEdit } from './PageSaver'
 import type { PageTables } from './pageTables'
@@ -110,7 +109,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const change = { id, content: mergeContent(former, typed ?? former, stored), updateId: createId() }
     bases.moveOn(id, stored)
     if (typed !== undefined) saver.save({ vaultId: page.vaultId, fields: change, uncommitted: [], stampsUpdate: true })
-    forgetExceptions(services, page)
+    services.entities.page.forgetExceptions(page)
     commit(change)
   }
 

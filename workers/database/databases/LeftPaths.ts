@@ -9,6 +9,9 @@ export class LeftPaths {
   /** With the time, the oldest first. */
   private readonly times = new Map<string, number>()
 
+  /** How many moves there have been. */
+  count = 0
+
   constructor(
     database: Database,
     private readonly tables: readonly string[],
@@ -26,6 +29,7 @@ export class LeftPaths {
     const path = oldObj?.filepath
     if (typeof path !== 'string' || obj.filepath === path) return
     this.forgetOld()
+    this.count++
     this.times.delete(path)
     this.times.set(path, Date.now())
   }

@@ -2,7 +2,7 @@ import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { folderOf, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
-import type { Database } from '../layer/Database'
+import type { VaultDatabase } from '../databases/VaultDatabase'
 import { copyFiles } from './copyFiles'
 import { deleteMissing, deleteRecords } from './deleteMissing'
 import { DeviceLoader } from './DeviceLoader'
@@ -17,6 +17,7 @@ import { noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
+import { withoutLeftFiles } from './withoutLeftFiles'
 
 export interface ImportOptions {
   /** The records are new and their files are copied into the vault; else they mirror files that lie in it. */
@@ -33,6 +34,8 @@ export interface WatchedChanges {
   entries: FolderEntry[]
   removed: string[]
 }
+
+const MOST_LOOKS = 10
 
 /** Brings files into one vault's database. Its runs follow one another. */
 export class VaultImporter {
@@ -81,7 +84,6 @@ export class VaultImporter {
       if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
       // Also when a folder was moved while its pages came in.
       if (!(await this.crossesOwnMoves(changes))) return
-      await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
       await this.compareAll(this.recognise(changes.entries))
     })
   }
@@ -104,7 +106,8 @@ export class VaultImporter {
     const stored = await findStoredFiles(context, vault.id, pathsOf(found))
     const onlyMoved = new Set(moved.map(([, { filepath }]) => filepath))
     for (const { filepath } of entries) onlyMoved.delete(filepath)
-    await this.importEntries(found, stored, (_page, entry) => onlyMoved.has(entry.filepath))
+    const present = await withoutLeftFiles(this.tools, found, stored)
+    await this.importEntries(present, stored, (_page, entry) => onlyMoved.has(entry.filepath))
     // What was deleted in a folder before this one moved has moved with it.
     const gone = [...removed, ...removed.map(newPath)]
     if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
@@ -126,14 +129,12 @@ export class VaultImporter {
 
   /** By their times, except for files that are known to have changed. */
   private async compareAll(changed: FolderEntry[] = []): Promise<void> {
-    const { filepath, id } = this.vault
+    const { id } = this.vault
     // What is missing from a folder that was made anew was not deleted by anybody.
-    if (await this.tools.loader.isBlank(id)) return
-    const listed = filepath ? await this.tools.loader.listDir(filepath) : null
-    if (!listed) return
-    const entries = this.recognise(listed)
-
-    let stored = await readStoredFiles(this.context, id)
+    const look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
+    if (!look) return
+    const entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), look.stored)
+    let { stored } = look
     this.announceToConverters(stored)
     const { sep } = this.context.$config
     const moves = findMoves(entries, stored, sep)
@@ -148,6 +149,21 @@ export class VaultImporter {
     await this.importEntries(entries, stored, isUnchanged)
     await deleteMissing(this.tools, stored, entries)
     await noteComparison(this.database, entries)
+  }
+
+  /** The folder and the records at one moment: a move of ours in between would look like a new file and a missing one. */
+  private async lookAtBoth(): Promise<{ listed: FolderEntry[]; stored: StoredFiles } | null> {
+    const { context, vault } = this
+    const { leftPaths, changeLog } = this.database
+    const countMoves = () => changeLog.read().then(() => leftPaths.count)
+    for (let attempt = 1; ; attempt++) {
+      const moves = await countMoves()
+      await context.$deviceService.folders.settleOwedWrites(vault.id)
+      const listed = vault.filepath ? await this.tools.loader.listDir(vault.filepath) : null
+      if (!listed) return null
+      const stored = await readStoredFiles(context, vault.id)
+      if (attempt === MOST_LOOKS || moves === (await countMoves())) return { listed, stored }
+    }
   }
 
   /** A page that was saved again at its old path in the meantime has not moved: the other file is a new one. */
@@ -187,7 +203,7 @@ export class VaultImporter {
     this.tell(`Some files of "${name}" cannot be read and are left out: ${named.join(', ')}`)
   }
 
-  private get database(): Database {
+  private get database(): VaultDatabase {
     return this.context.$deviceService.vaultDatabases.require(this.vault.id)
   }
 
