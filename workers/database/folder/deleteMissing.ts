@@ -1,7 +1,8 @@
+import { isEqual } from 'lodash-es'
 import type { FolderEntry } from '@/shared/vaultFolder'
 import type { ImportTools } from './ImportTools'
 import { inLanes } from './Lanes'
-import { StoredFiles } from './StoredFiles'
+import { findStoredFiles, StoredFiles } from './StoredFiles'
 
 /** Deletes the records whose files are gone from a listed folder. */
 export async function deleteMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
@@ -20,18 +21,35 @@ export async function deleteMissing(tools: ImportTools, stored: StoredFiles, ent
 export async function deleteRecords(tools: ImportTools, { pages, folders }: StoredFiles): Promise<void> {
   const { context, vault, loader, reporter } = tools
   const { Documents, Projects } = context.$deviceService
+  if (!pages.size && !folders.size) return
+  const owedBefore = await listOwedPaths(tools)
   const gone = new Set<string>()
   await inLanes([...pages.keys(), ...folders.keys()], 8, async path => {
     if (!(await loader.exists(path))) gone.add(path)
   })
   if (!gone.size || !(await loader.vaultExists(vault))) return
 
-  const owed = new Set([...(await Documents.files.listOwed(vault.id)), ...(await Projects.files.listOwed(vault.id))])
-  const isGone = ({ id, filepath }: { id: string; filepath: string }) => gone.has(filepath) && !owed.has(id)
-  const gonePages = [...pages.values()].filter(isGone)
-  const goneFolders = [...folders.values()].filter(isGone)
+  const owed = [...owedBefore, ...(await listOwedPaths(tools))]
+  const now = await findStoredFiles(context, vault.id, gone)
+  const { sep } = context.$config
+  const isGone = (path: string) => gone.has(path) && !owed.some(own => path === own || path.startsWith(own + sep))
+  // What was moved or saved here meanwhile has been looked for in the wrong place, or too early.
+  const gonePages = [...pages.values()].filter(
+    page => isGone(page.filepath) && isEqual(page, now.pages.get(page.filepath)),
+  )
+  const goneFolders = [...folders.values()].filter(
+    ({ id, filepath }) => isGone(filepath) && now.folders.get(filepath)?.id === id,
+  )
   reporter.increaseTotal(gonePages.length + goneFolders.length)
   if (gonePages.length) await Documents.deleteBulk(vault.id, gonePages, { writeToDevice: false })
   if (goneFolders.length) await Projects.deleteBulk(vault.id, goneFolders, { writeToDevice: false })
   reporter.progress(gonePages.length + goneFolders.length)
+}
+
+/** Where pages and folders belong that may not be there yet. */
+async function listOwedPaths({ context, vault }: ImportTools): Promise<string[]> {
+  const { Documents, Projects } = context.$deviceService
+  const pages = await Documents.table(vault.id).getExisting([...(await Documents.files.listOwed(vault.id))])
+  const folders = await Projects.table(vault.id).getExisting([...(await Projects.files.listOwed(vault.id))])
+  return [...pages, ...folders].flatMap(({ filepath }) => filepath ?? [])
 }
