@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { acceptFiles, extensionOf } from './acceptFiles'
+import { cloudImageAddress, writtenImageAddress } from './imageAddresses'
+
+test('a cloud vault refuses large files of any kind, a local one takes every image', () => {
+  const largest = { size: 8_178_892, type: 'image/png' }
+  const tooLarge = { size: 8_178_893, type: 'image/png' }
+  const archive = { size: 9_000_000, type: 'application/zip' }
+  const files = [largest, tooLarge, archive]
+  expect(acceptFiles(files, false)).toEqual({ accepted: [largest], refused: [tooLarge, archive] })
+  expect(acceptFiles(files, true)).toEqual({ accepted: [largest, tooLarge], refused: [] })
+})
+
+test.each([
+  ['logo.svg', 'image/svg+xml', 'svg'],
+  ['IMG_1.JPG', 'image/jpeg', 'JPG'],
+  ['scan', 'image/jpeg', 'jpeg'],
+])('%s of the type %s ends in %s', (name, type, ext) => {
+  expect(extensionOf({ name, type })).toBe(ext)
+})
+
+test.each([
+  ['https://cloud.example/api/images/1', 'https://cloud.example/api/images/1?token=secret'],
+  ['https://cloud.example.evil.test/1', 'https://cloud.example.evil.test/1'],
+  ['http://cloud.example/1', 'http://cloud.example/1'],
+])('the login goes to the backend only: %s', (remoteUri, address) => {
+  expect(cloudImageAddress(remoteUri, 'secret', 'https://cloud.example')).toBe(address)
+})
+
+test.each([
+  ['https://example.com/a.png', 'https://example.com/a.png'],
+  ['file:///vault/100% %231.png', '/files/%2Fvault%2F100%25%20%25231.png'],
+  ['file:///C:/vault/a%20b.png', '/files/C%3A%2Fvault%2Fa%20b.png'],
+  ['art/#1.svg', '/files/%2Fvault%2Fnotes%2Fart%2F%231.svg'],
+])('the written address %s is read at %s', (src, address) => {
+  expect(writtenImageAddress(src, '/vault/notes/Page.md', { vaultFilesUrl: '/files/', sep: '/' })).toBe(address)
+})

@@ -1,0 +1,226 @@
+import { readdir, readFile, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+const hostileDrawing = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" onload="top.ran=1"><script>top.ran=1</script><circle cx="20" cy="20" r="20"/></svg>'
+const hostile = [
+  '$\\href{javascript:top.ran=1}{x}$ $<img src=x onerror="top.ran=1">$',
+  '$$\n\\frac{1}{\n$$',
+  '```mermaid\n%%{init: {"securityLevel": "loose", "htmlLabels": true}}%%\ngraph TD\nA["<img src=x onerror=top.ran=1>"]\nclick A "javascript:top.ran=1"\n```',
+  '```mermaid\ngraph TD\nA -->\n```',
+  '![](art/drawing.svg)',
+].join('\n\n')
+
+beforeAll(async () => {
+  application = await startApplication({
+    files: {
+      'Plain.md': 'words',
+      'Formulas.md': '',
+      'Diagram.md': '',
+      'Code.md': '',
+      'Photos.md': '',
+      'Hostile.md': hostile,
+      'art/drawing.svg': hostileDrawing,
+      'Trip/Notes.md': '![the bay](../art/bay%20%231.png)\n\n![[harbour.png]]\n\n![](../art/link.png)\n',
+    },
+    answers: {
+      openDirectory: () => Promise.resolve(application.folder),
+      saveFile: ({ fileName }) => Promise.resolve(join(application.profile, fileName)),
+    },
+  })
+  page = application.page
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 120 } })
+  for (const name of ['bay #1.png', 'harbour.png']) await writeFile(join(application.folder, 'art', name), picture)
+  await writeFile(join(application.profile, 'private.png'), picture)
+  await symlink(join(application.profile, 'private.png'), join(application.folder, 'art/link.png'))
+  await openFirstVault(page)
+  await exposeServices(page)
+})
+afterAll(() => application.remove())
+
+async function open(title: string): Promise<void> {
+  await page.waitForFunction(name => window.services.entities.page.list().some(({ title }) => title === name), {}, title)
+  await page.evaluate(async name => {
+    const { entities, tabs } = window.services
+    const { id } = entities.page.list().find(candidate => candidate.title === name)!
+    await tabs.openTab(tabs.createNewTabObject(id, 'document'))
+  }, title)
+  await page.waitForFunction(name => document.title.startsWith(name), {}, title)
+  await page.waitForSelector('.ProseMirror')
+}
+
+async function writeIn(title: string): Promise<void> {
+  await open(title)
+  await page.locator('.ProseMirror').click()
+}
+
+async function press(...keys: KeyInput[]): Promise<void> {
+  for (const key of keys) await page.keyboard.down(key)
+  for (const key of keys.toReversed()) await page.keyboard.up(key)
+}
+
+/** Pastes or drops texts by their type, and a picture for each name. */
+function transfer(way: 'paste' | 'drop', texts: Record<string, string>, pictures: string[] = []): Promise<void> {
+  return page.$eval(
+    '.ProseMirror',
+    async (editor, way, texts, pictures) => {
+      const data = new DataTransfer()
+      for (const [type, text] of Object.entries(texts)) data.setData(type, text)
+      for (const name of pictures) {
+        const type = name.endsWith('.png') ? 'image/png' : 'image/jpeg'
+        const canvas = new OffscreenCanvas(400, 60)
+        canvas.getContext('2d')!.fillRect(0, 0, 200, 60)
+        data.items.add(new File([await canvas.convertToBlob({ type })], name, { type }))
+      }
+      const { x, y } = editor.lastElementChild!.getBoundingClientRect()
+      const common = { bubbles: true, cancelable: true }
+      const drop = new DragEvent('drop', { ...common, dataTransfer: data, clientX: x + 5, clientY: y + 5 })
+      editor.dispatchEvent(way === 'drop' ? drop : new ClipboardEvent('paste', { ...common, clipboardData: data }))
+    },
+    way,
+    texts,
+    pictures,
+  )
+}
+
+const expectFile = (title: string, text: string | RegExp) =>
+  eventually(async () => expect(await readFile(join(application.folder, `${title}.md`), 'utf8')).toMatch(text))
+const expectCount = (selector: string, count: number) =>
+  eventually(async () => expect(await page.$$(`.ProseMirror ${selector}`)).toHaveLength(count))
+const expectImages = (widths: number[]) =>
+  eventually(async () => {
+    const shown = await page.$$eval('.image-box img', images => images.map(image => image.naturalWidth && image.width))
+    expect(shown).toEqual(widths)
+  })
+
+test('a page of words loads none of the libraries', async () => {
+  await open('Plain')
+  const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  expect(loaded.filter(name => /katex|formulaRenderer|mermaid|highlightCode/i.test(name))).toEqual([])
+})
+
+test('formulas are typed, entered and left with the keys', async () => {
+  await writeIn('Formulas')
+  await page.keyboard.type('Let $x$')
+  await expectCount('.katex', 1)
+  await press('ArrowLeft')
+  await page.waitForSelector('.inline-source input:focus')
+  await page.keyboard.type('^2\n be\n$$a+b')
+  await press('Control', 'Enter')
+  await page.keyboard.type('end $y$')
+  await press('Backspace')
+  await page.keyboard.type('\n$$z')
+  await press('Backspace')
+  await press('Escape')
+  await expectFile('Formulas', /Let \$x\^2\$ be\n+\$\$\na\+b\n\$\$\n+end\s*$/)
+})
+
+test('a diagram is made in its dialog, and its PNG holds it', async () => {
+  await writeIn('Diagram')
+  await page.$eval('.ProseMirror', element => (element as unknown as { editor: Editor }).editor.commands.insertMermaid())
+  await page.waitForSelector('.cm-content:focus')
+  await press('Control', 'End')
+  await page.keyboard.type('A --> B[日本<br>語] --> C --> D')
+  await page.waitForSelector('.mermaid-modal .diagram [id*="flowchart-D"]')
+  await page.locator('[aria-label="Download the diagram"]').click()
+  await page.locator('::-p-text(Download as PNG)').click()
+
+  const { height, inkBelow } = await eventually(async () =>
+    page.evaluate(async bytes => {
+      const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${bytes}`)).blob())
+      const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+      canvas.drawImage(image, 0, 0)
+      return { height: image.height, inkBelow: canvas.getImageData(0, image.height - 40, image.width, 40).data.some(Boolean) }
+    }, await readFile(join(application.profile, 'diagram.png'), 'base64')),
+  )
+  expect(height).toBeGreaterThan(300)
+  expect(inkBelow).toBe(true)
+
+  await press('Shift', 'Enter')
+  await expectFile('Diagram', '```mermaid\ngraph TD\n\tA(New Diagram)\nA --> B[日本<br>語] --> C --> D\n```')
+
+  await page.waitForSelector('.ProseMirror:focus')
+  await press('Shift', 'Enter')
+  await page.waitForSelector('.cm-content:focus')
+  await page.keyboard.type('not kept')
+  await press('Escape')
+  await page.waitForSelector('.mermaid-modal', { hidden: true })
+  await expectCount('.diagram > svg', 1)
+})
+
+test('code is coloured by its language, and a video is folded by the space bar', async () => {
+  await writeIn('Code')
+  await page.keyboard.type('```js\nconst a = 1\n\n\n')
+  await expectCount('.hljs-keyword', 1)
+  await page.keyboard.type('```\ndef b(): pass\n\n\n')
+  await page.locator('::-p-text(Select language)').click()
+  await page.waitForSelector('input[placeholder="Search languages"]:focus')
+  await page.keyboard.type('python\n')
+  await expectCount('.hljs-keyword', 3)
+
+  await page.waitForSelector('.ProseMirror:focus')
+  const listing = '<table class="highlight" data-tagsearch-lang="Rust"><tr><td>fn c() {}</td></tr></table>'
+  await transfer('paste', { 'text/html': listing, 'text/plain': 'fn c() {\r\n}' })
+  await page.locator('.ProseMirror > p:last-child').click()
+  await transfer('paste', { 'text/plain': 'https://youtu.be/abc_123' })
+  await page.waitForSelector('.video-player')
+  await press('ArrowLeft')
+  await press('Space')
+  await page.waitForSelector('.video-player', { hidden: true })
+  await expectFile('Code', /```js\nconst a = 1\n```\s+```python\ndef b\(\): pass\n```\s+```rust\nfn c\(\) \{\n\}\n```\s+!\[.*watch\?v=abc_123\)/)
+})
+
+test('pasted and dropped images become files beside their page, and keep the width they are given', async () => {
+  await writeIn('Photos')
+  await transfer('paste', { 'text/html': '<img src="https://example.com/same.png">' }, ['image.png'])
+  await transfer('drop', {}, ['one.jpg', 'two #2.jpg', 'three.jpg'])
+  await expectImages([400, 400, 400, 400])
+
+  const { x, y, width, height } = (await (await page.$('.image-box .handle'))!.boundingBox())!
+  await page.mouse.move(x + width / 2, y + height - 5)
+  await page.mouse.down()
+  await page.mouse.move(x + width / 2 - 150, y + height - 5, { steps: 3 })
+  await page.mouse.up()
+  await expectFile('Photos', /\|250\]\(image\.png\)\s+!\[.*\(one\.jpg\)\s+!\[.*\(two%20%232\.jpg\)\s+!\[.*\(three\.jpg\)/)
+  expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['image.png', 'one.jpg', 'two #2.jpg']))
+})
+
+test('all of it is there after a restart', async () => {
+  await application.restart()
+  page = application.page
+  await exposeServices(page)
+  await expectImages([250, 400, 400, 400])
+  await open('Formulas')
+  await expectCount('.katex', 2)
+  await open('Diagram')
+  await expectCount('.diagram > svg', 1)
+  await open('Code')
+  await expectCount('.hljs-keyword', 4)
+  await expectCount('.video [aria-expanded="false"]', 1)
+})
+
+test('notes of another program show the images of their folder, and none from outside', async () => {
+  await open('Notes')
+  await expectImages([300, 300])
+  await expectCount('.missing', 1)
+})
+
+test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {
+  await open('Hostile')
+  await expectCount('.display .katex-error', 1)
+  await expectCount('.mermaid-wrapper--error', 1)
+  await expectCount('.diagram > svg', 1)
+  await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.image-box img')?.naturalWidth)
+  await expectCount(':is(.formula, .diagram) :is(img, script, foreignObject, [*|href^="javascript"])', 0)
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false)
+  expect(await readFile(join(application.folder, 'Hostile.md'), 'utf8')).toContain(hostile)
+})
