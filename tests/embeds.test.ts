@@ -43,6 +43,7 @@ beforeAll(async () => {
   await writeFile(join(application.profile, 'private.png'), picture)
   await symlink(join(application.profile, 'private.png'), join(application.folder, 'art/link.png'))
   await openFirstVault(page)
+  page.setDefaultTimeout(9000)
   await exposeServices(page)
 })
 afterAll(() => application.remove())
@@ -114,6 +115,8 @@ test('formulas are typed, entered and left with the keys', async () => {
   await expectCount('.katex', 1)
   await press('ArrowLeft')
   await page.waitForSelector('.inline-source input:focus')
+  await press('Escape')
+  await page.locator('.formula').click()
   await page.keyboard.type('^2\n be\n$$a+b')
   await press('Control', 'Enter')
   await page.keyboard.type('end $y$')
@@ -215,6 +218,8 @@ test('notes of another program show the images of their folder, and none from ou
 })
 
 test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {
+  const changedAt = () => page.evaluate(() => window.services.entities.page.list().find(({ title }) => title === 'Hostile')!.updatedAt)
+  const before = await changedAt()
   await open('Hostile')
   await expectCount('.display .katex-error', 1)
   await expectCount('.mermaid-wrapper--error', 1)
@@ -222,5 +227,6 @@ test('what is wrong shows its error, what is hostile runs nothing, and opening c
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.image-box img')?.naturalWidth)
   await expectCount(':is(.formula, .diagram) :is(img, script, foreignObject, [*|href^="javascript"])', 0)
   expect(await page.evaluate(() => 'ran' in window)).toBe(false)
-  expect(await readFile(join(application.folder, 'Hostile.md'), 'utf8')).toContain(hostile)
+  expect(await readFile(join(application.folder, 'Hostile.md'), 'utf8')).toBe(hostile)
+  expect(await changedAt()).toEqual(before)
 })

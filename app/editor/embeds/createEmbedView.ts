@@ -36,7 +36,8 @@ export function createEmbedView(component: Component, context: EditorContext): N
     return {
       dom,
       update(next) {
-        if (next.type !== node.type) return false
+        // One that was just made opens when its view starts.
+        if (next.type !== node.type || (next.attrs.new && !props.node.attrs.new)) return false
         props.node = next
         return true
       },

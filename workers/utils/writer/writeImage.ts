@@ -45,7 +45,7 @@ function pathBetween(page: string, file: string): string {
 /** The reader and other programs decode it; a blank or a bracket would end the target. */
 function escapePath(path: string): string {
   return path.replace(
-    /[%\s()<>"]/g,
+    /[%#?\s()<>"]/g,
     character => `%${character.charCodeAt(0).toString(16).padStart(2, '0').toUpperCase()}`,
   )
 }

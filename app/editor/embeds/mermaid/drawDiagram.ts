@@ -9,6 +9,8 @@ const settings: MermaidConfig = {
   htmlLabels: false,
   suppressErrorRendering: true,
   themeVariables: { fontSize: '14px' },
+  // Otherwise an arrow strikes its own label through.
+  themeCSS: '.edgeLabel .label rect { opacity: 1 }',
   // What the text of a diagram cannot set for itself.
   secure: [
     'secure',

@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { h, render, type Component } from 'vue'
+import type { Document } from '@/shared/records'
+import { useAnonymousDocumentStore } from '@/store'
+import { openTestWindow } from '@/store/testing/openTestWindow'
+import { runtimeTemplateElements } from './readOnlyElements'
+import RenderHtml from './RenderHtml.vue'
+import RuntimeTemplate from './RuntimeTemplate.vue'
+
+const { app, services } = openTestWindow(undefined, { baseUrl: 'https://cloud.example' })
+app.use(services.router)
+vi.stubGlobal('fetch', () => Promise.resolve(new Response()))
+
+function show(html: string, renderer: Component = RenderHtml): Element {
+  const root = document.createElement('div')
+  render(Object.assign(h(renderer, { html }), { appContext: app._context }), root)
+  return root.firstElementChild!
+}
+
+test.each([
+  ['<p onclick="run()" style="position:fixed" class="modal" id="app">{{ a }}</p>', '<p>{{ a }}</p>'],
+  ['<script>run()</script><style>*{}</style><svg onload="run()"><text>a</text></svg>', ''],
+  ['<a href=" javascript:run()">a</a><a href="/auth/login">b</a>', '<a>a</a><a>b</a>'],
+  ['<iframe src="https://example.com" srcdoc="a"></iframe><form><input name="attributes"></form>', ''],
+  ['<img src="javascript:run()" onerror="run()"><constructor>a</constructor>', 'a'],
+  ['<mark class="text-highlight other">a</mark><p><b>open', '<mark class="text-highlight">a</mark><p><b>open</b></p>'],
+])('%s shows as %s', (html, shown) => {
+  expect(show(html).innerHTML.replace(/<!--.*?-->/g, '')).toBe(shown)
+})
+
+test('a component is given no attribute that runs or replaces anything', () => {
+  const image = show('<image-component src="https://example.com/a.png" width="9" onload="run()" innerHTML="b">').querySelector('img')!
+  expect(image.getAttributeNames().sort()).toEqual(['src', 'width'])
+})
+
+test('a player shows a video of the video host or nothing', () => {
+  const sourceOf = (src: string) => show(`<div data-youtube-video><iframe src="${src}"></iframe></div>`).querySelector('iframe')?.src
+  expect(sourceOf('https://www.youtube.com/embed/abc?autoplay=1')).toBe('https://www.youtube.com/embed/abc')
+  expect(sourceOf('https://example.com/embed/abc')).toBeUndefined()
+})
+
+test('mentions of issues show in one of the two renderers', () => {
+  runtimeTemplateElements['github-link'] = () => h('span', 'An issue')
+  const html = '<p><github-link id="1"></github-link><linear-link id="2">text</linear-link></p>'
+  expect(show(html, RuntimeTemplate).textContent).toBe('An issue')
+  expect(show(html).textContent).toBe('')
+})
+
+test('a published page links what is published and takes its images from the backend', async () => {
+  services.router.addRoute({ path: '/sharing/:id', name: 'sharing-id', component: {} })
+  await services.router.push('/sharing/share')
+  app.runWithContext(useAnonymousDocumentStore).addDocuments([{ id: 'a', title: 'Plan', sharingUuid: 'plan' } as Document])
+
+  const page = show('<inline-document-link id="a"></inline-document-link><inline-document-link id="b"></inline-document-link><image-component id="c">')
+  expect(page.querySelector('a.enabled')?.getAttribute('href')).toBe('/sharing/plan')
+  expect(page.textContent).toMatch(/Plan\s+Private document/)
+  expect(page.querySelector('img')?.src).toBe('https://cloud.example/api/images/sharing/share/c')
+})
