@@ -11,7 +11,8 @@ import { type Application, startApplication } from './harness/startApplication'
 let application: Application
 let page: Page
 
-const hostileDrawing = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" onload="top.ran=1"><script>top.ran=1</script><circle cx="20" cy="20" r="20"/></svg>'
+const hostileDrawing =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" onload="top.ran=1"><script>top.ran=1</script><circle cx="20" cy="20" r="20"/></svg>'
 const hostile = [
   '$\\href{javascript:top.ran=1}{x}$ $<img src=x onerror="top.ran=1">$',
   '$$\n\\frac{1}{\n$$',
@@ -43,13 +44,16 @@ beforeAll(async () => {
   await writeFile(join(application.profile, 'private.png'), picture)
   await symlink(join(application.profile, 'private.png'), join(application.folder, 'art/link.png'))
   await openFirstVault(page)
-  page.setDefaultTimeout(9000)
   await exposeServices(page)
 })
 afterAll(() => application.remove())
 
 async function open(title: string): Promise<void> {
-  await page.waitForFunction(name => window.services.entities.page.list().some(({ title }) => title === name), {}, title)
+  await page.waitForFunction(
+    name => window.services.entities.page.list().some(({ title }) => title === name),
+    {},
+    title,
+  )
   await page.evaluate(async name => {
     const { entities, tabs } = window.services
     const { id } = entities.page.list().find(candidate => candidate.title === name)!
@@ -129,7 +133,9 @@ test('formulas are typed, entered and left with the keys', async () => {
 
 test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await writeIn('Diagram')
-  await page.$eval('.ProseMirror', element => (element as unknown as { editor: Editor }).editor.commands.insertMermaid())
+  await page.$eval('.ProseMirror', element =>
+    (element as unknown as { editor: Editor }).editor.commands.insertMermaid(),
+  )
   await page.waitForSelector('.cm-content:focus')
   await press('Control', 'End')
   await page.keyboard.type('A --> B[日本<br>語] --> C --> D')
@@ -138,12 +144,18 @@ test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await page.locator('::-p-text(Download as PNG)').click()
 
   const { height, inkBelow } = await eventually(async () =>
-    page.evaluate(async bytes => {
-      const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${bytes}`)).blob())
-      const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!
-      canvas.drawImage(image, 0, 0)
-      return { height: image.height, inkBelow: canvas.getImageData(0, image.height - 40, image.width, 40).data.some(Boolean) }
-    }, await readFile(join(application.profile, 'diagram.png'), 'base64')),
+    page.evaluate(
+      async bytes => {
+        const image = await createImageBitmap(await (await fetch(`data:image/png;base64,${bytes}`)).blob())
+        const canvas = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+        canvas.drawImage(image, 0, 0)
+        return {
+          height: image.height,
+          inkBelow: canvas.getImageData(0, image.height - 40, image.width, 40).data.some(Boolean),
+        }
+      },
+      await readFile(join(application.profile, 'diagram.png'), 'base64'),
+    ),
   )
   expect(height).toBeGreaterThan(300)
   expect(inkBelow).toBe(true)
@@ -179,7 +191,10 @@ test('code is coloured by its language, and a video is folded by the space bar',
   await press('ArrowLeft')
   await press('Space')
   await page.waitForSelector('.video-player', { hidden: true })
-  await expectFile('Code', /```js\nconst a = 1\n```\s+```python\ndef b\(\): pass\n```\s+```rust\nfn c\(\) \{\n\}\n```\s+!\[.*watch\?v=abc_123\)/)
+  await expectFile(
+    'Code',
+    /```js\nconst a = 1\n```\s+```python\ndef b\(\): pass\n```\s+```rust\nfn c\(\) \{\n\}\n```\s+!\[.*watch\?v=abc_123\)/,
+  )
 })
 
 test('pasted and dropped images become files beside their page, and keep the width they are given', async () => {
@@ -193,7 +208,10 @@ test('pasted and dropped images become files beside their page, and keep the wid
   await page.mouse.down()
   await page.mouse.move(x + width / 2 - 150, y + height - 5, { steps: 3 })
   await page.mouse.up()
-  await expectFile('Photos', /\|250\]\(image\.png\)\s+!\[.*\(one\.jpg\)\s+!\[.*\(two%20%232\.jpg\)\s+!\[.*\(three\.jpg\)/)
+  await expectFile(
+    'Photos',
+    /\|250\]\(image\.png\)\s+!\[.*\(one\.jpg\)\s+!\[.*\(two%20%232\.jpg\)\s+!\[.*\(three\.jpg\)/,
+  )
   expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['image.png', 'one.jpg', 'two #2.jpg']))
 })
 
@@ -218,7 +236,8 @@ test('notes of another program show the images of their folder, and none from ou
 })
 
 test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {
-  const changedAt = () => page.evaluate(() => window.services.entities.page.list().find(({ title }) => title === 'Hostile')!.updatedAt)
+  const changedAt = () =>
+    page.evaluate(() => window.services.entities.page.list().find(({ title }) => title === 'Hostile')!.updatedAt)
   const before = await changedAt()
   await open('Hostile')
   await expectCount('.display .katex-error', 1)

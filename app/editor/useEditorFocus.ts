@@ -27,7 +27,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       if (isCovered) {
         hadFocus = controller.value?.focus.isInUse ?? false
         if (hadFocus && !utils.isMobile) controller.value?.focus.blurEditor()
-      } else if (hadFocus && !root.userForcedBlur) focusAgain('end')
+      } else if (hadFocus && !root.userForcedBlur) focusAgain('start')
     },
   )
 

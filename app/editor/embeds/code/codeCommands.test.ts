@@ -8,7 +8,10 @@ function run(command: Command, marked: string): string | null {
   const schema = pageSchema()
   const doc = schema.node('doc', null, schema.node('codeBlock', null, schema.text(marked.replaceAll('|', ''))))
   const from = marked.indexOf('|') + 1
-  let state = EditorState.create({ doc, selection: TextSelection.create(doc, from, Math.max(from, marked.lastIndexOf('|'))) })
+  let state = EditorState.create({
+    doc,
+    selection: TextSelection.create(doc, from, Math.max(from, marked.lastIndexOf('|'))),
+  })
   if (!command(state, transaction => (state = state.apply(transaction)))) return null
 
   const { selection, tr } = state

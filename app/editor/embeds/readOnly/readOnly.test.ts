@@ -30,12 +30,15 @@ test.each([
 })
 
 test('a component is given no attribute that runs or replaces anything', () => {
-  const image = show('<image-component src="https://example.com/a.png" width="9" onload="run()" innerHTML="b">').querySelector('img')!
+  const image = show(
+    '<image-component src="https://example.com/a.png" width="9" onload="run()" innerHTML="b">',
+  ).querySelector('img')!
   expect(image.getAttributeNames().sort()).toEqual(['src', 'width'])
 })
 
 test('a player shows a video of the video host or nothing', () => {
-  const sourceOf = (src: string) => show(`<div data-youtube-video><iframe src="${src}"></iframe></div>`).querySelector('iframe')?.src
+  const sourceOf = (src: string) =>
+    show(`<div data-youtube-video><iframe src="${src}"></iframe></div>`).querySelector('iframe')?.src
   expect(sourceOf('https://www.youtube.com/embed/abc?autoplay=1')).toBe('https://www.youtube.com/embed/abc')
   expect(sourceOf('https://example.com/embed/abc')).toBeUndefined()
 })
@@ -50,9 +53,13 @@ test('mentions of issues show in one of the two renderers', () => {
 test('a published page links what is published and takes its images from the backend', async () => {
   services.router.addRoute({ path: '/sharing/:id', name: 'sharing-id', component: {} })
   await services.router.push('/sharing/share')
-  app.runWithContext(useAnonymousDocumentStore).addDocuments([{ id: 'a', title: 'Plan', sharingUuid: 'plan' } as Document])
+  app
+    .runWithContext(useAnonymousDocumentStore)
+    .addDocuments([{ id: 'a', title: 'Plan', sharingUuid: 'plan' } as Document])
 
-  const page = show('<inline-document-link id="a"></inline-document-link><inline-document-link id="b"></inline-document-link><image-component id="c">')
+  const page = show(
+    '<inline-document-link id="a"></inline-document-link><inline-document-link id="b"></inline-document-link><image-component id="c">',
+  )
   expect(page.querySelector('a.enabled')?.getAttribute('href')).toBe('/sharing/plan')
   expect(page.textContent).toMatch(/Plan\s+Private document/)
   expect(page.querySelector('img')?.src).toBe('https://cloud.example/api/images/sharing/share/c')
