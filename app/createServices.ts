@@ -60,7 +60,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   })
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)
-  installShell()
+  installShell(services)
   installOnboarding(services)
   installPages(services)
   installSearch(services)

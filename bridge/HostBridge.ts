@@ -52,6 +52,8 @@ export interface HostBridge {
   showItemInFolder(path: string): void
   /** The chosen path; null when the person cancelled. */
   selectDirectory(options?: DirectoryOptions): Promise<string | null>
+  /** The path that the host asked for, or null to cancel. Answers what is wrong with it. */
+  answerPath(path: string | null): Promise<string | null>
   /** The path of the folder that was made; nothing when it was there already. */
   createFolder(parent: string, name: string): Promise<string | undefined>
   /** False when the person cancelled or the file could not be written. */

@@ -15,6 +15,14 @@ export interface ReleaseInfo {
   [field: string]: unknown
 }
 
+/** The person is to type a path. */
+export interface PathQuestion {
+  /** A new folder may be there already; a new file may not. */
+  kind: 'folder' | 'new folder' | 'file' | 'new file'
+  suggestion: string
+  buttonLabel?: string
+}
+
 /** What the host tells a page, and the arguments that a subscriber gets. */
 export interface HostEvents {
   /** A link of the scheme "velnor" was opened, or an integration was connected. */
@@ -34,6 +42,8 @@ export interface HostEvents {
   'open-event': [target: ReminderTarget]
   /** The window is shown on a later day than before. */
   'new-day': []
+  /** Answered with `answerPath`. */
+  'system:askPath': [question: PathQuestion]
   'system:suspend': []
   'system:resume': []
   'system:theme': [dark: boolean]

@@ -22,6 +22,7 @@ export interface HostRequests extends DeviceRequests {
   'system:openPreferences': Request<string, void>
   'system:showItemInFolder': Request<string, void>
   'system:selectDirectory': Request<DirectoryOptions, string | null>
+  'system:answerPath': Request<string | null, string | null>
   'system:createFolder': Request<{ path: string; folderName: string }, string | undefined>
   'system:saveAs': Request<{ data: string; filename: string }, boolean>
   'system:keepDroppedFiles': Request<DroppedFile[], string[]>

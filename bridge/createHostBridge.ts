@@ -46,6 +46,7 @@ export function createHostBridge(
     openSystemPreferences: pane => host.send('system:openPreferences', pane),
     showItemInFolder: path => host.send('system:showItemInFolder', path),
     selectDirectory: (options = {}) => host.request('system:selectDirectory', options),
+    answerPath: path => host.request('system:answerPath', path),
     createFolder: (path, folderName) => host.request('system:createFolder', { path, folderName }),
     saveAs: (data, filename) => host.request('system:saveAs', { data, filename }),
     keepDroppedFiles: files => host.request('system:keepDroppedFiles', files),

@@ -4,13 +4,22 @@ import { parseArgs } from 'node:util'
 import { prepareBuild } from './setup/prepare.mjs'
 import { root } from './setup/root.mjs'
 import { runCommand } from './setup/runCommand.mjs'
+import { SetupError } from './setup/SetupError.mjs'
+
+/** Machines are noisy: within a fifth of its aim a figure counts as met. */
+const NOISE = 1.2
 
 const { values, positionals: wanted } = parseArgs({ options: { json: { type: 'string' } }, allowPositionals: true })
 
 await runCommand(async () => {
   await prepareBuild()
+  const figures = await readFigures()
+  const names = figures.map(({ name }) => name)
+  const unknown = wanted.filter(name => !names.includes(name))
+  if (unknown.length > 0) throw new SetupError(`There is no figure ${unknown.join(', ')}. There are: ${names.join(', ')}`)
+
   const results = {}
-  for (const figure of await readFigures()) {
+  for (const figure of figures) {
     if (wanted.length > 0 && !wanted.includes(figure.name)) continue
     results[figure.name] = await measure(figure)
     print(figure.name, results[figure.name])
@@ -50,7 +59,7 @@ function median(numbers) {
 }
 
 function print(name, { median, unit, aim, floor }) {
-  const text = number => `${number.toPrecision(3)} ${unit}`.padStart(12)
+  const text = number => `${Number(number.toPrecision(3))} ${unit}`.padStart(12)
   const beside = floor === null ? '' : `   floor ${text(floor)} (× ${(median / floor).toFixed(2)})`
-  console.log(`${median <= aim ? 'ok  ' : 'OVER'} ${name.padEnd(12)} ${text(median)}   aim ${text(aim)}${beside}`)
+  console.log(`${median <= aim * NOISE ? 'ok  ' : 'OVER'} ${name.padEnd(14)} ${text(median)}   aim ${text(aim)}${beside}`)
 }

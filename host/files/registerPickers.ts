@@ -2,7 +2,9 @@ import { writeFile } from 'node:fs/promises'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
 import { registerDroppedFiles } from '../requests/droppedFiles'
+import { NoPickerError } from '../shell/NoPickerError'
 import type { FileLayer } from './FileLayer'
+import { TypedPaths } from './TypedPaths'
 
 const log = scopedLogger('FileWriterBase')
 
@@ -10,11 +12,20 @@ const log = scopedLogger('FileWriterBase')
 export function registerPickers(host: Host, layer: FileLayer): void {
   const { requests, shell } = host
   const { pickers } = shell
+  const typed = new TypedPaths(question => host.appWindows.main?.send('system:askPath', question))
+  requests.register('system:answerPath', path => typed.answer(path))
+
+  function orTyped(picked: Promise<string | null | undefined>, question: Parameters<TypedPaths['ask']>[0]) {
+    return picked.catch((error: unknown) => {
+      if (error instanceof NoPickerError) return typed.ask(question)
+      throw error
+    })
+  }
 
   requests.register('system:selectDirectory', async ({ canCreate, openFile, buttonLabel }) => {
     const path = openFile
-      ? (await pickers.openFiles({ buttonLabel }))?.[0]
-      : await pickers.openDirectory({ canCreate, buttonLabel })
+      ? await orTyped(pickers.openFiles({ buttonLabel }).then(paths => paths?.[0]), { kind: 'file', buttonLabel })
+      : await orTyped(pickers.openDirectory({ canCreate, buttonLabel }), { kind: canCreate ? 'new folder' : 'folder', buttonLabel })
     if (!path) return null
     layer.allowReading(path)
     return path
@@ -22,7 +33,7 @@ export function registerPickers(host: Host, layer: FileLayer): void {
   registerDroppedFiles(host, path => layer.allowReading(path))
 
   requests.register('system:saveAs', async ({ data, filename }) => {
-    const path = await pickers.saveFile({ fileName: filename })
+    const path = await orTyped(pickers.saveFile({ fileName: filename }), { kind: 'new file', fileName: filename, buttonLabel: 'Save' })
     if (!path) return false
     try {
       await writeFile(path, Buffer.from(data, 'base64'))

@@ -4,15 +4,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { marked } from 'marked'
 import { exposeServices } from '../../tests/harness/exposeServices'
-import { type Application, startApplication } from '../../tests/harness/startApplication'
-import type { Figure } from './Figure'
+import { startApplication } from '../../tests/harness/startApplication'
 import { createYardstickVault, yardstickSize } from './yardstick/createYardstickVault'
+import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
 
 let folder: string
-let application: Application | undefined
-/** Of each import: how long it took until all texts were there, and the floor that was measured beside it. */
-const timesToConvert: number[] = []
-const floors: number[] = []
 
 /** Runs in the page. Answers when so many pages are in the window's lists, with their texts or without. */
 async function awaitPages(count: number, withTexts: boolean): Promise<number> {
@@ -25,18 +21,19 @@ async function awaitPages(count: number, withTexts: boolean): Promise<number> {
   return Date.now()
 }
 
-/** Answers how long it took from the click on the folder until every page was listed. */
-async function importVault(): Promise<number> {
-  await application?.remove()
-  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(folder) } })
-  await exposeServices(application.page)
-  await application.page.locator('::-p-text(Get Started)').click()
-  const button = await application.page.waitForSelector('::-p-text(Open Existing Vault)')
+/** From the click on the folder until every page is listed, and until every text is there. */
+async function importVault() {
+  const application = await startApplication({ answers: { openDirectory: () => Promise.resolve(folder) } })
+  const { page } = application
+  await exposeServices(page)
+  await page.locator('::-p-text(Get Started)').click()
+  const button = await page.waitForSelector('::-p-text(Open Existing Vault)')
   const startedAt = Date.now()
   await button!.click()
-  const timeToList = (await application.page.evaluate(awaitPages, yardstickSize, false)) - startedAt
-  timesToConvert.push((await application.page.evaluate(awaitPages, yardstickSize, true)) - startedAt)
-  return timeToList
+  const listedAt = await page.evaluate(awaitPages, yardstickSize, false)
+  const convertedAt = await page.evaluate(awaitPages, yardstickSize, true)
+  await application.remove()
+  return { import: listedAt - startedAt, 'import-texts': convertedAt - startedAt, floor: parseFiles() }
 }
 
 /** The same files read and parsed, on one thread. */
@@ -48,52 +45,18 @@ function parseFiles(): number {
   return performance.now() - startedAt
 }
 
-async function reopen(): Promise<number> {
-  await application!.quit()
-  const startedAt = Date.now()
-  await application!.start()
-  await exposeServices(application!.page)
-  // The first pages fill the screen; the others follow while the list can be used.
-  return (await application!.page.evaluate(awaitPages, 1, false)) - startedAt
-}
-
-const runs = 5
-
-const figures: Figure[] = [
+export default figuresOfOneRun(
+  [
+    { name: 'import', unit: 'ms', aim: { timesFloor: 1.5 } },
+    { name: 'import-texts', unit: 'ms', aim: { timesFloor: 3 } },
+  ],
   {
-    name: 'import',
-    unit: 'ms',
-    aim: { timesFloor: 1.5 },
-    runs,
+    runs: 5,
     async prepare() {
       folder = await mkdtemp(join(tmpdir(), 'velnor-bench-vault-'))
       await createYardstickVault(folder)
     },
     measure: importVault,
-    measureFloor() {
-      const floor = parseFiles()
-      floors.push(floor)
-      return Promise.resolve(floor)
-    },
+    finish: () => rm(folder, { recursive: true, force: true }),
   },
-  {
-    name: 'import-texts',
-    unit: 'ms',
-    aim: { timesFloor: 3 },
-    runs,
-    measure: () => Promise.resolve(timesToConvert.pop()!),
-    measureFloor: () => Promise.resolve(floors.pop()!),
-  },
-  {
-    name: 'reopen',
-    unit: 'ms',
-    aim: { atMost: 1500 },
-    runs: 5,
-    measure: reopen,
-    async finish() {
-      await application?.remove()
-      await rm(folder, { recursive: true, force: true })
-    },
-  },
-]
-export default figures
+)

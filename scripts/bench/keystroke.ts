@@ -15,25 +15,16 @@ const sentence = 'A paragraph of **some** length, as people write them when nobo
 const section = `## A part\n\n${sentence.repeat(8)}\n\n- one\n- two\n\n`
 const longPage = `${section.repeat(100)}\n${tasks.join('\n')}\n`
 
-/** Runs in the page. Resolves with the time from the next key until its letter is on the screen. */
-function timeNextKey(): { time: Promise<number> } {
-  const time = new Promise<number>(resolve => {
-    const whenPressed = ({ timeStamp }: KeyboardEvent) => {
-      requestAnimationFrame(() => {
-        const { port1, port2 } = new MessageChannel()
-        port1.onmessage = () => resolve(performance.now() - timeStamp)
-        port2.postMessage(null)
-      })
-    }
-    document.addEventListener('keydown', whenPressed, { once: true, capture: true })
-  })
-  return { time }
+/** In milliseconds: how long the window's thread has been at work, with scripts, styles, layout and paint. */
+async function workDone(): Promise<number> {
+  const { TaskDuration = 0 } = await application.page.metrics()
+  return TaskDuration * 1000
 }
 
 const keystroke: Figure = {
   name: 'keystroke',
   unit: 'ms',
-  aim: { atMost: 16 },
+  aim: { atMost: 8 },
   runs: 60,
   async prepare() {
     application = await startApplication({
@@ -50,10 +41,10 @@ const keystroke: Figure = {
     await new Promise(resolve => setTimeout(resolve, 3000))
   },
   async measure() {
-    const next = await application.page.evaluateHandle(timeNextKey)
+    const before = await workDone()
     await application.page.keyboard.press('a')
     await new Promise(resolve => setTimeout(resolve, betweenKeys))
-    return next.evaluate(({ time }) => time)
+    return (await workDone()) - before
   },
   finish: () => application.remove(),
 }

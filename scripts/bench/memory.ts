@@ -1,45 +1,64 @@
-import { readFile } from 'node:fs/promises'
+import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Figure } from './Figure'
+import puppeteer from 'puppeteer-core'
+import { findBrowser } from '../../host/shell/chromium/findBrowser'
+import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
 import { awaitYardstickPages, openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
 
+/** What is loaded after the pages, such as the search, counts too; then the browser tidies up by itself. */
+const untilSettled = 45_000
+
 let yardstick: OpenYardstick
+let emptyBrowser: number
 
-/** What is loaded after the pages, such as the search, counts too. */
-const untilQuiet = 8000
-
-/** Of the process that the window shares with its workers, without what every process of the browser has in common. */
-async function privateMemory(): Promise<number> {
-  const browser = await yardstick.application.page.browser().target().createCDPSession()
-  const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
-  const windows = processInfo.filter(({ type }) => type === 'renderer')
-  if (windows.length === 0) throw new Error('The browser names no process of a window')
-  const sizes = await Promise.all(windows.map(({ id }) => privateMemoryOf(id)))
-  return sizes.reduce((sum, size) => sum + size, 0)
+/** In megabytes, of the processes that this one started, at any depth. What several share counts in equal parts. */
+function memoryBelow(id: number | string): number {
+  try {
+    const children = readdirSync(`/proc/${id}/task`)
+      .flatMap(thread => readFileSync(`/proc/${id}/task/${thread}/children`, 'utf8').split(' '))
+      .filter(Boolean)
+    const own = id === process.pid ? 0 : Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8'))?.[1] ?? 0)
+    return children.reduce((sum, child) => sum + memoryBelow(child), own / 1024)
+  } catch {
+    // It ended while it was looked at.
+    return 0
+  }
 }
 
-async function privateMemoryOf(processId: number): Promise<number> {
-  const kilobytes = (await readFile(`/proc/${processId}/smaps_rollup`, 'utf8')).matchAll(/^Private_\w+:\s+(\d+) kB$/gm)
-  return [...kilobytes].reduce((sum, [, size]) => sum + Number(size), 0) / 1024
+async function measureEmptyBrowser(): Promise<number> {
+  const browser = await puppeteer.launch({ executablePath: findBrowser() ?? undefined, args: ['--no-sandbox'] })
+  await wait(3000)
+  const size = memoryBelow(process.pid)
+  await browser.close()
+  return size
 }
 
-const memory: Figure = {
-  name: 'memory',
-  unit: 'MB',
-  aim: { atMost: 600 },
-  runs: 3,
-  async prepare() {
-    yardstick = await openYardstickVault()
+async function measureStart() {
+  const { application } = yardstick
+  await application.restart()
+  let peak = 0
+  const watch = setInterval(() => (peak = Math.max(peak, memoryBelow(process.pid))), 250)
+  await awaitYardstickPages(application)
+  await wait(untilSettled)
+  clearInterval(watch)
+  return { memory: memoryBelow(process.pid) - emptyBrowser, 'memory-peak': peak - emptyBrowser }
+}
+
+const figures = figuresOfOneRun(
+  [
+    { name: 'memory', unit: 'MB', aim: { atMost: 420 } },
+    { name: 'memory-peak', unit: 'MB', aim: { atMost: 600 } },
+  ],
+  {
+    runs: 3,
+    async prepare() {
+      emptyBrowser = await measureEmptyBrowser()
+      yardstick = await openYardstickVault()
+    },
+    measure: measureStart,
+    finish: () => yardstick.remove(),
   },
-  async measure() {
-    const { application } = yardstick
-    await application.restart()
-    await awaitYardstickPages(application)
-    await wait(untilQuiet)
-    return privateMemory()
-  },
-  finish: () => yardstick.remove(),
-}
+)
 
-// Other systems don't tell how much of its memory a process has for itself.
-export default process.platform === 'linux' ? [memory] : []
+// Other systems don't tell a process's share of the memory.
+export default process.platform === 'linux' ? figures : []

@@ -1,39 +1,34 @@
-import type { Figure } from './Figure'
-import { openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { setTimeout as wait } from 'node:timers/promises'
+import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
+import { awaitYardstickPages, openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { timeOpening } from './yardstick/timeOpening'
 
 let yardstick: OpenYardstick
 
-/** Runs in the page, and ends when the sorted rows stand there, ready to be painted. */
+/** Opens the sorted list of all pages, and leaves it again. */
 async function openView(): Promise<number> {
-  const { tabs } = window.services
-  await tabs.openTab(tabs.createNewTabObject('new', 'new'))
-  await new Promise(resolve => setTimeout(resolve, 200))
-
-  const start = performance.now()
-  const isShown = new Promise<void>(resolve => {
-    const observer = new MutationObserver(() => {
-      if (!document.querySelector('.page-list .page-row')) return
-      observer.disconnect()
-      resolve()
-    })
-    observer.observe(document.querySelector('.tabs-content')!, { childList: true, subtree: true })
-  })
-  await tabs.openTab(tabs.createNewTabObject('all_pages', 'view'))
-  await isShown
-  document.body.getBoundingClientRect()
-  return performance.now() - start
+  const { page } = yardstick.application
+  await wait(500)
+  const time = await timeOpening(page, { entityId: 'all_pages', type: 'view' }, '.page-list .page-row')
+  await page.evaluate(() => window.services.tabs.closeTabsByEntityId('all_pages'))
+  return time
 }
 
-const view: Figure = {
-  name: 'view',
-  unit: 'ms',
-  aim: { atMost: 16 },
-  runs: 15,
-  async prepare() {
-    yardstick = await openYardstickVault()
-    for (let warmUp = 0; warmUp < 10; warmUp++) await yardstick.application.page.evaluate(openView)
+export default figuresOfOneRun(
+  [
+    { name: 'view', unit: 'ms', aim: { atMost: 16 } },
+    { name: 'view-first', unit: 'ms', aim: { atMost: 50 } },
+  ],
+  {
+    runs: 5,
+    async prepare() {
+      yardstick = await openYardstickVault()
+    },
+    async measure() {
+      await yardstick.application.restart()
+      await awaitYardstickPages(yardstick.application)
+      return { 'view-first': await openView(), view: await openView() }
+    },
+    finish: () => yardstick.remove(),
   },
-  measure: () => yardstick.application.page.evaluate(openView),
-  finish: () => yardstick.remove(),
-}
-export default view
+)

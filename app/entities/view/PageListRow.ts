@@ -20,6 +20,8 @@ export interface PageListRow extends PlacedRow {
   collapsed?: boolean
   /** The pages of a section, or of the whole list. */
   count?: number
+  /** On a phone the header is only some space. */
+  spacer?: boolean
 }
 
 /** In pixels. */

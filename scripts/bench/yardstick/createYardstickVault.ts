@@ -1,8 +1,10 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { prose, seededRandom } from './prose'
 
 const folders = 100
 const pagesInFolder = 100
+const sectionsInPage = 6
 
 /** The vault by which the application is judged: 10,000 pages in 100 folders, about 40 MB. */
 export async function createYardstickVault(path: string): Promise<void> {
@@ -15,31 +17,28 @@ export async function createYardstickVault(path: string): Promise<void> {
 }
 
 export const yardstickSize = folders * pagesInFolder
+export const yardstickTasks = yardstickSize * sectionsInPage * 2
 
 /** What people write: headings, paragraphs with marks and links, lists, tasks, a quote, a table and some code. */
 function yardstickPage(number: number): string {
+  const random = seededRandom(number)
+  const sentence = (end: string) => `${prose(random, 17)} ${end}`
   const link = (step: number) => `[[Page ${(number * 7 + step) % yardstickSize}]]`
-  const sections = Array.from({ length: 6 }, (_, section) =>
+  const sections = Array.from({ length: sectionsInPage }, (_, section) =>
     [
       `## Part ${section + 1}`,
-      sentence(number + section, `with **strong** words, *some* others, \`code\` and ${link(section)}`),
+      sentence(`with **strong** words, *some* others, \`code\` and ${link(section)}`),
       '',
-      `- ${sentence(section, '#label')}`,
-      `  - ${sentence(number, 'deeper')}`,
-      `- [ ] ${sentence(number * section, 'to do')}`,
-      `- [x] ${sentence(section + 3, 'done')}`,
+      `- ${sentence('#label')}`,
+      `  - ${sentence('deeper')}`,
+      `- [ ] ${sentence('to do')}`,
+      `- [x] ${sentence('done')}`,
       '',
-      `> ${sentence(number + 5, 'quoted')}`,
+      `> ${sentence('quoted')}`,
       '',
     ].join('\n'),
   )
   const table = '| Name | Sum |\n| --- | --- |\n| one | 1 |\n| two | 2 |\n'
   const header = `---\ntags: [notes, n${number % 50}]\ncreated: 2024-01-01\n---\n`
   return `${header}# Heading of ${number}\n\n${sections.join('\n')}\n${table}\n\`\`\`js\nconst page = ${number}\n\`\`\`\n`
-}
-
-const words = 'garden letter window river morning paper house summer plan street market number kitchen story'.split(' ')
-
-function sentence(seed: number, end: string): string {
-  return `${Array.from({ length: 14 }, (_, index) => words[(seed + index * 5) % words.length]).join(' ')} ${end}`
 }

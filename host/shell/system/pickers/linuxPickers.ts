@@ -1,11 +1,12 @@
 import { homedir } from 'node:os'
 import type { Pickers } from '../../DesktopShell'
+import { NoPickerError } from '../../NoPickerError'
 import { ProgramError, runProgram } from '../runProgram'
 
 /** With a slash at the end the dialogs open the folder itself. */
 const home = `${homedir()}/`
 
-/** Each desktop has one of the two programs: zenity comes with GNOME and its relatives, kdialog with KDE. */
+/** Most desktops have one of the two programs: zenity comes with GNOME and its relatives, kdialog with KDE. */
 export const linuxPickers: Pickers = {
   openDirectory: async ({ title = 'Choose a folder' }) =>
     firstLine(
@@ -50,7 +51,7 @@ async function ask(zenity: string[], kdialog: string[]): Promise<string | null> 
     return await runProgram('kdialog', kdialog)
   } catch (error) {
     if (isCancelled(error)) return null
-    if (isMissing(error)) throw new Error('To choose files here, install the program zenity or kdialog')
+    if (isMissing(error)) throw new NoPickerError('To choose files here, install the program zenity or kdialog')
     throw error
   }
 }

@@ -1,0 +1,54 @@
+import { exposeServices } from '../../tests/harness/exposeServices'
+import { yardstickSize, yardstickTasks } from './yardstick/createYardstickVault'
+import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
+import { openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { timeOpeningPage } from './yardstick/timeOpening'
+
+const restoredPage = 5432
+
+let yardstick: OpenYardstick
+
+/** Runs in the page. Answers when the restored page could be typed in, and when everything was listed. */
+async function watchStart(text: string, pages: number, tasks: number) {
+  const { entities } = window.services
+  const until = async (isThere: () => boolean | undefined, pause: number) => {
+    while (!isThere()) await new Promise(resolve => setTimeout(resolve, pause))
+    return Date.now()
+  }
+
+  const writableAt = await until(() => document.querySelector('.ProseMirror[contenteditable="true"]')?.textContent.includes(text), 5)
+  let stall = 0
+  const note = (entries: PerformanceEntry[]) => (stall = Math.max(stall, ...entries.map(({ duration }) => duration)))
+  new PerformanceObserver(list => note(list.getEntries())).observe({ type: 'longtask' })
+  await until(() => entities.page.list().length >= pages, 20)
+  const listedAt = await until(() => entities.task.list().length >= tasks, 50)
+  await new Promise(resolve => setTimeout(resolve, 500))
+  return { writableAt, listedAt, stall }
+}
+
+export default figuresOfOneRun(
+  [
+    { name: 'reopen', unit: 'ms', aim: { atMost: 1500 } },
+    { name: 'reopen-all', unit: 'ms', aim: { atMost: 3000 } },
+    // The browser tells only of stalls from 50 ms on.
+    { name: 'reopen-stall', unit: 'ms', aim: { atMost: 100 } },
+  ],
+  {
+    runs: 5,
+    async prepare() {
+      yardstick = await openYardstickVault()
+      await timeOpeningPage(yardstick.application.page, restoredPage)
+    },
+    async measure() {
+      const { application } = yardstick
+      await application.quit()
+      const startedAt = Date.now()
+      await application.start()
+      await exposeServices(application.page)
+      const text = `const page = ${restoredPage}`
+      const { writableAt, listedAt, stall } = await application.page.evaluate(watchStart, text, yardstickSize, yardstickTasks)
+      return { reopen: writableAt - startedAt, 'reopen-all': listedAt - startedAt, 'reopen-stall': stall }
+    },
+    finish: () => yardstick.remove(),
+  },
+)
