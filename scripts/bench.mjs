@@ -16,7 +16,8 @@ await runCommand(async () => {
   const figures = await readFigures()
   const names = figures.map(({ name }) => name)
   const unknown = wanted.filter(name => !names.includes(name))
-  if (unknown.length > 0) throw new SetupError(`There is no figure ${unknown.join(', ')}. There are: ${names.join(', ')}`)
+  if (unknown.length > 0)
+    throw new SetupError(`There is no figure ${unknown.join(', ')}. There are: ${names.join(', ')}`)
 
   const results = {}
   for (const figure of figures) {
@@ -61,5 +62,7 @@ function median(numbers) {
 function print(name, { median, unit, aim, floor }) {
   const text = number => `${Number(number.toPrecision(3))} ${unit}`.padStart(12)
   const beside = floor === null ? '' : `   floor ${text(floor)} (× ${(median / floor).toFixed(2)})`
-  console.log(`${median <= aim * NOISE ? 'ok  ' : 'OVER'} ${name.padEnd(14)} ${text(median)}   aim ${text(aim)}${beside}`)
+  console.log(
+    `${median <= aim * NOISE ? 'ok  ' : 'OVER'} ${name.padEnd(14)} ${text(median)}   aim ${text(aim)}${beside}`,
+  )
 }

@@ -24,8 +24,14 @@ export function registerPickers(host: Host, layer: FileLayer): void {
 
   requests.register('system:selectDirectory', async ({ canCreate, openFile, buttonLabel }) => {
     const path = openFile
-      ? await orTyped(pickers.openFiles({ buttonLabel }).then(paths => paths?.[0]), { kind: 'file', buttonLabel })
-      : await orTyped(pickers.openDirectory({ canCreate, buttonLabel }), { kind: canCreate ? 'new folder' : 'folder', buttonLabel })
+      ? await orTyped(
+          pickers.openFiles({ buttonLabel }).then(paths => paths?.[0]),
+          { kind: 'file', buttonLabel },
+        )
+      : await orTyped(pickers.openDirectory({ canCreate, buttonLabel }), {
+          kind: canCreate ? 'new folder' : 'folder',
+          buttonLabel,
+        })
     if (!path) return null
     layer.allowReading(path)
     return path
@@ -33,7 +39,11 @@ export function registerPickers(host: Host, layer: FileLayer): void {
   registerDroppedFiles(host, path => layer.allowReading(path))
 
   requests.register('system:saveAs', async ({ data, filename }) => {
-    const path = await orTyped(pickers.saveFile({ fileName: filename }), { kind: 'new file', fileName: filename, buttonLabel: 'Save' })
+    const path = await orTyped(pickers.saveFile({ fileName: filename }), {
+      kind: 'new file',
+      fileName: filename,
+      buttonLabel: 'Save',
+    })
     if (!path) return false
     try {
       await writeFile(path, Buffer.from(data, 'base64'))

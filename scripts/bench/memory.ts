@@ -17,7 +17,8 @@ function memoryBelow(id: number | string): number {
     const children = readdirSync(`/proc/${id}/task`)
       .flatMap(thread => readFileSync(`/proc/${id}/task/${thread}/children`, 'utf8').split(' '))
       .filter(Boolean)
-    const own = id === process.pid ? 0 : Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8'))?.[1] ?? 0)
+    const own =
+      id === process.pid ? 0 : Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, 'utf8'))?.[1] ?? 0)
     return children.reduce((sum, child) => sum + memoryBelow(child), own / 1024)
   } catch {
     // It ended while it was looked at.

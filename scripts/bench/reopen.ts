@@ -16,7 +16,10 @@ async function watchStart(text: string, pages: number, tasks: number) {
     return Date.now()
   }
 
-  const writableAt = await until(() => document.querySelector('.ProseMirror[contenteditable="true"]')?.textContent.includes(text), 5)
+  const writableAt = await until(
+    () => document.querySelector('.ProseMirror[contenteditable="true"]')?.textContent.includes(text),
+    5,
+  )
   let stall = 0
   const note = (entries: PerformanceEntry[]) => (stall = Math.max(stall, ...entries.map(({ duration }) => duration)))
   new PerformanceObserver(list => note(list.getEntries())).observe({ type: 'longtask' })
@@ -46,7 +49,12 @@ export default figuresOfOneRun(
       await application.start()
       await exposeServices(application.page)
       const text = `const page = ${restoredPage}`
-      const { writableAt, listedAt, stall } = await application.page.evaluate(watchStart, text, yardstickSize, yardstickTasks)
+      const { writableAt, listedAt, stall } = await application.page.evaluate(
+        watchStart,
+        text,
+        yardstickSize,
+        yardstickTasks,
+      )
       return { reopen: writableAt - startedAt, 'reopen-all': listedAt - startedAt, 'reopen-stall': stall }
     },
     finish: () => yardstick.remove(),

@@ -26,5 +26,8 @@ export function showTaskDate(element: Element, { start, end, rrule }: Attrs): vo
   element.classList.toggle('has-date', label !== '')
   button.replaceChildren(label || calendarSign.cloneNode(true))
   button.ariaLabel = label ? `Date: ${label}` : 'Set a date'
-  button.setAttribute('title', `${label ? 'Change the date' : 'Set a date'} (${window.config?.os === 'mac' ? '⌘' : 'Ctrl+'}D)`)
+  button.setAttribute(
+    'title',
+    `${label ? 'Change the date' : 'Set a date'} (${window.config?.os === 'mac' ? '⌘' : 'Ctrl+'}D)`,
+  )
 }

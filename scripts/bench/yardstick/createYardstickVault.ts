@@ -22,7 +22,7 @@ export const yardstickTasks = yardstickSize * sectionsInPage * 2
 /** What people write: headings, paragraphs with marks and links, lists, tasks, a quote, a table and some code. */
 function yardstickPage(number: number): string {
   const random = seededRandom(number)
-  const sentence = (end: string) => `${prose(random, 17)} ${end}`
+  const sentence = (end: string) => `${prose(random, 14)} ${end}`
   const link = (step: number) => `[[Page ${(number * 7 + step) % yardstickSize}]]`
   const sections = Array.from({ length: sectionsInPage }, (_, section) =>
     [

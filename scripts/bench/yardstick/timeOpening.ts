@@ -2,7 +2,12 @@ import type { Page } from 'puppeteer-core'
 import type { TabType } from '@/shared/constants'
 
 /** Opens a tab, and answers how long it took until what the selector finds stood there, ready to be painted. */
-export function timeOpening(page: Page, tab: { entityId: string; type: TabType }, selector: string, text = ''): Promise<number> {
+export function timeOpening(
+  page: Page,
+  tab: { entityId: string; type: TabType },
+  selector: string,
+  text = '',
+): Promise<number> {
   return page.evaluate(
     async ({ entityId, type }, selector, text) => {
       const { tabs } = window.services

@@ -1,0 +1,139 @@
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  application = await startApplication({
+    files: { 'Rome.md': '- [ ] book a room #trip', 'Oslo.md': 'by train #trip', 'Taxes.md': 'soon' },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
+  page = application.page
+  await openFirstVault(page)
+})
+afterAll(() => application.remove())
+
+const eventually = (check: () => Promise<void> | void) => vi.waitFor(check, { timeout: 10_000 })
+const click = (selector: string) => page.locator(selector).click()
+const textsOf = (selector: string) => page.$$eval(selector, found => found.map(({ textContent }) => textContent.trim()))
+const titles = () => textsOf('.page-row .title')
+const expectTitles = (...expected: string[]) => eventually(async () => expect(await titles()).toEqual(expected))
+const openView = (name: string) => click(`nav ::-p-text(${name})`)
+const tilesNamed = async (name: string) => (await page.$$(`nav ::-p-text(${name})`)).length
+const controls = '[role="dialog"][aria-label="Filters and display"]'
+
+async function press(...keys: KeyInput[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+async function moveTo(selector: string, below = 0): Promise<void> {
+  const { x, y, height } = (await (await page.waitForSelector(selector))!.boundingBox())!
+  await page.mouse.move(x + 60, y + height / 2 + below, { steps: 8 })
+}
+
+test('pages are added one after the other, and dragged into another order and status', async () => {
+  await openView('Active')
+  await click('.page-adder button')
+  for (const title of ['First', 'Second', 'Third']) {
+    await page.keyboard.type(`${title}\n`)
+    await page.waitForSelector(`.page-row[title="${title}"]`)
+  }
+  await press('Escape')
+  await expectTitles('First', 'Second', 'Third')
+
+  await moveTo('.page-row[title="Third"]')
+  await page.mouse.down()
+  await moveTo('.page-row[title="First"]', -10)
+  await page.mouse.up()
+  await expectTitles('Third', 'First', 'Second')
+
+  await moveTo('.page-row[title="First"]')
+  await page.mouse.down()
+  await moveTo('[role="row"][id$="-done-adder"]')
+  await page.mouse.up()
+  await expectTitles('Third', 'Second', 'First')
+  await eventually(async () => expect(await readFile(join(application.folder, 'First.md'), 'utf8')).toContain('done'))
+})
+
+test('the keys select a page, and do nothing to it through the open controls', async () => {
+  await press('ArrowDown', 'ArrowDown')
+  await eventually(async () => expect(await textsOf('[aria-selected="true"] .page-row .title')).toEqual(['Third']))
+  await click('.controls-button')
+  await page.waitForSelector(controls)
+  await press('Backspace', 'e', 'Escape')
+  await page.waitForSelector(controls, { hidden: true })
+
+  await press('ArrowDown', 'Backspace')
+  await expectTitles('Third', 'First')
+  await eventually(() => expect(existsSync(join(application.folder, 'Second.md'))).toBe(false))
+})
+
+test('a filter narrows the list until it is taken away', async () => {
+  await openView('All Pages')
+  await page.waitForSelector('.page-row[title="Taxes"]')
+  await click('.controls-button')
+  await click(`${controls} ::-p-text(Select labels)`)
+  await click('[role="option"] ::-p-text(trip)')
+  await eventually(async () => expect((await titles()).sort()).toEqual(['Oslo', 'Rome']))
+  await press('Escape', 'Escape')
+  await click('[aria-label="Remove filter Labels"]')
+  await page.waitForSelector('.page-row[title="Taxes"]')
+})
+
+test('a new view is kept when it is saved, and only then', async () => {
+  async function newView(): Promise<void> {
+    await click('.sidebar-footer [aria-haspopup="menu"]')
+    await click('[role="menuitem"] ::-p-text(View)')
+    await page.waitForSelector('[aria-label="View Name"]:focus')
+  }
+
+  await newView()
+  await eventually(async () => expect(await tilesNamed('Untitled View')).toBe(1))
+  await press('Escape')
+  await eventually(async () => expect(await tilesNamed('Untitled View')).toBe(0))
+
+  await newView()
+  await page.keyboard.type('With tasks')
+  await click('::-p-text(Add Filters)')
+  await click(`${controls} ::-p-text(Has Tasks)`)
+  await press('Escape')
+  await click('.view-edit-header ::-p-text(Save)')
+  await page.waitForSelector('.view-edit-header', { hidden: true })
+  expect(await textsOf('.page-list h1')).toEqual(['With tasks'])
+  expect(await tilesNamed('With tasks')).toBe(1)
+  await page.waitForSelector('.page-row[title="Rome"]')
+  expect(await titles()).not.toContain('Oslo')
+})
+
+test('the date of a task is reached by keys, keeps its time on another day, and repeats by pointer', async () => {
+  const written = () => readFile(join(application.folder, 'Rome.md'), 'utf8')
+  async function openDates(): Promise<void> {
+    await page.waitForSelector('.ProseMirror:focus')
+    await page.keyboard.down('Control')
+    await press('d')
+    await page.keyboard.up('Control')
+  }
+
+  await click('.page-row[title="Rome"]')
+  await page.locator('.task-text').click({ offset: { x: 10, y: 10 } })
+  await openDates()
+  await click('[role="menuitem"] ::-p-text(Today)')
+  await openDates()
+  await moveTo('[role="menuitem"][aria-haspopup] ::-p-text(All Day)')
+  await click('[role="option"]:nth-child(38)')
+  await click('[role="menuitem"] ::-p-text(Tomorrow)')
+  await eventually(async () => expect((await textsOf('.task-date'))[0]).toMatch(/tomorrow.*\d/i))
+
+  await openDates()
+  await moveTo('[role="menuitem"] ::-p-text(Repeat)')
+  await moveTo('[aria-label="Repeat"] [role="menuitemradio"]')
+  await page.mouse.down()
+  await page.mouse.up()
+  await eventually(async () => expect(await written()).toContain('FREQ=DAILY'))
+})
