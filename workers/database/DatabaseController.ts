@@ -5,7 +5,7 @@ import type { BaseIndexedDB, ProgressReporter } from './base/BaseIndexedDB'
 import type { DatabaseComms, WorkerContext } from './context'
 import { Account } from './controller/Account'
 import { CloudConnection } from './controller/CloudConnection'
-import type { AccountKeys, AssistantContent, CloudSync } from './controller/laterServices'
+import type { AccountKeys, AssistantContent } from './controller/laterServices'
 import { VaultFolders } from './controller/VaultFolders'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
@@ -57,7 +57,6 @@ export class DatabaseController {
   readonly account: Account
   readonly idleTime = new IdleTime()
 
-  sync?: CloudSync
   keys?: AccountKeys
   assistantContent?: AssistantContent
 
@@ -125,6 +124,7 @@ export class DatabaseController {
     this.context.emit('appEvents', 'emit', { event: 'vaults-initialized' })
     void this.account.checkEncryptionKeys()
     for (const vault of vaults) if (vault.type === 'local') void this.importAtStart(vault)
+    this.cloud.start(vaults)
   }
 
   async initializeAvailableVaults(): Promise<void> {

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { IDBFactory } from 'fake-indexeddb'
 import type { Vault } from '@/shared/records'
 import { FileLayer } from '../../host/files/FileLayer'
-import { TestDisk } from './testing/TestDisk'
+import { TestHost } from '../../tests/harness/TestHost'
 import { TestWindow } from './testing/TestWindow'
 
 import { expect, test, vi } from 'vitest'
@@ -84,35 +84,6 @@ class CrashingApplication {
     let target = join(this.trash, crypto.randomUUID())
     while (existsSync(target)) target += '1'
     renameSync(path, target)
-  }
-}
-
-/** A host that takes its time, so that it can die between any two steps. */
-class TestHost extends TestDisk {
-  private readonly running = new Set<Promise<unknown>>()
-  private isDead = false
-
-  constructor(private readonly layer: FileLayer) {
-    super()
-  }
-
-  override async answer(operation: string, payload: never): Promise<unknown> {
-    const handler = (this.layer.handlers as Record<string, ((payload: never) => unknown) | undefined>)[operation]
-    if (!handler) return null
-    // The host knows a folder before it is asked for anything in it.
-    if (operation !== 'vault:registerWatch' && Math.random() < 0.5) await wait(Math.random() * 4)
-    if (this.isDead) return new Promise(() => {})
-    const work = Promise.resolve(handler(payload))
-    this.running.add(work)
-    const answer = await work
-    this.running.delete(work)
-    return this.isDead ? new Promise(() => {}) : answer
-  }
-
-  async kill(): Promise<void> {
-    this.isDead = true
-    await Promise.allSettled(this.running)
-    await this.layer.close()
   }
 }
 

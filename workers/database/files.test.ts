@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
+import { receiveFromCloud } from './testing/receiveFromCloud'
 import { TestWindow } from './testing/TestWindow'
 
 let window: TestWindow
@@ -109,16 +110,9 @@ test('a page deleted while its file is written leaves no file behind', async () 
 test('a change from the cloud reaches the file of the page, under a path of this device', async () => {
   await save(page('A'))
   await vi.waitFor(() => expect(files()).toEqual({ 'A.md': 'A' }))
-  const database = window.controller.vaultDatabases.require(vault.id)
-  const node = await database.write(['_syncNodes'], {}, transaction =>
-    transaction.table('_syncNodes').put({ type: 'remote', url: 'cloud', myRevision: 0 }),
-  )
-  await database.write(['documents'], { source: node as number }, async transaction => {
-    const table = transaction.table<{ id: string }>('documents')
-    const path = '../../etc/passwd'
-    await table.update('A', { title: 'Renamed', content: '<p>theirs</p>', filepath: path } as object)
-    await table.put(page('New', { filepath: path.toUpperCase() }))
-  })
+  const path = '../../etc/passwd'
+  const renamed = page('A', { title: 'Renamed', content: '<p>theirs</p>', filepath: path })
+  await receiveFromCloud(window, vault.id, 'documents', { rows: [renamed, page('New', { filepath: path.toUpperCase() })] })
 
   await vi.waitFor(() => expect(files()).toEqual({ 'Renamed.md': 'theirs', 'New.md': 'New' }))
   const paths = (await window.list(vault.id, 'documents')).map(({ filepath }) => filepath)

@@ -2,6 +2,7 @@ import type { Handlers } from '@/shared/bus'
 import type { DatabaseOperations } from '@/shared/bus/requests/database'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { CommonFields } from './base/Fields'
+import { logout } from './controller/logout'
 import { mirrorVault } from './controller/mirrorVault'
 import type { AnyRepository, DatabaseController } from './DatabaseController'
 import { canArchive, resolveService } from './resolveService'
@@ -83,11 +84,11 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database initialize vaults sync': () => cloud.initializeVaultsSync(),
     'database connect sync': () => cloud.connectAllSync(),
     'database disconnect sync': ({ vault }) => cloud.disconnectSync(vault),
-    'database register config sync protocol': () => controller.sync?.connectConfiguration(),
-    'database register sync protocol': ({ vaultId }) =>
-      vaults.inTurn(vaultId, async () => controller.sync?.registerVault(vaultId)),
-    'database unregister sync protocol': ({ vaultId }) =>
-      vaults.inTurn(vaultId, async () => controller.sync?.unregisterVault(vaultId)),
+    'database register config sync protocol': () => cloud.connectAllSync(),
+    'database register sync protocol': ({ vaultId }) => cloud.followVault(vaultId),
+    'database unregister sync protocol': ({ vaultId }) => cloud.unregisterVault(vaultId),
+    'database count unsent changes': () => cloud.countUnsentChanges(),
+    'database logout': () => logout(context),
     'database connected vaults': () => cloud.connectedVaults(),
     'database is vault connected': ({ vaultId }) => cloud.isVaultConnected(vaultId),
 
@@ -114,7 +115,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database retrieve decrypted image': ({ vaultId, entity }) =>
       unlessDeleted(vaultId, null, async () => {
         await vaults.require(vaultId)
-        return controller.ImageData.retrieveDecryptedImage(vaultId, entity)
+        return controller.Images.bytes.read(vaultId, entity.id)
       }),
     'database create recovery key': () => controller.keys?.createRecoveryKey(),
     'database get private keys from recovery': ({ id, recoveryKey }) =>

@@ -131,6 +131,8 @@ export interface Image {
   filepath?: string | null
   isOnDisk?: boolean
   remoteUri?: string | null
+  /** In a cloud vault: new whenever the bytes are, so that other devices fetch them again. */
+  dataStamp?: string
   encryptionKey?: string | null
   encryptedData?: string | null
   encrypted?: boolean

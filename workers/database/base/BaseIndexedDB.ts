@@ -321,9 +321,14 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
   }
 
-  /** The record's file is to go with the record, which someone else has deleted. */
-  removeFile(vaultId: string, record: Row): Promise<number> {
-    return this.files.remove(vaultId, record)
+  /** Before records go that another device has deleted. */
+  prepareRemoteDeletion(_vaultId: string, _ids: string[]): Promise<void> {
+    return Promise.resolve()
+  }
+
+  /** Within the transaction that deletes them: those whose files go with them. */
+  selectRemovable(_transaction: WriteTransaction, deleted: Row[]): Promise<Row[]> {
+    return Promise.resolve(deleted)
   }
 
   /** The record as a page file. Repositories add what their files hold in the front matter. */
@@ -371,16 +376,6 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   subprocessLocalChanges(_vaultId: string, _change: ChangeRecord<Row>): void | Promise<void> {}
 
   subprocessRemoteChanges(_vaultId: string, _change: ChangeRecord<Row>): void | Promise<void> {}
-
-  /** Brings the vault folder up to date with a change that came from the cloud. */
-  async syncToDevice(vault: Vault, change: ChangeRecord<Row>): Promise<void> {
-    if (!this.shouldStoreLocally || !this.isDesktop || !(await this.feed.isRemoteChange(vault.id, change))) return
-    if (change.obj) {
-      // Under an id of its own, so that the window gets the path, and no other device takes it for news.
-      const clientId = crypto.randomUUID()
-      await this.rewrite(vault.id, [change.key], { clientId, onDisk: change.oldObj ?? null })
-    } else if (change.oldObj) await this.removeFile(vault.id, change.oldObj)
-  }
 
   /** The window made its own changes and has them already, except for paths that were chosen here. */
   syncToStore(_vaultId: string, change: ChangeRecord<Row>): void {

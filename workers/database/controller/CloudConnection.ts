@@ -1,26 +1,35 @@
 import { SyncStatusCode } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
+import type { VaultDatabase } from '../databases/VaultDatabase'
+import { KeyedQueue } from '../KeyedQueue'
+import { DatabaseClosedError } from '../layer/errors'
+import { isInCloud, readCloudStates } from '../sync/protocol/cloudStates'
 
 const CHECK_INTERVAL = 5000
 
 /** Follows the network and keeps the databases connected to the cloud while it can be reached. */
 export class CloudConnection {
-  private isOnline = false
+  /** Until a request says otherwise. */
+  isOnline = true
+  /** False while the account asks for a newer version of the application. */
+  isCompatible = true
   private isOnBackground = false
   private websocketsOnline = false
   private onlineCheck: ReturnType<typeof setInterval> | undefined
   private lastStep: Promise<void> = Promise.resolve()
+  /** By vault. Not the vault's own queue, which a long import holds. */
+  private readonly vaultSteps = new KeyedQueue()
+  /** The vaults found at the start, whose folders others may have changed since the last run. */
+  private readonly toImport = new Set<string>()
 
   constructor(private readonly context: WorkerContext) {}
 
   registerNetworkHandlers(): void {
-    const { on } = this.context
+    const { on, $deviceService } = this.context
     on('network:offline', () => this.startNetworkCheck())
     on('network:online', () => {
-      if (this.isOnBackground || this.isOnline) return
-      this.setOnline(true)
-      void this.connectAllSync()
+      if (!this.isOnBackground && !this.isOnline) this.comeOnline()
     })
     on('network:websockets:online', () => void this.reconnect())
     on('network:websockets:offline', () => (this.websocketsOnline = false))
@@ -30,80 +39,117 @@ export class CloudConnection {
     })
     on('device:resume', () => {
       this.isOnBackground = false
-      void this.connectAllSync()
+      this.comeOnline()
+    })
+    on('protocol:fetch-remote-data', () => {
+      for (const { sync } of [$deviceService.configDatabase, ...$deviceService.vaultDatabases.list()]) sync.fetchSoon()
+    })
+    $deviceService.configDatabase.on('changes', changes => {
+      if (changes.some(({ table, obj }) => table === 'users' && obj)) void this.connectAllSync()
     })
   }
 
-  /** Asks again and again until the cloud can be reached. */
+  /** When the application starts. A cloud vault follows its folder whether or not the cloud can be reached. */
+  start(vaults: Vault[]): void {
+    for (const { id, type } of vaults) if (type === 'remote') this.toImport.add(id)
+    void this.initializeVaultsSync()
+    void this.connectAllSync()
+  }
+
+  /** Asks again and again until the backend answers. */
   startNetworkCheck(): void {
-    this.isOnline = false
-    if (this.onlineCheck !== undefined || this.context.$config.platform === 'mobile') return
-    this.onlineCheck = setInterval(() => {
-      if (!navigator.onLine) return
-      this.setOnline(true)
-      void this.connectAllSync()
+    if (!this.hasCloud || this.onlineCheck !== undefined) return
+    this.setOnline(false)
+    this.onlineCheck = setInterval(async () => {
+      if (this.isOnBackground) return
+      const answers = await this.context.invoke('cloudService', 'cloud is online', {}).catch(() => false)
+      if (answers === true && !this.isOnline) this.comeOnline()
     }, CHECK_INTERVAL)
   }
 
-  /** The configuration first: it tells which vaults there are. Without the user's keys their vaults stay apart. */
+  /** Resolves when the configuration, which tells what vaults there are, has been brought up to date once. */
   async initializeSync(): Promise<void> {
-    const { sync, keys } = this.context.$deviceService
-    if (!sync) return
-    await sync.connectConfiguration()
-    if (keys && !keys.isEncryptionUnlocked && (await keys.isEncryptionEnabledForUser())) {
-      return this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
-    }
-    await this.initializeVaultsSync()
+    if (!this.hasCloud) return
+    await this.connectAllSync()
+    await this.configuration.cloudSyncPromise
   }
 
   async initializeVaultsSync(): Promise<void> {
-    const { sync, vaults, folders, Migrations } = this.context.$deviceService
-    if (!sync) return
-    await this.forEachRemoteVault(async vault => {
-      await vaults.register(vault).initialize()
-      await this.attempt(vault, 'import changes from', () => folders.importLocalChanges(vault))
-      await this.attempt(vault, 'register protocol for', () => sync.registerVault(vault.id))
-      await this.attempt(vault, 'migrate', () => Migrations.migrateRemote(vault.id))
-    })
+    await Promise.all((await this.remoteVaults()).map(({ id }) => this.followVault(id)))
   }
 
+  /** The configuration first: it tells of the account's keys. Nobody waits here for the vaults. */
   connectAllSync(): Promise<void> {
     return this.next(async () => {
-      const { sync, keys } = this.context.$deviceService
-      if (!sync || !(await this.context.$deviceService.account.getUser())) return
-      await sync.connectConfiguration()
-      if (keys && !keys.isEncryptionUnlocked && (await keys.isEncryptionEnabledForUser())) return
-      await this.forEachRemoteVault(vault =>
-        this.attempt(vault, 'connect', () =>
-          this.context.$deviceService.vaults.inTurn(vault.id, () => sync.connectVault(vault.id)),
-        ),
-      )
+      const { account, keys } = this.context.$deviceService
+      if (!this.hasCloud || this.isOnBackground || !(await account.getUser())) return
+      await this.configuration.connectSync()
+      if (keys && !keys.isEncryptionUnlocked && (await keys.isEncryptionEnabledForUser())) {
+        return this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
+      }
+      void this.initializeVaultsSync()
     })
   }
 
   disconnectAllSync(): Promise<void> {
-    return this.next(async () => {
-      const { sync } = this.context.$deviceService
-      if (!sync) return
-      const vaults = this.forEachRemoteVault(vault =>
-        this.attempt(vault, 'disconnect', () => this.disconnectSync(vault)),
-      )
-      await Promise.all([sync.disconnectConfiguration(), vaults])
-    })
+    return this.next(() => this.disconnectAll())
   }
 
   /** Without a vault: the configuration. */
-  async disconnectSync(vault?: Pick<Vault, 'id'>, deleteNodes = false): Promise<void> {
-    const { sync, vaults } = this.context.$deviceService
-    if (!vault?.id) return sync?.disconnectConfiguration()
-    await vaults.inTurn(vault.id, async () => sync?.disconnectVault(vault.id, deleteNodes))
+  async disconnectSync(vault?: Pick<Vault, 'id'>): Promise<void> {
+    if (!this.hasCloud) return
+    if (vault?.id) await this.databaseOf(vault.id)?.sync.disconnectSync()
+    else await this.configuration.disconnectSync()
+  }
+
+  /**
+   * Brings a vault's connection in line with its record. A cloud vault is connected once the cloud knows it; one that is
+   * new there starts without anything that was known of an earlier one.
+   */
+  followVault(vaultId: string, { isNewInCloud = false } = {}): Promise<void> {
+    return this.vaultSteps.run([vaultId], async () => {
+      const { Vaults, vaults, configDatabase } = this.context.$deviceService
+      const vault = this.hasCloud && (await Vaults.retrieve('', vaultId))
+      if (!vault || vaults.isDeleted(vaultId) || !(await vaults.mayOpen(vault))) return
+      const database = vaults.register(vault)
+      await this.attempt(vault, 'register protocol for', async () => {
+        await database.initialize()
+        if (vault.type === 'local' || isNewInCloud) await database.sync.forgetCloud()
+        if (vault.type === 'local') return
+        await this.importOnce(vault)
+        const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
+        if (isInCloud(states.get(vaultId)) && this.isCompatible && !this.isOnBackground) this.connectVault(database)
+      })
+    })
+  }
+
+  /** The vault leaves the cloud. */
+  unregisterVault(vaultId: string): Promise<void> {
+    return this.vaultSteps.run([vaultId], async () => {
+      if (this.hasCloud) await this.databaseOf(vaultId)?.sync.forgetCloud()
+    })
+  }
+
+  /** At once, whatever connection is still being made. */
+  async disconnectAll(): Promise<void> {
+    const vaults = await this.remoteVaults()
+    await Promise.all([
+      this.disconnectSync(),
+      ...vaults.map(vault => this.attempt(vault, 'disconnect', () => this.disconnectSync(vault))),
+    ])
+  }
+
+  /** What would be lost with the databases of the cloud vaults. */
+  async countUnsentChanges(): Promise<number> {
+    const vaults = await this.remoteVaults()
+    const counts = await Promise.all(vaults.map(async ({ id }) => this.databaseOf(id)?.sync.countUnsent() ?? 0))
+    return counts.reduce((sum, count) => sum + count, 0)
   }
 
   async isVaultConnected(vaultId: string): Promise<boolean> {
-    const { Vaults, sync } = this.context.$deviceService
-    const vault = await Vaults.retrieve('', vaultId)
+    const vault = await this.context.$deviceService.Vaults.retrieve('', vaultId)
     if (!vault || vault.type === 'local') return vault !== null
-    const status = await sync?.statusOf(vaultId)
+    const status = await this.databaseOf(vaultId)?.sync.getSyncStatus()
     return status === SyncStatusCode.ONLINE || status === SyncStatusCode.SYNCING
   }
 
@@ -115,28 +161,63 @@ export class CloudConnection {
     return [...connected.filter(({ type }) => type === 'local'), ...connected.filter(({ type }) => type === 'remote')]
   }
 
+  private get hasCloud(): boolean {
+    return this.context.$config.baseUrl !== ''
+  }
+
+  private get configuration() {
+    return this.context.$deviceService.configDatabase.sync
+  }
+
+  private databaseOf(vaultId: string): VaultDatabase | undefined {
+    return this.context.$deviceService.vaultDatabases.list().find(({ name }) => name === vaultId)
+  }
+
+  private async remoteVaults(): Promise<Vault[]> {
+    return (await this.context.$deviceService.Vaults.list('')).filter(({ type }) => type === 'remote')
+  }
+
+  /** Before the first pull, which would write over what others have changed. */
+  private async importOnce(vault: Vault): Promise<void> {
+    if (!this.toImport.delete(vault.id)) return
+    await this.attempt(vault, 'import changes from', () => this.context.$deviceService.folders.importLocalChanges(vault))
+  }
+
+  /** Offline the first sync may never come, so it is waited for outside every queue. */
+  private connectVault(database: VaultDatabase): void {
+    void database.sync.connectSync()
+    database.afterFirstSync ??= database.sync.cloudSyncPromise.then(() =>
+      this.attempt(database.vault, 'wait for sync on', () => this.completeVault(database.name)),
+    )
+  }
+
+  /** What should see the whole vault, as the other devices have it. */
+  private async completeVault(vaultId: string): Promise<void> {
+    const { Migrations, Integrations } = this.context.$deviceService
+    await Migrations.migrateRemote(vaultId)
+    for (const { id } of await Integrations.table(vaultId).list()) {
+      this.context.emit('integrations', 'integrations manual run', { vaultId, id })
+    }
+  }
+
   /** Live sockets are new: whatever was connected before may have missed something. */
   private async reconnect(): Promise<void> {
     if (this.isOnBackground || this.websocketsOnline) return
     this.websocketsOnline = true
-    this.setOnline(false)
     await this.disconnectAllSync()
+    this.comeOnline()
+  }
+
+  private comeOnline(): void {
+    clearInterval(this.onlineCheck)
+    this.onlineCheck = undefined
     this.setOnline(true)
-    await this.connectAllSync()
+    void this.connectAllSync()
   }
 
   private setOnline(isOnline: boolean): void {
     this.isOnline = isOnline
-    if (isOnline) {
-      clearInterval(this.onlineCheck)
-      this.onlineCheck = undefined
-    }
     this.context.emit('store', 'dispatch:misc/isOnline', isOnline)
-  }
-
-  private async forEachRemoteVault(work: (vault: Vault) => Promise<void>): Promise<void> {
-    const vaults = await this.context.$deviceService.Vaults.list('')
-    await Promise.all(vaults.filter(({ type }) => type === 'remote').map(work))
   }
 
   /** One vault's failure leaves the others alone. */
@@ -144,6 +225,7 @@ export class CloudConnection {
     try {
       await work()
     } catch (cause) {
+      if (cause instanceof DatabaseClosedError) return
       const error = new Error(`could not ${what} '${vault.type}' vault: hasFilepath: ${!!vault.filepath}`, { cause })
       console.error(error)
       this.context.emit('crashReport', 'trackError', error)

@@ -74,10 +74,10 @@ export class VaultLifecycle {
 
   /** Also in the cloud, which goes first. */
   async deleteVault(vault: Vault): Promise<void> {
-    const { vaultDatabases, sync, Vaults } = this.context.$deviceService
+    const { vaultDatabases, cloud, Vaults } = this.context.$deviceService
     if (!vaultDatabases.getVaultDatabase(vault.id)) return
     if (vault.type === 'remote') {
-      await sync?.unregisterVault(vault.id)
+      await cloud.unregisterVault(vault.id)
       const callerContext = 'DatabaseController deleteVault'
       await this.context.invoke('cloudService', 'cloud delete', { entity: 'vaults', payload: vault, callerContext })
     }
@@ -85,7 +85,7 @@ export class VaultLifecycle {
     if (await Vaults.retrieve('', vault.id)) await this.context.invoke('store', 'dispatch:vault/delete', vault.id)
   }
 
-  private async mayOpen({ type }: Vault): Promise<boolean> {
+  async mayOpen({ type }: Vault): Promise<boolean> {
     return type === 'local' || this.isAccountReady()
   }
 

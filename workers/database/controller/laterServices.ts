@@ -1,19 +1,4 @@
-import type { SyncStatusCode } from '@/shared/constants'
 import type { Integration } from '@/shared/records'
-
-/** Ties the databases to the cloud. There is none while no vault can live there. */
-export interface CloudSync {
-  /** The configuration database; resolves when it has been brought up to date once. */
-  connectConfiguration(): Promise<void>
-  disconnectConfiguration(): Promise<void>
-  /** A vault; resolves when it has been brought up to date once. */
-  registerVault(vaultId: string): Promise<void>
-  /** The vault leaves the cloud. */
-  unregisterVault(vaultId: string): Promise<void>
-  connectVault(vaultId: string): Promise<void>
-  disconnectVault(vaultId: string, deleteNodes?: boolean): Promise<void>
-  statusOf(vaultId: string): Promise<SyncStatusCode>
-}
 
 /** The keys of the signed-in user. Without them nothing is sealed. */
 export interface AccountKeys {

@@ -2,9 +2,11 @@ import { ChangeType, type ChangeRecord, type User, type Vault } from '@/shared/r
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
 import type { DatabaseSchema } from '../layer/schema'
+import { DatabaseSync } from '../sync/DatabaseSync'
+import { CLOUD_STATES, cloudStatesSchema } from '../sync/protocol/cloudStates'
 
 export const CONFIG_DATABASE_NAME = 'velnor-config-database'
-export const CONFIG_DATABASE_VERSION = 3
+export const CONFIG_DATABASE_VERSION = 3.1
 const ACTIVE_VAULT = '_activeVault'
 
 const schema: DatabaseSchema = {
@@ -16,16 +18,19 @@ const schema: DatabaseSchema = {
     recoveryKeys: {},
     [ACTIVE_VAULT]: {},
     _sessionData: {},
+    [CLOUD_STATES]: cloudStatesSchema,
   },
 }
 
 /** What belongs to the installation: its vaults, which of them is open, the account and the settings. */
 export class ConfigDatabase extends Database {
+  readonly sync: DatabaseSync
   /** As last read or set; undefined before. */
   private activeVaultId: string | null | undefined
 
   constructor(private readonly context: WorkerContext) {
     super(CONFIG_DATABASE_NAME, schema, context.$config.platform)
+    this.sync = new DatabaseSync(context, this, '')
     this.on('close', reason => {
       console.warn(`Database ${this.name} was closed: ${reason}`)
       // Everything stands on it, so it does not wait for someone to ask.

@@ -4,6 +4,7 @@ import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
 import { SharedTurns } from '../SharedTurns'
 import { reportUnlessClosed } from '../layer/errors'
+import { DatabaseSync } from '../sync/DatabaseSync'
 import { FormerIds } from './FormerIds'
 import { LeftPaths } from './LeftPaths'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
@@ -19,6 +20,9 @@ export class VaultDatabase extends Database {
   readonly leftPaths: LeftPaths
   /** For folders, which take along what lies in them, and for what lies in them. */
   readonly places = new SharedTurns()
+  readonly sync: DatabaseSync
+  /** What waits for the first sync of a cloud vault, once that was asked for. */
+  afterFirstSync?: Promise<void>
   private starting: Promise<void> | null = null
 
   constructor(
@@ -27,6 +31,7 @@ export class VaultDatabase extends Database {
     private readonly context: WorkerContext,
   ) {
     super(vault.id, createVaultSchema(vault), context.$config.platform)
+    this.sync = new DatabaseSync(context, this, vault.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])

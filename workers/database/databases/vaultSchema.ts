@@ -3,8 +3,9 @@ import { OWED_WRITES } from '../base/files/owedWrites'
 import { toEngineVersion, type DatabaseSchema, type TableSchema } from '../layer/schema'
 import { migrationRegistry, type MigrationEntry } from '../migrations/migrationRegistry'
 import { MigrationState, type MigrationRecord } from '../migrations/MigrationRecord'
+import { CLOUD_STATES, cloudStatesSchema } from '../sync/protocol/cloudStates'
 
-export const VAULT_DATABASE_VERSION = 6.7
+export const VAULT_DATABASE_VERSION = 6.8
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
@@ -33,6 +34,7 @@ const vaultTables: Record<string, TableSchema> = {
   [OWED_WRITES]: {},
   [PROMISED_IDS]: {},
   [FOLDER_STATE]: {},
+  [CLOUD_STATES]: cloudStatesSchema,
 }
 
 /** The tables whose records lie in the vault folder. */

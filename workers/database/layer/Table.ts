@@ -189,6 +189,11 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     return deleted.filter(row => row !== null)
   }
 
+  /** Unseen and unrecorded: for bookkeeping only. */
+  async clear(): Promise<void> {
+    await wrap(this.store.clear())
+  }
+
   /** The first rows with a key below the given one, unseen and unrecorded: for bookkeeping only. Answers how many. */
   async deleteBelow(key: IDBValidKey, limit: number): Promise<number> {
     const keys = await wrap(this.store.getAllKeys(IDBKeyRange.upperBound(key, true), limit))

@@ -4,6 +4,8 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
 import { joinKeyAndData } from '../sealing/JoinedEncryption'
 
+export const IMAGE_DATA = '_imageData'
+
 /** The bytes of an image, as base64 text. */
 export interface ImageData {
   id: string
@@ -14,7 +16,7 @@ export interface ImageData {
 }
 
 export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
-  override readonly tableName = '_imageData'
+  override readonly tableName = IMAGE_DATA
   override entity = 'imageData'
   override encryption = joinKeyAndData(createFieldEncryption(this.context, DatagramType.IMAGE_DATA, ['data']))
 

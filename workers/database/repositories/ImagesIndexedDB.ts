@@ -13,8 +13,10 @@ import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseI
 import { completeSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
+import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { DatagramType } from '../sealing/FieldEncryption'
+import { IMAGE_DATA } from './ImageDataIndexedDB'
 import { AttachmentWriter } from './images/AttachmentWriter'
 import { ImageBytes } from './images/ImageBytes'
 import { ImageSealing } from './images/ImageSealing'
@@ -31,12 +33,13 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override readonly placing = 'beside'
   /** Each has its own. */
   override readonly fileExtension = ''
+  override readonly followingTables = [IMAGE_DATA]
   override shouldStoreLocally = true
   override entity = 'image'
   override contentKey = ''
   override parserIndex = EntityType.IMAGE
   override encryption = createFieldEncryption(this.context, DatagramType.IMAGE_OBJECT, ['name'])
-  private readonly bytes: ImageBytes = new ImageBytes(this.context, this)
+  readonly bytes: ImageBytes = new ImageBytes(this.context, this)
   private readonly sealing: ImageSealing = new ImageSealing(this.context, this)
   override writer: RecordWriter<Image> = new AttachmentWriter(new AttachmentDeviceIO(this.context), this.bytes)
 
@@ -117,6 +120,13 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const unread = await this.bytes.takeFromDisk(vaultId, images)
     const detached = images.flatMap(({ id }) => (unread.includes(id) ? [] : { id, filepath: null, isOnDisk: false }))
     await super.saveBulk(vaultId, detached, { writeToDevice: false, postprocess: false })
+  }
+
+  /** The bytes that are kept here are the old ones. */
+  override async followSave(transaction: WriteTransaction, before: Image, after: Image): Promise<void> {
+    if (typeof transaction.source !== 'number' || before.dataStamp === after.dataStamp) return
+    await transaction.table(IMAGE_DATA).delete(after.id)
+    await transaction.table<Image>(this.tableName).update(after.id, { isOnDisk: false })
   }
 
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Image>): Promise<void> {

@@ -2,7 +2,7 @@ import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { OWED_WRITES } from '../base/files/owedWrites'
+import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import { completeSettings, deletionSource } from '../base/settings'
 import type { WorkerContext } from '../context'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
@@ -102,14 +102,28 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return this.deleteFolders(vaultId, folder, folderIds, options)
   }
 
-  /** Another device has deleted the folder. What it has not deleted, or not yet, must not go with the directory. */
-  override async removeFile(vaultId: string, folder: Folder): Promise<number> {
+  /** Images of pages elsewhere must not go with the directories. */
+  override async prepareRemoteDeletion(vaultId: string, ids: string[]): Promise<void> {
     const vault = this.vault(vaultId)
-    if (!vault || !folder.filepath) return 0
-    const isCleared = await clearDirectory(this.context, vault, folder.filepath)
-    const inside = folder.filepath + this.context.$config.sep
-    const pages = await this.context.$deviceService.Documents.table(vaultId).listByPrefix('filepath', inside)
-    return isCleared && pages.length === 0 ? super.removeFile(vaultId, folder) : 0
+    if (!vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
+    for (const { filepath } of await this.table(vaultId).getExisting(ids)) {
+      if (filepath) await clearDirectory(this.context, vault, filepath)
+    }
+  }
+
+  /** What the other device has not deleted, or not yet, keeps its directory. Those inside one that goes, go with it. */
+  override async selectRemovable(transaction: WriteTransaction, deleted: Folder[]): Promise<Folder[]> {
+    const { sep } = this.context.$config
+    const owed = await transaction.table<OwedWrite>(OWED_WRITES).list()
+    const leaving = owed.filter(({ table }) => table !== this.tableName).flatMap(placesOf)
+    const empty: Folder[] = []
+    for (const folder of deleted.filter(({ filepath }) => filepath)) {
+      const inside = folder.filepath + sep
+      const pages = await transaction.table('documents').listByPrefix('filepath', inside)
+      const folders = await transaction.table(this.tableName).listByPrefix('filepath', inside)
+      if (pages.length + folders.length === 0 && !leaving.some(path => path.startsWith(inside))) empty.push(folder)
+    }
+    return empty.filter(({ filepath }) => !empty.some(outer => filepath?.startsWith(outer.filepath + sep)))
   }
 
   /** Siblings together, and parents before their children: a path is made from the parent's. */

@@ -19,8 +19,9 @@ export class VaultsIndexedDB extends ConfigRepository<Vault> {
   }
 
   private async follow({ type, key, obj }: ChangeRecord<Vault>): Promise<void> {
-    const { vaults } = this.context.$deviceService
-    if (type === ChangeType.DELETE) await vaults.remove(key)
-    else if (obj) await vaults.keepUp(obj)
+    const { vaults, cloud } = this.context.$deviceService
+    if (type === ChangeType.DELETE || !obj) return vaults.remove(key)
+    await vaults.keepUp(obj)
+    await cloud.followVault(key)
   }
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
+import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { TestWindow } from '../testing/TestWindow'
 
 let window: TestWindow
@@ -123,16 +124,13 @@ test('a deleted folder goes with everything inside', async () => {
 })
 
 test('a folder that another device deletes takes along nothing that is still there', async () => {
-  const database = window.controller.vaultDatabases.require(vault.id)
-  const row = { type: 'remote', url: 'cloud', myRevision: 0 }
-  const node = await database.write(['_syncNodes'], {}, transaction => transaction.table('_syncNodes').put(row))
-  const remove = (table: string, id: string) =>
-    database.write([table], { source: node as number }, transaction => transaction.table(table).delete(id))
+  const remove = (table: string, id: string) => receiveFromCloud(window, vault.id, table, { deletedIds: [id] })
 
   await remove('projects', 'notes')
   await window.quiet()
   expect(files()).toContain('Notes/Top.md')
   await savePage({ id: 'low', projectId: null })
+  await window.quiet()
   await remove('projects', 'deep')
   await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toHaveLength(1))
   expect(window.disk.trash).toEqual([])

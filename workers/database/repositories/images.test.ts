@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
+import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { TestWindow } from '../testing/TestWindow'
 
 let window: TestWindow
@@ -86,14 +87,8 @@ test('a renamed image is moved, a deleted one goes to the trash', async () => {
 })
 
 describe('an image of another device', () => {
-  const arrive = async (image: object) => {
-    const database = window.controller.vaultDatabases.require(vault.id)
-    const row = { type: 'remote', url: 'cloud', myRevision: 0 }
-    const node = await database.write(['_syncNodes'], {}, transaction => transaction.table('_syncNodes').put(row))
-    await database.write(['images'], { source: node as number }, transaction =>
-      transaction.table<object>('images').put({ ...photo, vaultId: vault.id, remoteUri: 'uri', ...image }),
-    )
-  }
+  const arrive = (image: object) =>
+    receiveFromCloud(window, vault.id, 'images', { rows: [{ ...photo, remoteUri: 'uri', ...image }] })
 
   test('is loaded into the vault, whatever path it had there', async () => {
     window.answers['cloudService cloud retrieve'] = () => new Uint8Array([1, 2])

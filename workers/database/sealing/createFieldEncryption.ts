@@ -11,6 +11,7 @@ export function createFieldEncryption(
 }
 
 const passThrough: FieldEncryption = {
+  sealedFields: [],
   shouldEncrypt: () => false,
   encryptContent: (_vaultId, record) => Promise.resolve(record),
   encryptContentBulk: (_vaultId, records) => Promise.resolve(records),

@@ -27,6 +27,11 @@ interface Fields {
   [field: string]: unknown
 }
 
+/** Real workers in place of the usual answers. */
+export type OtherWorkers = Partial<
+  Record<ServiceKey, { join(window: TestWindow): void; ask(operation: string, payload: unknown): Promise<unknown> }>
+>
+
 /** The window around a real database worker. It answers like the services there and in the other workers. */
 export class TestWindow implements WindowPort {
   readonly worker: DatabaseWorker
@@ -37,14 +42,18 @@ export class TestWindow implements WindowPort {
   private listener: (event: MessageEvent<ServiceMessage>) => void = () => {}
   private readonly pending = new Map<string, (reply: unknown) => void>()
 
-  private constructor(readonly disk: TestDisk) {
+  private constructor(
+    readonly disk: TestDisk,
+    private readonly others: OtherWorkers,
+  ) {
     this.worker = new DatabaseWorker(this)
   }
 
   /** A new installation, or with a disk the application after a restart. */
-  static async open(disk?: TestDisk, changes: Partial<RuntimeConfig> = {}): Promise<TestWindow> {
+  static async open(disk?: TestDisk, changes: Partial<RuntimeConfig> = {}, others: OtherWorkers = {}): Promise<TestWindow> {
     if (!disk) globalThis.indexedDB = new IDBFactory()
-    const window = new TestWindow(disk ?? new TestDisk())
+    const window = new TestWindow(disk ?? new TestDisk(), others)
+    for (const other of Object.values(others)) other.join(window)
     await window.ask('database initialize', { payload: { config: { ...config, ...changes } } })
     await window.ask('database initialize config database')
     await window.ask('database initialize available vaults')
@@ -132,7 +141,7 @@ export class TestWindow implements WindowPort {
     const answer = this.answers[to] ?? this.usualAnswer(service, operation)
     const result = await answer?.(payload as never)
     if (!messageId || !answer) return
-    const isWorker = service === ServiceKey.UTILS || service === ServiceKey.CLOUD
+    const isWorker = service === ServiceKey.UTILS || service === ServiceKey.CLOUD || service in this.others
     this.deliver({
       operation: GenericOperation.RESPONSE,
       payload: isWorker ? result : { payload: result ?? null },
@@ -141,6 +150,8 @@ export class TestWindow implements WindowPort {
   }
 
   private usualAnswer(service: ServiceKey, operation: string): (payload: never) => unknown {
+    const other = this.others[service]
+    if (other) return payload => other.ask(operation, payload)
     if (service === ServiceKey.DEVICE) return payload => this.disk.answer(operation, payload)
     if (service !== ServiceKey.UTILS) return () => null
     // As much markdown as the tests need.

@@ -48,6 +48,10 @@ export interface DatabaseOperations {
   'database register config sync protocol': Request<unknown, void>
   'database register sync protocol': Request<{ vaultId: string }, void>
   'database unregister sync protocol': Request<{ vaultId: string }, void>
+  /** The records of cloud vaults whose last change the cloud has not got. */
+  'database count unsent changes': Request<unknown, number>
+  /** The account leaves this device with its vaults. In the cloud they stay. */
+  'database logout': Request<unknown, void>
   'database connected vaults': Request<unknown, Vault[]>
   'database is vault connected': Request<{ vaultId: string }, boolean>
 
@@ -92,5 +96,6 @@ type AskedOperations = {
 }
 
 export interface DatabaseRequests extends AskedOperations {
+  'protocol-compatibility-error': Request<undefined, Nothing>
   'database emit': Request<{ event: string; payload?: unknown }, Nothing>
 }

@@ -2,17 +2,15 @@ import { ChangeType, type ChangeRecord } from '@/shared/records'
 import { KeyedQueue } from '../../KeyedQueue'
 import type { Database } from '../../layer/Database'
 import { reportUnlessClosed } from '../../layer/errors'
-import { SYNC_NODES } from '../../layer/schema'
-import type { SyncNode } from '../../layer/changeLog/SyncNode'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { StoreBatch } from './StoreBatch'
 
 type Settings = 'context' | 'tableName' | 'clientId' | 'entity' | 'batchSize' | 'searchableEntities'
 type Reading = 'database' | 'vault' | 'isShown' | 'decryptChanges'
-type Hooks = 'subprocessLocalChanges' | 'subprocessRemoteChanges' | 'syncToDevice' | 'syncToStore'
+type Hooks = 'subprocessLocalChanges' | 'subprocessRemoteChanges' | 'syncToStore'
 type FollowedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Hooks | 'indexes'>
 
-/** What follows every commit, whoever made it: indexes, hooks, files and the window's store learn of the changes. */
+/** What follows every commit, whoever made it: indexes, hooks and the window's store learn of the changes. */
 export class ChangeFeed<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
   private readonly followed = new WeakSet<Database>()
@@ -29,13 +27,6 @@ export class ChangeFeed<Row extends { id: string }> {
       const own = changes.filter(change => change.table === tableName && !touchesOnlyTime(change))
       if (own.length > 0) this.handleInTurn(vaultId, own as ChangeRecord<Row>[])
     })
-  }
-
-  /** The change came from the cloud: its source is the number of a remote node. */
-  async isRemoteChange(vaultId: string, { source }: ChangeRecord<Row>): Promise<boolean> {
-    if (typeof source !== 'number') return false
-    const node = await this.repository.database(vaultId).table<SyncNode>(SYNC_NODES).get(source)
-    return node?.type === 'remote'
   }
 
   syncToStore(change: ChangeRecord<Row>): void {
@@ -75,7 +66,6 @@ export class ChangeFeed<Row extends { id: string }> {
     if (isLocal) start('What follows', () => repository.subprocessLocalChanges(vaultId, change))
     else if (source) start('What follows', () => repository.subprocessRemoteChanges(vaultId, change))
 
-    if (vault?.filepath && source !== 'device') start('The file', () => repository.syncToDevice(vault, change))
     if (repository.isShown(vaultId)) start('The store', () => repository.syncToStore(vaultId, change))
   }
 

@@ -152,15 +152,6 @@ export class FileWrites<Row extends { id: string }> {
     return new Set(records.filter(isUnwritten).map(({ id }) => id))
   }
 
-  /** The file of a record that is no longer stored. */
-  async remove(vaultId: string, record: Row): Promise<number> {
-    await this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
-      const owed = await this.readOwed(transaction, vaultId, [record.id])
-      await this.owe(transaction, vaultId, record.id, record, owed.get(record.id))
-    })
-    return this.settle(vaultId, [record.id])
-  }
-
   /** A file goes to where its folder is by its record, so the folder has to be there first. */
   private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
     const { repository } = this

@@ -28,7 +28,7 @@ export async function storeDrafts<Row extends { id: string }>(
 }
 
 /** The paths that are reserved go into `newPaths`, also when others could not be chosen. */
-async function nameDrafts<Row extends { id: string }>(
+export async function nameDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
   vaultId: string,
   drafts: Draft<Row>[],
@@ -50,7 +50,7 @@ async function nameDrafts<Row extends { id: string }>(
   if (failure) throw failure.reason
 }
 
-async function convertDrafts<Row extends { id: string }>(
+export async function convertDrafts<Row extends { id: string }>(
   { shouldStoreLocally, contentKey, parser, entity: type }: WrittenTable<Row>,
   vaultId: string,
   drafts: Draft<Row>[],

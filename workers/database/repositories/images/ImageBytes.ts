@@ -1,3 +1,4 @@
+import { bytesToBase64 } from '@/shared/bytes'
 import type { Image, Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../../base/BaseIndexedDB'
 import type { SaveSettings } from '../../base/settings'
@@ -26,7 +27,30 @@ export class ImageBytes implements ImageSource {
       await this.imageData.saveBulk(vaultId, rows, { writeToDevice: false, encrypt: settings.encrypt })
     }
     if (isKept) await this.takeFromDisk(vaultId, await this.selectNew(vaultId, keyed))
-    return keyed.map(({ data, ...fields }) => (data && isWritten ? { ...fields, isOnDisk: false } : fields))
+    const isSynced = this.images.vault(vaultId)?.type === 'remote'
+    return keyed.map(({ data, ...fields }) => ({
+      ...fields,
+      ...(data && isWritten && { isOnDisk: false }),
+      ...(data && isSynced && { dataStamp: crypto.randomUUID() }),
+    }))
+  }
+
+  /** The bytes in their stored form, which is the one that the cloud gets. Null when they are nowhere here. */
+  async forCloud(vaultId: string, image: Pick<Image, 'id' | 'filepath'>): Promise<ImageData | null> {
+    await this.takeFromDisk(vaultId, [image])
+    return this.imageData.retrieve(vaultId, image.id, { decrypt: false })
+  }
+
+  /** For a vault that leaves the cloud. Fails when the cloud has bytes that are nowhere else and does not give them. */
+  async takeFromCloud(vaultId: string): Promise<void> {
+    for (const image of await this.images.list(vaultId)) {
+      if (!image.remoteUri) continue
+      const { id, isOnDisk } = image
+      const data = isOnDisk ? null : await this.read(vaultId, id)
+      if (!isOnDisk && !data) throw new Error(`The bytes of image ${id} are only in the cloud`)
+      if (data) await this.imageData.save(vaultId, { id, data }, { writeToDevice: false })
+      await this.images.modify(vaultId, { remoteUri: null }, { id }, { clientId: '*' })
+    }
   }
 
   /**
@@ -48,6 +72,13 @@ export class ImageBytes implements ImageSource {
   async readBytes(image: Image): Promise<string | Uint8Array | null> {
     const stored = await this.imageData.retrieveDecryptedImage(image.vaultId, image)
     return stored ?? this.imageData.fetchImageFromRemote(image)
+  }
+
+  /** As base64, from here or from the cloud. */
+  async read(vaultId: string, id: string): Promise<string | null> {
+    const image = await this.images.table(vaultId).get(id)
+    const bytes = await (image ? this.readBytes(image) : this.imageData.retrieveDecryptedImage(vaultId, { id }))
+    return bytes instanceof Uint8Array ? bytesToBase64(bytes) : bytes
   }
 
   async markOnDisk({ id, vaultId }: Image, written: string | Uint8Array): Promise<void> {

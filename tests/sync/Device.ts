@@ -1,0 +1,168 @@
+import 'fake-indexeddb/auto'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, relative } from 'node:path'
+import { IDBFactory } from 'fake-indexeddb'
+import * as idb from 'idb'
+import { vi } from 'vitest'
+import type { RuntimeConfig } from '@/shared/config'
+import { SyncStatusCode } from '@/shared/constants'
+import { FileLayer } from '../../host/files/FileLayer'
+import { CloudWorkerService } from '../../workers/cloud/CloudWorkerService'
+import type { TestWindow } from '../../workers/database/testing/TestWindow'
+import { EncryptionWorkerService } from '../../workers/encryption/EncryptionWorkerService'
+import { UtilsWorker } from '../../workers/utils/UtilsWorker'
+import type { BackendProcess, TestAccount } from '../harness/startBackend'
+import { TestHost } from '../harness/TestHost'
+import { Line } from './Line'
+import { TestWorker } from './TestWorker'
+
+export interface Row {
+  id: string
+  [field: string]: unknown
+}
+
+export const vaultId = '0b5f3c1e-7a41-4c59-9d0e-2f6a8b7c4d10'
+export const patiently = { timeout: 25_000, interval: 25 }
+
+/** A device without its screens: the real workers and the real file layer, with databases of its own. */
+export class Device {
+  window!: TestWindow
+  readonly folder = mkdtempSync(join(tmpdir(), 'velnor-device-'))
+  private readonly clientId = crypto.randomUUID()
+  private readonly settings = new Map<string, unknown>()
+  private host!: TestHost
+  private workers!: Record<'cloudService' | 'utils' | 'encryption', TestWorker>
+
+  private constructor(
+    private readonly Window: typeof TestWindow,
+    readonly line: Line,
+  ) {}
+
+  /** Signed in. The first one of an account makes the vault, the others wait for it. */
+  static async join(backend: BackendProcess, account: TestAccount, { hasFolder = false } = {}): Promise<Device> {
+    const device = new Device(await importOwnWindow(), await Line.lay(backend.url))
+    await device.start()
+    await device.signIn(backend, account)
+    await device.window.ask('database initialize sync')
+    const [vault] = await device.window.list('', 'vaults')
+    const filepath = hasFolder ? device.folder : null
+    if (!vault) await device.window.createVault({ id: vaultId, type: 'remote', filepath })
+    else if (hasFolder) await device.useFolder()
+    return device
+  }
+
+  async signIn(backend: BackendProcess, { email, password }: TestAccount): Promise<void> {
+    await this.window.ask('database initialize user', (await backend.auth.login(email, password)).data)
+  }
+
+  async start(): Promise<void> {
+    const given = { baseUrl: this.line.url, clientId: this.clientId }
+    const config = { ...given, platform: 'desktop', sep: '/' } as RuntimeConfig
+    this.workers = {
+      cloudService: new TestWorker(CloudWorkerService),
+      utils: new TestWorker(UtilsWorker),
+      encryption: new TestWorker(EncryptionWorkerService),
+    }
+    await this.workers.cloudService.ask('cloud intialize', { config })
+    await this.workers.utils.ask('utils initialize', { context: { config } })
+    this.host = new HostWithKeyRing(
+      new FileLayer({
+        store: { get: key => this.settings.get(key), set: (key, value) => void this.settings.set(key, value) },
+        moveToTrash: async paths => void (await Promise.all(paths.map(path => rm(path, { recursive: true })))),
+        sendWatchBatch: () => {},
+        logError: error => console.error(error),
+        watchDelay: 2 ** 30,
+      }),
+    )
+    this.window = await this.Window.open(this.host, given, this.workers)
+  }
+
+  async kill(): Promise<void> {
+    const { cloudService } = this.workers
+    const dead = Promise.all([this.host.kill(), this.window.kill()])
+    for (const id of ['', vaultId]) await cloudService.ask('cloud websockets disconnect namespace', { vaultId: id })
+    for (const worker of Object.values(this.workers)) worker.close()
+    await dead
+  }
+
+  async remove(): Promise<void> {
+    await this.kill()
+    this.line.remove()
+    rmSync(this.folder, { recursive: true, force: true })
+  }
+
+  save(table: string, record: Row): Promise<Row> {
+    return this.window.save(vaultId, table, record)
+  }
+
+  delete(table: string, id: string): Promise<unknown> {
+    return this.window.ask('database delete', { table, payload: { vaultId, entity: { id } } })
+  }
+
+  list(table: string): Promise<Row[]> {
+    return this.window.list(vaultId, table)
+  }
+
+  async get(table: string, id: string): Promise<Row | undefined> {
+    return (await this.list(table)).find(row => row.id === id)
+  }
+
+  /** What the vault folder holds, by path. */
+  files(): Record<string, string> {
+    const entries = readdirSync(this.folder, { recursive: true, withFileTypes: true })
+    const paths = entries.flatMap(entry => (entry.isFile() && entry.name[0] !== '.' ? join(entry.parentPath, entry.name) : []))
+    return Object.fromEntries(paths.map(path => [relative(this.folder, path), readFileSync(path, 'utf8')]))
+  }
+
+  /** Connected, with nothing left to send. */
+  async isSynced(): Promise<boolean> {
+    const { vaultDatabases, cloud } = this.window.controller
+    const status = await vaultDatabases.getVaultDatabase(vaultId)?.sync.getSyncStatus()
+    return status === SyncStatusCode.ONLINE && (await cloud.countUnsentChanges()) === 0
+  }
+
+  async synced(): Promise<void> {
+    await vi.waitUntil(() => this.isSynced(), patiently)
+  }
+
+  private async useFolder(): Promise<void> {
+    const vault = await this.window.save('', 'vaults', { id: vaultId, filepath: this.folder })
+    await this.window.ask('database sync content to device', { payload: { vault } })
+  }
+}
+
+class HostWithKeyRing extends TestHost {
+  override answer(operation: string, payload: never): Promise<unknown> {
+    const { data } = (payload ?? {}) as { data: string }
+    if (!operation.startsWith('subtle:')) return super.answer(operation, payload)
+    return Promise.resolve(operation === 'subtle:encrypt' ? btoa(data) : atob(data))
+  }
+}
+
+/** A thread's databases know each other by name, so each device gets the worker's modules for itself. */
+async function importOwnWindow(): Promise<typeof TestWindow> {
+  const factory = new IDBFactory()
+  const own =
+    <Given extends unknown[], Result>(call: (...given: Given) => Result) =>
+    (...given: Given) => {
+      globalThis.indexedDB = factory
+      return call(...given)
+    }
+  vi.resetModules()
+  vi.stubGlobal('BroadcastChannel', class { postMessage() {} })
+  vi.doMock('idb', () => ({ ...idb, openDB: own(idb.openDB), deleteDB: own(idb.deleteDB) }))
+  return (await import('../../workers/database/testing/TestWindow')).TestWindow
+}
+
+/** The pauses before a retry pass ten times as fast. Time-outs and heartbeats, which are longer, stay. */
+export function hastenRetries(): void {
+  for (const name of ['setTimeout', 'setInterval'] as const) {
+    const real = globalThis[name]
+    vi.stubGlobal(name, (work: () => void, delay = 0) => {
+      const isPause = delay >= 1000 && delay <= 15_000
+      return real(work, isPause ? delay / 10 : delay === 300_000 ? 1000 : delay)
+    })
+  }
+}

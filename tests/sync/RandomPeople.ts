@@ -1,0 +1,51 @@
+import { sample } from 'lodash-es'
+import type { Device, Row } from './Device'
+
+/** Write in one vault on several devices, and remember each word whose saving was confirmed. */
+export class RandomPeople {
+  /** The page of each word. */
+  private readonly words = new Map<string, string>()
+  private readonly deletedIds = new Set<string>()
+  private count = 0
+
+  async act(device: Device): Promise<void> {
+    const [pages, folders] = await Promise.all([device.list('documents'), device.list('projects')])
+    const [page, folder] = [sample(pages), sample(folders)]
+    const projectId = sample([folder?.id, null]) ?? null
+    const day = `2026-03-0${1 + Math.floor(Math.random() * 3)}`
+    const ordinary = page && !page['dailyDoc'] ? page : undefined
+    const id = crypto.randomUUID()
+
+    const steps: [share: number, step: () => unknown][] = [
+      [0.1, () => this.write(device, { id, title: this.name(), projectId })],
+      [0.05, () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day })],
+      [0.53, () => page && this.write(device, page)],
+      [0.07, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
+      [0.07, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
+      [0.04, () => page && device.save('documents', { id: page.id, pinned: !page['pinned'] })],
+      [0.03, () => device.save('projects', { id, name: this.name(), type: 'folder', parentId: projectId })],
+      [0.03, () => folder && device.save('projects', { id: folder.id, name: this.name() })],
+      [0.03, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: btoa(id) })],
+      [0.05, () => ordinary && this.deletedIds.add(ordinary.id) && device.delete('documents', ordinary.id)],
+    ]
+    let chance = Math.random()
+    await steps.find(([share]) => (chance -= share) < 0)?.[1]()
+  }
+
+  /** The words that are in no page and in no version, although nobody deleted their page. */
+  async listLost(device: Device): Promise<string[]> {
+    const kept = JSON.stringify([await device.list('documents'), await device.list('versions')])
+    return [...this.words].flatMap(([word, id]) => (kept.includes(word) || this.deletedIds.has(id) ? [] : `${word} of ${id}`))
+  }
+
+  private async write(device: Device, { content: basedOn, ...page }: Row): Promise<void> {
+    const word = `word${this.count++}x`
+    const fields = typeof basedOn === 'string' ? { id: page.id, basedOn } : page
+    const saved = await device.save('documents', { ...fields, content: `${(basedOn as string) ?? ''}<p>${word}</p>` })
+    if (String(saved['content']).includes(word)) this.words.set(word, page.id)
+  }
+
+  private name(): string {
+    return sample(['Plan', 'Ideas', 'Trip', 'Notes'])
+  }
+}

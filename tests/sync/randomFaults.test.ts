@@ -1,0 +1,90 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { pick, sample, sortBy } from 'lodash-es'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startBackend } from '../harness/startBackend'
+import { Device, hastenRetries, patiently } from './Device'
+import { RandomPeople } from './RandomPeople'
+
+/** `VELNOR_SYNC_FAULTS=500` for the long run. */
+const faults = Number(process.env['VELNOR_SYNC_FAULTS'] ?? 25)
+const shared = ['id', 'title', 'content', 'projectId', 'pinned', 'dailyDoc', 'name', 'parentId', 'entityId']
+
+async function readVault(device: Device) {
+  const tables = await Promise.all(['documents', 'projects', 'images', 'versions'].map(table => device.list(table)))
+  const set = (row: object) => Object.entries(pick(row, shared)).filter(([, value]) => value)
+  return tables.map(rows => sortBy(rows, 'id').map(row => Object.fromEntries(set(row))))
+}
+
+/** The pages and images whose files are missing or say something else. */
+async function listWrongFiles(device: Device): Promise<string[]> {
+  const files = device.files()
+  const fileOf = (filepath: unknown) => files[String(filepath).slice(device.folder.length + 1)]
+  const wordsOf = (text: unknown) => String(String(text).match(/word\d+x/g))
+  const pages = (await device.list('documents')).filter(page => wordsOf(fileOf(page['filepath'])) !== wordsOf(page['content']))
+  const images = (await device.list('images')).filter(image => fileOf(image['filepath']) !== image.id)
+  return [...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`)
+}
+
+test(
+  `three devices agree after ${faults} faults, and have lost no word`,
+  async () => {
+    // The dying complain that their database is closed.
+    for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+    const backend = await startBackend()
+    hastenRetries()
+    const account = await backend.register()
+    const devices: Device[] = []
+    onTestFinished(async () => void (await Promise.all([backend, ...devices].map(part => part.remove()))))
+    for (const hasFolder of [true, true, false]) {
+      devices.push(await Device.join(backend, account, { hasFolder }))
+      await devices.at(-1)!.synced()
+    }
+
+    const people = new RandomPeople()
+    const mishaps: ((device: Device) => unknown)[] = [
+      ({ line }) => line.cut(),
+      device => device.kill().then(() => device.start()),
+      device => device.kill().then(() => device.start()),
+      ...[401, 429, 500, 503].map(status => ({ line }: Device) => {
+        let left = 1 + Math.random() * 4
+        const afterwards = status >= 500 && Math.random() < 0.5
+        line.fault = () => (Math.random() < 0.5 && left-- > 0 ? { status, afterwards } : undefined)
+      }),
+      () => Math.random() < 0.5 && backend.kill().then(() => backend.start()),
+    ]
+    for (let fault = 0; fault < faults; fault++) {
+      for (let steps = 2 + Math.random() * 8; steps > 0; steps--) {
+        await people.act(sample(devices)!)
+        await wait(Math.random() * 80)
+      }
+      for (const { line } of devices) if (Math.random() < 0.4) line.mend()
+      const device = sample(devices)!
+      // Whether this one is saved, nobody will know.
+      void people.act(device)
+      await wait(Math.random() * 10)
+      await sample(mishaps)!(device)
+    }
+
+    for (const { line } of devices) {
+      line.fault = () => undefined
+      line.mend()
+    }
+    const [first, ...others] = devices as [Device, ...Device[]]
+    const expectAgreement = async () => {
+      for (const device of devices) expect(await device.isSynced()).toBe(true)
+      for (const other of others) expect(await readVault(other)).toEqual(await readVault(first))
+      for (const device of devices.slice(0, 2)) expect(await listWrongFiles(device)).toEqual([])
+    }
+    await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
+    expect(await people.listLost(first)).toEqual([])
+
+    const countWrites = () => devices.map(({ line }) => line.writes.length)
+    await wait(500)
+    const written = countWrites()
+    for (const device of devices) await device.kill().then(() => device.start())
+    await vi.waitFor(expectAgreement, patiently)
+    await wait(1000)
+    expect(devices.flatMap(({ line }, index) => line.writes.slice(written[index]))).toEqual([])
+  },
+  120_000 + faults * 3000,
+)

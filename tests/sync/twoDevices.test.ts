@@ -1,0 +1,133 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { startBackend, type BackendProcess } from '../harness/startBackend'
+import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+
+let backend: BackendProcess
+let devices: Device[] = []
+
+beforeAll(async () => {
+  for (const level of ['debug', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  backend = await startBackend()
+  hastenRetries()
+})
+afterEach(() => Promise.all(devices.splice(0).map(device => device.remove())))
+afterAll(() => backend.remove())
+
+/** The laptop has a folder on disk. Both hold the page "plan". */
+async function start() {
+  const account = await backend.register()
+  const laptop = await Device.join(backend, account, { hasFolder: true })
+  await laptop.save('documents', page('plan'))
+  await laptop.synced()
+  const phone = await Device.join(backend, account)
+  devices = [laptop, phone]
+  await expect.poll(() => phone.get('documents', 'plan'), patiently).toBeDefined()
+  return { account, laptop, phone }
+}
+
+const page = (id: string, fields = {}): Row => ({ id, title: id, content: `<p>${id}</p>`, projectId: null, ...fields })
+const texts = (versions: Row[]) => versions.map(({ content }) => (content as Row)['content'])
+const agreeOn = (table: string, rows: object[]) =>
+  Promise.all(devices.map(device => expect.poll(() => device.list(table), patiently).toMatchObject(rows)))
+
+test('folders, pages, images and deletions reach the other device and its folder, and nothing comes back', async () => {
+  const { laptop, phone } = await start()
+  await laptop.synced()
+  const written = laptop.line.writes.length
+  await phone.save('projects', { id: 'trips', name: 'Trips', type: 'folder' })
+  await phone.save('documents', page('Lisbon', { projectId: 'trips' }))
+  await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'Lisbon', data: btoa('bytes') })
+  await phone.delete('documents', 'plan')
+  await expect.poll(() => Object.keys(laptop.files()), patiently).toEqual(['Trips/Lisbon.md', 'Trips/tram.png'])
+  expect(laptop.files()['Trips/tram.png']).toBe('bytes')
+
+  await phone.save('projects', { id: 'trips', name: 'Travel' })
+  await phone.save('images', { id: 'photo', data: btoa('other bytes') })
+  await expect.poll(() => laptop.files()['Travel/tram.png'], patiently).toBe('other bytes')
+  await laptop.window.quiet()
+  expect(laptop.line.writes.slice(written)).toEqual([])
+  expect(JSON.stringify(laptop.line.requests)).not.toContain(laptop.folder)
+})
+
+test('of two edits the later text stays and the other is a version; other fields are both kept', async () => {
+  const { laptop, phone } = await start()
+  laptop.line.cut()
+  await laptop.save('documents', { id: 'plan', content: '<p>offline</p>', pinned: true })
+  await phone.save('documents', { id: 'plan', content: '<p>later</p>' })
+  await phone.synced()
+  laptop.line.mend()
+
+  await agreeOn('documents', [{ content: '<p>later</p>', pinned: true }])
+  await expect.poll(async () => texts(await phone.list('versions')), patiently).toContain('<p>offline</p>')
+  await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later')
+})
+
+test('a deletion wins over an unsent text, which is kept as a version', async () => {
+  const { laptop, phone } = await start()
+  laptop.line.cut()
+  await laptop.save('documents', { id: 'plan', content: '<p>unsent</p>' })
+  await phone.delete('documents', 'plan')
+  await phone.synced()
+  expect(await laptop.window.ask('database count unsent changes')).toBe(1)
+  laptop.line.mend()
+
+  await agreeOn('documents', [])
+  await expect.poll(async () => texts(await phone.list('versions')), patiently).toContain('<p>unsent</p>')
+})
+
+test('two pages of one day become the first of them, with both texts', async () => {
+  const { laptop, phone } = await start()
+  laptop.line.cut()
+  await phone.save('documents', page('morning', { dailyDoc: '2026-03-01', createdAt: '2026-03-01T08:00:00Z' }))
+  await laptop.save('documents', page('noon', { dailyDoc: '2026-03-01', createdAt: '2026-03-01T12:00:00Z' }))
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon</p>' }, { id: 'plan' }])
+})
+
+test('old notes that are imported elsewhere arrive, whatever time they bear', async () => {
+  const { laptop, phone } = await start()
+  await phone.save('documents', page('ahead', { updatedAt: '2099-01-01T00:00:00Z' }))
+  await phone.synced()
+  await laptop.save('documents', page('old', { updatedAt: '2001-01-01T00:00:00Z' }))
+  await agreeOn('documents', [{ id: 'ahead' }, { id: 'old' }, { id: 'plan' }])
+})
+
+test('an image that the cloud refuses keeps its bytes, holds up nothing and goes with the next connection', async () => {
+  const { laptop, phone } = await start()
+  vi.spyOn(console, 'error').mockReturnValue()
+  phone.line.fault = ({ path }) => (path.includes('/images/') ? { status: 413 } : undefined)
+  await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })
+  await phone.save('documents', page('next'))
+  await agreeOn('documents', [{ id: 'next' }, { id: 'plan' }])
+  await expect.poll(() => phone.window.sentTo('toast message'), patiently).not.toEqual([])
+
+  await phone.kill()
+  phone.line.fault = () => undefined
+  await phone.start()
+  await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
+})
+
+test('a vault turned local leaves the cloud with its images, and is whole there again when turned back', async () => {
+  const { laptop, phone } = await start()
+  await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })
+  await expect.poll(() => phone.list('images'), patiently).toHaveLength(1)
+  await phone.window.save('', 'vaults', { id: vaultId, type: 'local' })
+  await expect.poll(() => laptop.window.list('', 'vaults'), patiently).toEqual([])
+
+  await phone.window.save('', 'vaults', { id: vaultId, type: 'remote' })
+  await expect.poll(() => laptop.window.list('', 'vaults'), patiently).toHaveLength(1)
+  await agreeOn('images', [{ id: 'photo' }])
+  const asked = { vaultId, entity: { id: 'photo' } }
+  expect(await laptop.window.ask('database retrieve decrypted image', asked)).toBe(btoa('bytes'))
+})
+
+test('logging out takes the vault from this device and from no other', async () => {
+  const { account, laptop, phone } = await start()
+  await phone.window.ask('database logout')
+  expect([await phone.window.list('', 'vaults'), await phone.window.list('', 'users')]).toEqual([[], []])
+  await laptop.save('documents', page('meanwhile'))
+  await phone.signIn(backend, account)
+  await expect.poll(() => phone.window.list('', 'vaults'), patiently).toHaveLength(1)
+  await agreeOn('documents', [{ id: 'meanwhile' }, { id: 'plan' }])
+})

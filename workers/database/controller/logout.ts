@@ -1,0 +1,29 @@
+import type { Vault } from '@/shared/records'
+import { idsOf } from '../base/Fields'
+import type { WorkerContext } from '../context'
+import type { SyncNode } from '../layer/changeLog/SyncNode'
+import { SYNC_NODES } from '../layer/schema'
+import { CLOUD_STATES } from '../sync/protocol/cloudStates'
+
+/**
+ * The account leaves this device with its vaults, whose databases go when their records have. All in one moment, and
+ * with what is known of the cloud: or the vaults would be deleted there, or be given to whoever signs in next.
+ */
+export async function logout({ $deviceService }: WorkerContext): Promise<void> {
+  const { cloud, configDatabase, Users, RecoveryKeys, SessionData, Vaults } = $deviceService
+  await cloud.disconnectAll()
+  await configDatabase.sync.settled()
+
+  const ofAccount = [Users.tableName, RecoveryKeys.tableName, SessionData.tableName, CLOUD_STATES]
+  await configDatabase.write([...ofAccount, Vaults.tableName, SYNC_NODES], { source: '*' }, async transaction => {
+    for (const name of ofAccount) {
+      const table = transaction.table<{ id: string }>(name)
+      await table.deleteMany(idsOf(await table.list()))
+    }
+    const vaults = transaction.table<Vault>(Vaults.tableName)
+    await vaults.deleteMany(idsOf(await vaults.listByIndex('type', ['remote'])))
+    const nodes = transaction.table<SyncNode>(SYNC_NODES)
+    await nodes.deleteMany((await nodes.listByIndex('type', ['remote'])).map(({ id }) => id))
+  })
+  await cloud.disconnectSync()
+}

@@ -1,0 +1,26 @@
+import { ChangeType } from '@/shared/records'
+import type { SyncNode } from '../layer/changeLog/SyncNode'
+import { recordKey } from './changeSets/readChangesSince'
+import { listOwedStates } from './protocol/cloudStates'
+import type { Synced } from './protocol/Session'
+import { UnsentChanges } from './pull/UnsentChanges'
+import { isNews } from './services/recordFields'
+
+/** What people write. The other tables change by themselves, or can be had again. */
+const writtenTables = ['documents', 'projects', 'images', 'views', 'events']
+
+/** The records of a vault with a change that the cloud has not got. Before the first upload is over, all its pages. */
+export async function countUnsent({ database, services }: Synced, node: SyncNode | null): Promise<number> {
+  if (!node || node.myRevision < 0) return database.table('documents').count()
+
+  const unsent = new Set((await listOwedStates(database)).map(recordKey))
+  for (const [key, { type, table, key: id, mods }] of await new UnsentChanges(database, node.id).read()) {
+    const service = services.find(({ tableName }) => tableName === table && writtenTables.includes(table))
+    if (!service) continue
+    const fields = Object.keys(mods ?? {}).filter(field => isNews(service, field))
+    if (type === ChangeType.UPDATE && fields.length === 0) continue
+    const obj = table === 'events' ? await service.indexedDB.table(database.name).get(id) : null
+    if (table !== 'events' || (await service.filter?.({ type, key: id, obj, fields }))) unsent.add(key)
+  }
+  return unsent.size
+}

@@ -1,0 +1,173 @@
+import { DatabaseClosedError } from '../../layer/errors'
+import type { OutgoingChange } from '../changeSets/changes'
+import type { ApplyIncoming, ISyncProtocol, MarkAccepted, PersistedContext, Reacting, SyncFailed } from '../engine/ISyncProtocol'
+import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
+import { processLocalChanges } from '../push/processLocalChanges'
+import { pushOwed } from '../push/pushOwed'
+import { checkCompatibility } from './checkCompatibility'
+import { CloudWrapper } from './CloudWrapper'
+import { demand, incrementalRetry, ShouldDisconnectError } from './replies'
+import type { Session, Synced } from './Session'
+import { prepareContext } from './SyncContext'
+
+/** Records in memory at a time, while a whole vault is uploaded. */
+const SLICE = 500
+/** News of the cloud that follow each other closely start one pull. */
+const GATHERING = 250
+/** After so long a connection that lasts sends again what the cloud would not take. */
+const SECOND_CHANCE = 300_000
+
+/** No retry would help. */
+class ConnectionRefused extends Error {}
+
+/** Keeps one database in step with the cloud: each connection pulls, pushes, and then does either as news come. */
+export class CloudSyncProtocol {
+  readonly protocolName: string
+  /** Of the connection that runs. */
+  private connection: AbortController | null = null
+  /** Pulls and pushes follow one another, also from one connection to the next. */
+  private lastExchange: Promise<unknown> = Promise.resolve()
+  private failures = 0
+  /** Has the connection pull. */
+  fetchSoon = () => {}
+
+  constructor(private readonly synced: Synced) {
+    this.protocolName = `cloud ${synced.database.name}`
+  }
+
+  /** What the engine is given. `onConnected` follows each connection's first pull and push. */
+  syncProtocol(onConnected: () => void): ISyncProtocol {
+    return {
+      partialsThreshold: SLICE,
+      sync: (context, _url, _options, _base, _applied, changes, _partial, apply, markAccepted, syncDone, syncFailed) => {
+        this.stop()
+        const connection = (this.connection = new AbortController())
+        const { signal } = connection
+        const exchange = (work: () => Promise<void>) => this.exchange(signal, syncFailed, work)
+
+        exchange(async () => {
+          const session = await this.open(context, apply, signal)
+          this.listen(session, exchange)
+          await fetchAndApplyRemoteChanges(session)
+          await pushOwed(session, true)
+          await this.push(session, changes, markAccepted)
+          const continuation: Reacting = {
+            react: (next, _base, _partial, accept) => exchange(() => this.push(session, next, accept)),
+            disconnect: () => connection.abort(),
+          }
+          syncDone(continuation)
+          onConnected()
+        })
+      },
+    }
+  }
+
+  /** The engine tells only a connection that has come through its first exchange that it is over. */
+  stop(): void {
+    this.connection?.abort()
+    this.connection = null
+  }
+
+  /** Resolves when no request is under way any more. */
+  async settled(): Promise<void> {
+    await this.lastExchange
+  }
+
+  private async open(persisted: PersistedContext, apply: ApplyIncoming, signal: AbortSignal): Promise<Session> {
+    const { context, vaultId, services } = this.synced
+    const { account, cloud } = context.$deviceService
+    if (!(await account.getUser())?.credentials) throw new ConnectionRefused('Is Not Logged In')
+    if (!cloud.isOnline) throw new ShouldDisconnectError('Network offline')
+    if (!vaultId) await this.checkAccount()
+
+    const tables = services.map(({ tableName }) => tableName)
+    const syncContext = await prepareContext(persisted, tables)
+    // The engine ends a connection whose changes it cannot apply, so only the network check can bring it back.
+    const applyIncoming: ApplyIncoming = (...given) =>
+      apply(...given).catch((error: unknown) => {
+        if (!signal.aborted) this.report(error)
+        throw new ShouldDisconnectError(error)
+      })
+    signal.throwIfAborted()
+    return { ...this.synced, syncContext, applyIncoming, signal, givenUp: new Set() }
+  }
+
+  private async checkAccount(): Promise<void> {
+    const { context } = this.synced
+    const userService = new CloudWrapper(context, 'user')
+    const { data: user } = await demand(userService.retrieve('', ''))
+    if (!user) throw new ShouldDisconnectError('could not fetch user for compatibility check')
+    const { compatible, message } = await checkCompatibility(context, userService, user)
+    context.$deviceService.cloud.isCompatible = compatible
+    if (!compatible) throw new ConnectionRefused(message)
+  }
+
+  private async push(session: Session, changes: OutgoingChange[], markAccepted: MarkAccepted): Promise<void> {
+    if (!session.context.$deviceService.cloud.isOnline) throw new ShouldDisconnectError('Network offline')
+    await processLocalChanges(session, changes)
+    // Until the changes are accepted, the log tells a pull what they were made on.
+    await pushOwed(session, false)
+    await markAccepted()
+  }
+
+  /** From before the first pull on, or a change that falls between would be missed. */
+  private listen(session: Session, exchange: (work: () => Promise<void>) => void): void {
+    const { context, vaultId, signal, syncContext, givenUp } = session
+    const key = vaultId || 'velnor-config'
+    const events = [`${key}-change`, `protocol:fetch-remote-data:${key}`]
+    let gathering: ReturnType<typeof setTimeout> | undefined
+
+    const pull = async () => {
+      gathering = undefined
+      await fetchAndApplyRemoteChanges(session)
+      await pushOwed(session, true)
+    }
+    const pullSoon = () => void (gathering ??= setTimeout(() => exchange(pull), GATHERING))
+    const secondChance = setInterval(() => {
+      if (givenUp.size > 0) pullSoon()
+      givenUp.clear()
+    }, SECOND_CHANCE)
+
+    this.fetchSoon = pullSoon
+    for (const event of events) context.on(event, pullSoon)
+    // Nobody waits for the socket: when it connects, it asks for a pull.
+    context.emit('cloudService', 'cloud websockets register namespace', { vaultId })
+    syncContext.socketsConnected = true
+
+    signal.addEventListener('abort', () => {
+      clearTimeout(gathering)
+      clearInterval(secondChance)
+      for (const event of events) context.off(event)
+      syncContext.socketsConnected = false
+      context.emit('cloudService', 'cloud websockets disconnect namespace', { vaultId })
+    })
+  }
+
+  private exchange(signal: AbortSignal, syncFailed: SyncFailed, work: () => Promise<void>): void {
+    this.lastExchange = this.lastExchange.then(async () => {
+      try {
+        signal.throwIfAborted()
+        await work()
+        this.failures = 0
+      } catch (error) {
+        this.fail(error, signal, syncFailed)
+      }
+    })
+  }
+
+  private fail(error: unknown, signal: AbortSignal, syncFailed: SyncFailed): void {
+    const isOutOfReach = error instanceof ShouldDisconnectError
+    if (isOutOfReach) this.synced.context.$deviceService.cloud.startNetworkCheck()
+    if (signal.aborted) return
+    this.stop()
+    if (isOutOfReach || error instanceof ConnectionRefused) return syncFailed(error, Infinity)
+    console.warn(`The sync of ${this.synced.database.name} starts over`, error)
+    syncFailed(error, incrementalRetry(++this.failures))
+  }
+
+  private report(error: unknown): void {
+    if (error instanceof DatabaseClosedError) return
+    console.error(error)
+    this.synced.context.emit('crashReport', 'trackError', error)
+  }
+}

@@ -1,0 +1,53 @@
+import type { CloudResponse } from '@/shared/bus/requests/cloud'
+
+export const SHOULD_DISCONNECT = 'should_disconnect'
+
+/** The cloud is out of reach. Nothing is tried until the network check finds it again. */
+export class ShouldDisconnectError extends Error {
+  static readonly type = SHOULD_DISCONNECT
+  override readonly name = SHOULD_DISCONNECT
+
+  constructor(cause?: unknown) {
+    super('Error: recieved network error, should disconnect', { cause })
+  }
+}
+
+export const StatusGroups = {
+  RETRY: [408, 429],
+  DISCONNECT: [502, 503, 504, -1],
+  NOT_ALLOWED: [401, 403],
+}
+export const NOT_FOUND = 404
+export const CONFLICT = 409
+
+export function isSuccess({ status }: Pick<CloudResponse, 'status'>): boolean {
+  return status >= 200 && status < 300
+}
+
+/** The reply, if the cloud could be reached and lets us in. The cloud worker has renewed the credentials if it could. */
+export async function reach<Data>(request: Promise<Partial<CloudResponse<Data>>>): Promise<CloudResponse<Data>> {
+  const reply = await request.catch((cause: unknown) => {
+    throw new ShouldDisconnectError(cause)
+  })
+  const { status = -1, data = null } = reply ?? {}
+  if (StatusGroups.DISCONNECT.includes(status)) throw new ShouldDisconnectError()
+  if (StatusGroups.NOT_ALLOWED.includes(status)) throw new Error(`The cloud refused the account with ${status}`)
+  return { ...reply, status, data }
+}
+
+/** Any other reply than a success fails. */
+export async function demand<Data>(request: Promise<Partial<CloudResponse<Data>>>): Promise<CloudResponse<Data>> {
+  const reply = await reach(request)
+  if (!isSuccess(reply)) throw new Error(`The cloud answered ${reply.status}`)
+  return reply
+}
+
+/** Before a request is sent again, by the number of the attempt. */
+export function computeBackoff(attempt: number): number {
+  return Math.min(1000 * 2 ** (attempt - 1), 60_000) + Math.random() * 250
+}
+
+/** Before a connection starts over, by the number of failures in a row. */
+export function incrementalRetry(failures: number): number {
+  return Math.min(5000 * failures, 300_000)
+}

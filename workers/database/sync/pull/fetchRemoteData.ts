@@ -1,0 +1,80 @@
+import type { CloudResponse, LoadedEntity, RequestedEntity } from '@/shared/bus/requests/cloud'
+import { CloudWrapper } from '../protocol/CloudWrapper'
+import { demand } from '../protocol/replies'
+import type { Session } from '../protocol/Session'
+import { lastPushOf, NEVER } from '../protocol/SyncContext'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+
+/** Rows of one table in one answer. Folders come all at once, since they are stored parents first. */
+const SLICE = 500
+
+export interface Fetched {
+  service: SyncableService
+  rows: SyncedRecord[]
+  /** The backend's clock as it began to answer. */
+  date?: number
+}
+
+/** What was written since the last pull, in the order of the services. A long table comes in slices. */
+export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched> {
+  const { vaultId, services, syncContext } = session
+  const since = syncContext.lastFetchTimestamp
+  if (!vaultId) return yield* await askEach(services, ({ service }) => service.list(vaultId, since))
+
+  const loader = new CloudWrapper(session.context, 'loader')
+  const cursors = new Map<SyncableService, number>()
+  const request = (service: SyncableService): RequestedEntity => ({
+    type: service.eventName,
+    timestamp: since ?? NEVER,
+    limit: service.tableName === 'projects' ? undefined : SLICE,
+    after: cursors.get(service),
+  })
+
+  for (let asked = services; ; ) {
+    const reply = await demand(loader.initialLoad(vaultId, asked.map(request)))
+    const tables = readTables(asked, reply)
+    // What follows a table that is cut short may refer to rows that are still to come, so it is asked for again.
+    const cut = tables.findIndex((_table, index) => reply.data?.[index]?.next !== undefined)
+    for (const table of cut < 0 ? tables : tables.slice(0, cut + 1)) {
+      const last = table.rows.at(-1)?.['revision']
+      if (typeof last === 'number') cursors.set(table.service, last)
+      yield table
+    }
+    if (cut < 0 && asked.length === services.length) return
+    asked = cut < 0 ? services : services.slice(0, cut + 1)
+  }
+}
+
+/** What was deleted since the last pull, one list for each service. */
+export async function fetchDeleteChanges({ context, vaultId, services, syncContext }: Session): Promise<Fetched[]> {
+  const timestamp = syncContext.lastFetchTimestamp ?? NEVER
+  if (!vaultId) {
+    return askEach(services, ({ service, tableName }) =>
+      service.listDeleteChanges(vaultId, Math.min(timestamp, lastPushOf(syncContext, tableName))),
+    )
+  }
+  const requested = services.map(({ eventName: type }) => ({ type, timestamp }))
+  const loader = new CloudWrapper(context, 'loader')
+  return readTables(services, await demand(loader.initialLoadDeleteChanges(vaultId, requested)))
+}
+
+function askEach(
+  services: SyncableService[],
+  ask: (service: SyncableService) => Promise<Partial<CloudResponse>>,
+): Promise<Fetched[]> {
+  return Promise.all(
+    services.map(async service => {
+      const { data, date } = await demand(ask(service))
+      return { service, rows: readRows(data), date }
+    }),
+  )
+}
+
+function readTables(services: SyncableService[], { data, date }: CloudResponse<LoadedEntity[]>): Fetched[] {
+  return services.map((service, index) => ({ service, rows: readRows(data?.[index]?.entries), date }))
+}
+
+function readRows(data: unknown): SyncedRecord[] {
+  if (!Array.isArray(data)) throw new TypeError('Bad response content')
+  return (data as (Partial<SyncedRecord> | null)[]).filter((row): row is SyncedRecord => typeof row?.id === 'string')
+}

@@ -1,0 +1,49 @@
+import { groupBy } from 'lodash-es'
+import { bodyOf, idsOf } from '../../base/Fields'
+import { timeOf } from '../services/recordFields'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import type { Arrival, Pull } from './Arrival'
+
+/** The ids of the stored pages of the days that these pages are about. */
+export async function listPagesOfDays(pull: Pull, service: SyncableService, pages: SyncedRecord[]): Promise<string[]> {
+  const days = new Set(pages.flatMap(page => dayOf(page) || []))
+  if (days.size === 0 || service.tableName !== 'documents') return []
+  return idsOf(await pull.database.table<SyncedRecord>(service.tableName).listByIndex('dailyDoc', [...days]))
+}
+
+/**
+ * Every device makes its own page for a day. Where one arrives for a day that has another, the first of them stays with
+ * the text of all, here and in the cloud. The arrivals include the stored pages of those days.
+ */
+export function mergeDailyDocs(arrivals: Arrival[]): void {
+  const daily = arrivals.filter(({ record }) => dayOf(record))
+  for (const group of Object.values(groupBy(daily, ({ record }) => dayOf(record)))) {
+    if (group.length < 2 || group.every(({ stored }) => stored) || !group.some(({ stored }) => stored)) continue
+    const [survivor, ...others] = group.toSorted(byCreation) as [Arrival, ...Arrival[]]
+
+    let content = textOf(survivor)
+    for (const other of others) {
+      // Two devices may merge the same pages at the same time.
+      if (!content.includes(textOf(other))) content += textOf(other)
+      other.record = null
+      other.state.owed = []
+      if (other.loser) other.loser = { ...other.loser, id: survivor.id }
+    }
+    if (content === textOf(survivor)) continue
+    survivor.record = { ...survivor.record!, content, mdContent: undefined, updatedAt: new Date().toISOString() }
+    survivor.state.owed = [...(survivor.state.owed ?? []), 'content']
+  }
+}
+
+export function dayOf(page: SyncedRecord | null): string {
+  return page ? bodyOf(page, 'dailyDoc') : ''
+}
+
+function textOf({ record }: Arrival): string {
+  return bodyOf(record ?? {}, 'content')
+}
+
+/** Every device must come to the same order, or each would delete the page that the other keeps. */
+function byCreation(a: Arrival, b: Arrival): number {
+  return timeOf(a.record?.createdAt) - timeOf(b.record?.createdAt) || (a.id < b.id ? -1 : 1)
+}

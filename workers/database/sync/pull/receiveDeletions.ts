@@ -1,0 +1,34 @@
+import { idsOf } from '../../base/Fields'
+import { readCloudStates } from '../protocol/cloudStates'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
+import { listPagesOfDays } from './mergeDailyDocs'
+import { hasUnsentText } from './resolveRow'
+import { storeArrivals } from './storeArrivals'
+
+const gone = { revision: null, isSealed: false }
+
+/** A deletion in the cloud wins. One that is known already does not count again: the record may be new here since. */
+export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
+  const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
+  const ids = idsOf(rows).filter(id => states.get(id)?.revision !== null)
+  if (ids.length === 0) return
+
+  await service.onRemoteDelete?.(ids)
+  await service.indexedDB.prepareRemoteDeletion(pull.vaultId, ids)
+  await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
+    const held = await readHeld(pull, service, ids)
+    await storeArrivals(pull, service, await Promise.all(held.map(record => depart(pull, service, record))))
+  })
+}
+
+async function depart(pull: Pull, service: SyncableService, held: Held): Promise<Arrival> {
+  const { stored } = held
+  if (service.takes?.(stored, true) === false) return unchanged(held, gone)
+  const arrival = { ...held, record: null, state: { ...held.state, ...gone, owed: undefined } }
+  if (!stored || !hasUnsentText(service, held)) return arrival
+
+  // The page of a day has gone into another, among whose versions its last text can be found.
+  const heir = (await listPagesOfDays(pull, service, [stored])).find(id => id !== held.id)
+  return { ...arrival, loser: { ...stored, id: heir ?? held.id } }
+}

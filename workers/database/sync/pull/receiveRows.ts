@@ -1,0 +1,59 @@
+import { idsOf } from '../../base/Fields'
+import { readCloudStates } from '../protocol/cloudStates'
+import { lastPushOf } from '../protocol/SyncContext'
+import { filterOutProperties, isSealed } from '../services/recordFields'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
+import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
+import { openRows, type OpenedRow } from './openRows'
+import { resolveRow } from './resolveRow'
+import { storeArrivals } from './storeArrivals'
+
+/** Brings rows of the cloud into their table. Most of what a pull fetches, this device has written or had before. */
+export async function receiveRows(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
+  const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
+  const news = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
+  pull.loadReporter.increaseTotal(news.length)
+
+  for (const group of parentsFirst(service, news)) {
+    const { vaultId } = pull
+    const travelled = group.map(row => ({ ...filterOutProperties(service, row), ...(vaultId && { vaultId }) }))
+    const opened = await openRows(pull, service, travelled, states)
+    const ids = [...new Set([...idsOf(group), ...(await listPagesOfDays(pull, service, group))])]
+
+    await service.indexedDB.writes.inTurn(vaultId, ids, async () => {
+      const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
+        const row = group[index]
+        return row ? arrive(pull, service, held, revisionOf(row), opened[index] ?? null) : unchanged(held, {})
+      })
+      if (service.tableName === 'documents') mergeDailyDocs(arrivals)
+      await storeArrivals(pull, service, arrivals)
+    })
+    pull.loadReporter.progress(group.length)
+  }
+  if (news.length > 0) await service.onRemoteFetch?.(news)
+}
+
+function arrive(pull: Pull, service: SyncableService, held: Held, revision: number, row: OpenedRow | null): Arrival {
+  // The next edit of what is stored here takes the place of a row that was refused.
+  if (!row || service.takes?.(held.stored, false) === false) return unchanged(held, { revision })
+
+  const lastPush = lastPushOf(pull.syncContext, service.tableName)
+  const { owed, ...resolution } = resolveRow(service, held, row.opened, lastPush)
+  return { ...held, ...resolution, row, state: { ...held.state, revision, isSealed: isSealed(service, row.sealed), owed } }
+}
+
+function revisionOf(row: SyncedRecord): number {
+  return Number(row['revision'])
+}
+
+/** A folder's path is made from its parent's. Two devices can have put two folders into each other. */
+function* parentsFirst({ tableName }: SyncableService, rows: SyncedRecord[]): Generator<SyncedRecord[]> {
+  for (let waiting = rows; waiting.length > 0; ) {
+    const ids = new Set<unknown>(tableName === 'projects' ? idsOf(waiting) : [])
+    const free = waiting.filter(row => !ids.has(row['parentId']))
+    const next = new Set(free.length > 0 ? free : waiting.slice(0, 1))
+    yield [...next]
+    waiting = waiting.filter(row => !next.has(row))
+  }
+}

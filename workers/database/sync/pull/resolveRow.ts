@@ -1,0 +1,54 @@
+import { ChangeType } from '@/shared/records'
+import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import type { Arrival, Held } from './Arrival'
+
+const STALE_AFTER = 7 * 24 * 3600_000
+/** A row's sealed text belongs to its key, so the cloud's counts. */
+const sealFields = ['encryptionKey', 'encryptedData']
+
+type Resolution = Pick<Arrival, 'record' | 'loser'> & { owed?: string[] }
+
+/**
+ * The conflict rule, for a row that is new to this device. What was changed on one side alone stays; where both changed
+ * a field, the record with the later `updatedAt` has its way.
+ */
+export function resolveRow(service: SyncableService, held: Held, row: SyncedRecord, lastPush: number): Resolution {
+  const { stored, edit } = held
+  if (!stored) return edit?.type === ChangeType.DELETE ? resolveDeleted(held, row, lastPush) : { record: row }
+
+  const isLater = timeOf(stored.updatedAt) > timeOf(row.updatedAt)
+  const isChangedThere = (field: string) => !edit?.base || !isSame(edit.base[field], row[field])
+  const changedHere = listChangedHere(service, held).filter(field => !isSame(stored[field], row[field]))
+  const kept = changedHere.filter(field => isLater || !isChangedThere(field))
+
+  const record = { ...row }
+  for (const field of Object.keys(stored)) if (isOwnField(service, field)) record[field] = stored[field]
+  for (const field of kept) record[field] = stored[field]
+  if (kept.length > 0 && isLater) record.updatedAt = stored.updatedAt
+
+  const keepsText = kept.includes('content')
+  if (keepsText) record.mdContent = stored.mdContent
+  // A text that goes back in time was not written over ours by somebody who saw it, unless a clock is wrong.
+  const isContested = changedHere.includes('content') ? isChangedThere('content') : isLater
+  const loser = isContested && !isSame(stored['content'], row['content']) ? (keepsText ? row : stored) : undefined
+  return { record, loser, owed: kept.length > 0 ? kept : undefined }
+}
+
+/** Whether the record holds a text that no other device has. */
+export function hasUnsentText(service: SyncableService, held: Held): boolean {
+  return listChangedHere(service, held).includes('content')
+}
+
+/** An edit elsewhere brings back what was deleted here, unless the deletion came later or the edit is very old. */
+function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Resolution {
+  const time = timeOf(row.updatedAt)
+  if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush) return { record: row }
+  return { record: null, loser: isSame(edit?.base?.['content'], row['content']) ? undefined : row }
+}
+
+function listChangedHere(service: SyncableService, { stored, state, edit }: Held): string[] {
+  const isNeverSent = typeof state.revision !== 'number' || edit?.type === ChangeType.CREATE
+  const fields = isNeverSent ? differingFields(stored ?? {}, {}) : [...(edit?.fields ?? []), ...(state.owed ?? [])]
+  return [...new Set(fields)].filter(field => isNews(service, field) && !sealFields.includes(field))
+}

@@ -1,0 +1,130 @@
+import { pick } from 'lodash-es'
+import { ChangeType, type StoredDocument } from '@/shared/records'
+import { bodyOf, idsOf } from '../../base/Fields'
+import { OWED_WRITES } from '../../base/files/owedWrites'
+import { wholeRecord, type Draft } from '../../base/records/Draft'
+import { convertDrafts, nameDrafts } from '../../base/records/storeDrafts'
+import { completeSettings } from '../../base/settings'
+import type { WriteTransaction } from '../../layer/Transaction'
+import type { IncomingChange } from '../changeSets/changes'
+import { CLOUD_STATES, writeCloudStates, type CloudState } from '../protocol/cloudStates'
+import { differingFields, isSealed } from '../services/recordFields'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import type { Arrival, Pull } from './Arrival'
+
+const settings = completeSettings({ updatedAt: false })
+
+/**
+ * Names, converts and seals what has arrived, and has it applied. The file writes that it causes, the texts that it
+ * replaces and what is known of the cloud go into the same transaction: killed at any moment, the device has all or none.
+ */
+export async function storeArrivals(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
+  const { vaultId } = pull
+  const { indexedDB: repository, tableName: table } = service
+  const changed = arrivals.filter(({ record, stored }) => record && record !== stored)
+  const deleted = arrivals.flatMap(({ record, read }) => (!record && read ? read : []))
+  const drafts = changed.map(arrival => toDraft(pull, service, arrival))
+
+  const newPaths: string[] = []
+  try {
+    await nameDrafts(repository, vaultId, drafts, settings, newPaths)
+    repository.indexes.announce(vaultId, drafts)
+    await convertDrafts(repository, vaultId, drafts)
+    const rows = await sealAgain(pull, service, changed, drafts.map(wholeRecord))
+    const versions = await createVersions(pull, service, arrivals)
+    const changes: IncomingChange[] = [
+      ...rows.map((row, index) => toChange(table, changed[index]!.read, row)),
+      ...deleted.map(({ id }) => ({ type: ChangeType.DELETE, table, key: id })),
+      ...versions.map(version => toChange('versions', null, version)),
+    ]
+    const states: CloudState[] = [
+      ...arrivals.map(({ state }) => state),
+      ...versions.map(({ id }) => ({ table: 'versions', key: id, revision: null, owed: [] })),
+    ]
+
+    const hasFiles = repository.shouldWrite(vaultId, settings)
+    const written = drafts.filter(({ given }) => hasFiles && repository.shouldUpdateOnDevice(given))
+    const tables = [CLOUD_STATES, ...repository.followingTables, ...(hasFiles ? [OWED_WRITES] : [])]
+    const write = async (transaction: WriteTransaction) => {
+      refuseIfOutdated(transaction, table, arrivals)
+      const removed = hasFiles ? await repository.selectRemovable(transaction, deleted) : []
+      const owing = [...written, ...removed.map(read => ({ id: read.id, read }))]
+      const owed = await repository.files.readOwed(transaction, vaultId, idsOf(owing))
+      await Promise.all(owing.map(({ id, read }) => repository.files.owe(transaction, vaultId, id, read, owed.get(id))))
+      for (const [index, { read }] of changed.entries()) {
+        if (read) await repository.followSave(transaction, read, rows[index]!)
+      }
+      await writeCloudStates(transaction, states)
+    }
+    await pull.applyIncoming(changes, pull.syncContext.lastFetchTimestamp ?? null, false, { tables, write })
+    if (hasFiles) repository.files.start(vaultId, idsOf([...written, ...deleted]))
+  } catch (error) {
+    for (const path of newPaths) repository.paths(vaultId)?.release(path)
+    throw error
+  }
+}
+
+/** The markdown of a file names this device's paths, so it is made here, from what the file or the other device has. */
+function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, arrival: Arrival): Draft<SyncedRecord> {
+  const { id, read, stored } = arrival
+  const record = { ...arrival.record!, id }
+  const hasFiles = repository.shouldWrite(vaultId, settings)
+  const isWhole = !stored || (hasFiles && !stored.filepath)
+  const given = { ...(isWhole ? record : pick(record, differingFields(stored, record))), id }
+
+  if (hasFiles) record.mdContent = stored?.mdContent ?? record.mdContent
+  record.mdContent ??= undefined
+  given.mdContent = hasFiles ? undefined : record.mdContent
+  const cleared = Object.fromEntries(Object.keys(stored ?? {}).map(field => [field, undefined]))
+  return { id, read, stored, given, fields: { ...cleared, ...record } }
+}
+
+/** A row that is taken as it came keeps its sealed text. One that came in the clear goes back sealed. */
+async function sealAgain(
+  { vaultId }: Pull,
+  service: SyncableService,
+  arrivals: Arrival[],
+  records: SyncedRecord[],
+): Promise<SyncedRecord[]> {
+  const { encryption } = service.indexedDB
+  if (!vaultId || !(await encryption.shouldEncrypt(vaultId))) return records
+
+  const taken = records.map((record, index) => {
+    const { row } = arrivals[index]!
+    if (!row || !isSealed(service, row.sealed)) return null
+    const changes = pick(record, differingFields(row.opened, record))
+    return encryption.hasEncryptableProperties(changes) ? null : { ...row.sealed, ...changes }
+  })
+  const open = records.filter((_record, index) => !taken[index])
+  const sealed = (await encryption.encryptContentBulk(vaultId, open)).values()
+  return arrivals.map(({ state }, index) => {
+    const row = taken[index] ?? sealed.next().value!
+    if (isSealed(service, row) && !state.isSealed) state.owed = [...(state.owed ?? []), 'encryptedData']
+    return row
+  })
+}
+
+async function createVersions(pull: Pull, { tableName }: SyncableService, arrivals: Arrival[]): Promise<SyncedRecord[]> {
+  const losers = arrivals.flatMap(({ loser }) => (loser && bodyOf(loser, 'content') ? loser : []))
+  if (tableName !== 'documents' || losers.length === 0) return []
+  const { Versions } = pull.context.$deviceService
+  // Under a name of their own, so that they are not among the versions that a device clears away.
+  const versions = losers.map(page => ({
+    ...Versions.createVersion(pull.vaultId, page as unknown as StoredDocument),
+    clientId: 'sync',
+  }))
+  return Versions.encryption.encryptContentBulk(pull.vaultId, versions)
+}
+
+function toChange(table: string, read: SyncedRecord | null, row: SyncedRecord): IncomingChange {
+  if (!read) return { type: ChangeType.CREATE, table, key: row.id, obj: row }
+  const mods = Object.fromEntries(differingFields(read, row).map(field => [field, row[field]]))
+  return { type: ChangeType.UPDATE, table, key: row.id, mods }
+}
+
+/** The turn of a record holds in this thread only, and another tab may have saved it since it was read. */
+function refuseIfOutdated({ changes }: WriteTransaction, tableName: string, arrivals: Arrival[]): void {
+  const times = new Map(arrivals.map(({ id, read }) => [id, read?.updatedAt]))
+  const outdated = changes.find(({ table, key, oldObj }) => table === tableName && oldObj?.['updatedAt'] !== times.get(key))
+  if (outdated) throw new Error(`${tableName}/${outdated.key} was saved while its row of the cloud was applied`)
+}

@@ -1,0 +1,64 @@
+import { ChangeType } from '@/shared/records'
+import { recordKey } from '../changeSets/readChangesSince'
+import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
+import { CONFLICT, isSuccess, NOT_FOUND } from '../protocol/replies'
+import type { Session } from '../protocol/Session'
+import { isSealed, timeOf } from '../services/recordFields'
+import type { SyncableService } from '../services/SyncableService'
+import type { Outcome } from './sendChanges'
+
+/** What the cloud has not taken stays owed, so that the change log can move on past it. */
+export async function noteOutcomes(session: Session, service: SyncableService, outcomes: Outcome[]): Promise<void> {
+  const { database, syncContext, applyIncoming } = session
+  const { tableName: table } = service
+  const states = outcomes.map(outcome => stateAfter(service, outcome))
+  const taken = outcomes.filter(isSuccess)
+
+  const addressed = taken.flatMap(({ sending: { key, obj }, answer }) => {
+    const remoteUri = answer?.['remoteUri']
+    return remoteUri && remoteUri !== obj?.['remoteUri'] ? { type: ChangeType.UPDATE, table, key, mods: { remoteUri } } : []
+  })
+  if (addressed.length === 0) await storeCloudStates(database, states)
+  else {
+    await applyIncoming(addressed, syncContext.lastFetchTimestamp, false, {
+      tables: [CLOUD_STATES],
+      write: transaction => writeCloudStates(transaction, states),
+    })
+  }
+
+  for (const { sending } of taken) {
+    syncContext.lastSyncTimestamp[table] = Math.max(Date.now(), timeOf(sending.obj?.updatedAt))
+    await service.onComplete?.(sending).catch((error: unknown) => {
+      console.error(`What follows the sending of ${table}/${sending.key} failed`, error)
+    })
+  }
+  for (const outcome of outcomes) {
+    if (!isSuccess(outcome) && !isOutdated(outcome)) giveUp(session, outcome.sending.state, outcome.status)
+  }
+}
+
+/** The change blocks no others. It is sent again with the record's next change, or with the next connection. */
+export function giveUp({ context, givenUp }: Session, state: CloudState, status: number): void {
+  const error = new Error(`The cloud answered ${status} to the change of ${recordKey(state)}`)
+  console.error(error)
+  context.emit('crashReport', 'trackError', error)
+  const message = 'A change could not be synced. It is kept on this device and sent again later.'
+  if (givenUp.size === 0) context.emit('toast', 'message', { message })
+  givenUp.add(recordKey(state))
+}
+
+/** The cloud's row is not the one that this device knows: the change is sent again after a pull. */
+function isOutdated({ sending, status }: Outcome): boolean {
+  return status === CONFLICT || (status === NOT_FOUND && sending.type === ChangeType.UPDATE)
+}
+
+function stateAfter(service: SyncableService, outcome: Outcome): CloudState {
+  const { sending, status, answer } = outcome
+  const { type, state, fields, body } = sending
+  if (!isSuccess(outcome)) {
+    const isUnknownThere = status === NOT_FOUND && type === ChangeType.UPDATE
+    return { ...state, ...(isUnknownThere && { revision: null }), owed: fields }
+  }
+  const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
+  return { ...state, revision, isSealed: isSealed(service, body), owed: undefined }
+}

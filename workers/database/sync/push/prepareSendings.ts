@@ -1,0 +1,94 @@
+import { ChangeType } from '@/shared/records'
+import { bodyOf } from '../../base/Fields'
+import { isInCloud, readCloudStates, type CloudState } from '../protocol/cloudStates'
+import type { Session } from '../protocol/Session'
+import type { Edit } from '../services/readEdits'
+import { filterOutProperties, isNews, isSealed } from '../services/recordFields'
+import type { LocalChange, SyncableService, SyncedRecord } from '../services/SyncableService'
+import { sealForCloud } from './sealForCloud'
+
+/** A change with the request that carries it. */
+export interface Sending extends LocalChange {
+  state: CloudState
+  /** What the cloud gets; of a deletion only the id. */
+  body: SyncedRecord
+}
+
+export interface Prepared {
+  sendings: Sending[]
+  /** Of records that were owed and need not be sent after all. */
+  settled: CloudState[]
+}
+
+/**
+ * An edit only tells which record to look at, and at which fields: a pull may have overruled it since. What is sent is
+ * what is stored now, for the revision that the cloud is known to have.
+ */
+export async function prepareSendings(session: Session, service: SyncableService, edits: Edit[]): Promise<Prepared> {
+  const { database } = session
+  const { tableName: table } = service
+  const keys = edits.map(({ key }) => key)
+  const [records, states] = await Promise.all([
+    database.table<SyncedRecord>(table).getMany(keys),
+    readCloudStates(database, table, keys),
+  ])
+
+  const prepared: Prepared = { sendings: [], settled: [] }
+  for (const [index, edit] of edits.entries()) {
+    const state = states.get(edit.key) ?? { table, key: edit.key }
+    const change = toLocalChange(service, edit, records[index] ?? null, state)
+    if (change && (await (service.filter?.(change) ?? true))) {
+      prepared.sendings.push({ ...change, state, body: { id: edit.key } })
+    } else if (state.owed) prepared.settled.push({ ...state, owed: undefined })
+  }
+
+  const written = prepared.sendings.filter(({ type }) => type !== ChangeType.DELETE)
+  const travelling = written.map(({ obj }) => filterOutProperties(service, obj!))
+  for (const [index, record] of (await sealForCloud(session, service, travelling)).entries()) {
+    const sending = written[index]!
+    sending.body = toBody(service, sending, record)
+  }
+  return prepared
+}
+
+/** The folders that these records lie in, as far as the cloud has never heard of them. */
+export async function listUnsentParents(
+  { database }: Session,
+  { parentField }: SyncableService,
+  sendings: Sending[],
+): Promise<string[]> {
+  const ids = new Set(sendings.flatMap(({ obj }) => (obj && parentField && bodyOf(obj, parentField)) || []))
+  if (ids.size === 0) return []
+  const states = await readCloudStates(database, 'projects', [...ids])
+  return [...ids].filter(id => !states.has(id))
+}
+
+function toLocalChange(
+  service: SyncableService,
+  { type, key, fields: edited }: Edit,
+  obj: SyncedRecord | null,
+  state: CloudState,
+): LocalChange | null {
+  if (!obj) {
+    const isDeletion = (type === ChangeType.DELETE || state.owed) && state.revision !== null
+    return isDeletion ? { type: ChangeType.DELETE, key, obj, fields: [] } : null
+  }
+  const touched = type === ChangeType.CREATE ? Object.keys(obj).filter(field => isNews(service, field)) : edited
+  const fields = [...new Set([...touched, ...(state.owed ?? [])])]
+  if (fields.length === 0 && (isInCloud(state) || !state.owed)) return null
+  return { type: isInCloud(state) ? ChangeType.UPDATE : ChangeType.CREATE, key, obj, fields }
+}
+
+/** An update names whole fields. Where sealing has a hand in it, the whole record goes, so that no clear copy stays. */
+function toBody(service: SyncableService, { type, fields, state, data }: Sending, record: SyncedRecord): SyncedRecord {
+  const baseRevision = state.revision ?? null
+  const bytes = data && { data }
+  if (type === ChangeType.CREATE) return { ...record, ...bytes, baseRevision }
+
+  const isWhole = state.isSealed || isSealed(service, record) || 'sealProof' in record
+  const sealedFields = isWhole ? [...service.indexedDB.encryption.sealedFields, 'encryptedData'] : []
+  const following = ['updatedAt', ...(service.quietFields ?? []), ...(isWhole ? Object.keys(record) : [])]
+  if (fields.includes('content')) following.push('mdContent')
+  const names = [...fields, ...sealedFields, ...following.filter(field => field in record)]
+  return { ...Object.fromEntries(names.map(field => [field, record[field] ?? null])), ...bytes, id: record.id, baseRevision }
+}

@@ -1,0 +1,81 @@
+import { chunk } from 'lodash-es'
+import { ChangeType } from '@/shared/records'
+import type { OutgoingChange } from '../changeSets/changes'
+import { isInCloud, readCloudStates, storeCloudStates } from '../protocol/cloudStates'
+import type { Session } from '../protocol/Session'
+import { readEdits, type Edit } from '../services/readEdits'
+import type { SyncableService } from '../services/SyncableService'
+import { noteOutcomes } from './noteOutcomes'
+import { listUnsentParents, prepareSendings } from './prepareSendings'
+import { sendChanges } from './sendChanges'
+
+const BATCH = 20
+/** From so many changes on the window shows that the vault is being synced. */
+const MANY = 10
+
+/**
+ * Sends changes, table by table. Folders come before what lies in them and are deleted after it. When this resolves,
+ * each change is in the cloud, was not meant for it, or is noted as owed.
+ */
+export async function processLocalChanges(session: Session, changes: OutgoingChange[]): Promise<void> {
+  const { services, sendReporter, syncContext } = session
+  const passes = [
+    ...services.map(service => ({ service, isDeletion: false })),
+    ...services.toReversed().map(service => ({ service, isDeletion: true })),
+  ].map(({ service, isDeletion }) => ({
+    service,
+    changes: changes.filter(({ table, type }) => table === service.tableName && (type === ChangeType.DELETE) === isDeletion),
+  }))
+  const total = passes.reduce((sum, pass) => sum + pass.changes.length, 0)
+  if (total === 0) return
+
+  if (total >= MANY) updateProgress(session, 'LOADING')
+  sendReporter.start()
+  sendReporter.progress(0, total)
+  try {
+    for (const { service, changes: ofTable } of passes) {
+      // The bytes of twenty images would share one time-out.
+      for (const batch of chunk(ofTable, service.tableName === 'images' ? 1 : BATCH)) {
+        session.signal.throwIfAborted()
+        await pushEdits(session, service, await readEdits(service, session.vaultId, await withoutPulled(session, batch)))
+        sendReporter.progress(batch.length)
+      }
+    }
+    await syncContext.save()
+  } finally {
+    sendReporter.done()
+    updateProgress(session, 'DONE')
+  }
+}
+
+async function pushEdits(session: Session, service: SyncableService, edits: Edit[], seen = new Set<string>()): Promise<void> {
+  if (edits.length === 0) return
+  for (const { key } of edits) seen.add(key)
+  const { sendings, settled } = await prepareSendings(session, service, edits)
+  await storeCloudStates(session.database, settled)
+
+  // Another device would find no place for a record that came before its folder.
+  const parentIds = (await listUnsentParents(session, service, sendings)).filter(id => !seen.has(id))
+  const parents = parentIds.map(key => ({ type: ChangeType.CREATE, key, fields: [] }))
+  const folders = session.services.find(({ tableName }) => tableName === 'projects')
+  if (folders) await pushEdits(session, folders, parents, seen)
+
+  for (const type of Object.values(ChangeType)) {
+    const ofType = sendings.filter(sending => sending.type === type)
+    await sendChanges(session, service, ofType, outcomes => noteOutcomes(session, service, outcomes))
+  }
+}
+
+/** The first upload of a database also meets what has come from the cloud. What was done to that is in the log. */
+async function withoutPulled({ database }: Session, changes: OutgoingChange[]): Promise<OutgoingChange[]> {
+  const uploaded = changes.filter(({ type, source }) => type === ChangeType.CREATE && source === undefined)
+  if (!uploaded[0]) return changes
+  const keys = uploaded.map(({ key }) => key)
+  const states = await readCloudStates(database, uploaded[0].table, keys)
+  return changes.filter(change => !uploaded.includes(change) || !isInCloud(states.get(change.key)))
+}
+
+function updateProgress({ context, vaultId: id }: Session, state: 'LOADING' | 'DONE'): void {
+  const status = { state, message: 'Syncing data to cloud' }
+  if (id) context.emit('store', 'dispatch:vault/indexedDBUpdate', { id, status, isStatusUpdate: true })
+}

@@ -1,0 +1,36 @@
+import { ChangeType } from '@/shared/records'
+import { recordKey } from '../changeSets/readChangesSince'
+import { listOwedStates, type CloudState } from '../protocol/cloudStates'
+import { CONFLICT } from '../protocol/replies'
+import type { Session } from '../protocol/Session'
+import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
+import { giveUp } from './noteOutcomes'
+import { processLocalChanges } from './processLocalChanges'
+
+/** So often in a row a change may meet a newer row. */
+const ROUNDS = 10
+
+/**
+ * Sends what the change log does not tell of: what a pull has joined, and what the cloud refused because another device
+ * was first. Before that is sent again, a pull brings what the other device wrote.
+ */
+export async function pushOwed(session: Session, hasJustPulled: boolean): Promise<void> {
+  for (let round = 1; ; round++) {
+    const owed = await listOwed(session)
+    if (owed.length === 0) return
+    if (round > ROUNDS) return owed.forEach(state => giveUp(session, state, CONFLICT))
+    if (round > 1 || !hasJustPulled) await fetchAndApplyRemoteChanges(session)
+
+    const changes = await Promise.all(
+      (await listOwed(session)).map(async ({ table, key }) => {
+        const isStored = await session.database.table(table).get(key)
+        return { type: isStored ? ChangeType.UPDATE : ChangeType.DELETE, table, key }
+      }),
+    )
+    await processLocalChanges(session, changes)
+  }
+}
+
+async function listOwed({ database, givenUp }: Session): Promise<CloudState[]> {
+  return (await listOwedStates(database)).filter(state => !givenUp.has(recordKey(state)))
+}

@@ -1,0 +1,51 @@
+import type { ChangeType } from '@/shared/records'
+import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
+import type { CommonFields } from '../../base/Fields'
+import type { CloudWrapper } from '../protocol/CloudWrapper'
+
+/** A record of any table that is synced. */
+export interface SyncedRecord extends CommonFields {
+  [field: string]: unknown
+}
+
+/** A change as it is about to be sent. A filter may make another kind of change of it, and add to it. */
+export interface LocalChange {
+  type: ChangeType
+  key: string
+  /** As it is stored at this moment; null when it is deleted. */
+  obj: SyncedRecord | null
+  /** Those that an update has changed. */
+  fields: string[]
+  /** Of an image: its bytes, or its sealed text. */
+  data?: Uint8Array | string
+}
+
+/** One synced table. */
+export interface SyncableService {
+  /** By which the loader knows it. */
+  eventName: string
+  tableName: string
+  service: CloudWrapper
+  indexedDB: BaseIndexedDB<SyncedRecord>
+  /** Fields that each device has for itself, beside those that every record has so: neither sent nor received. */
+  ownFields?: readonly string[]
+  /** Fields that travel with a change and are no reason for one, beside the time and the markdown. */
+  quietFields?: readonly string[]
+  /** The field that names the folder in which a record lies. */
+  parentField?: string
+  /** Whether the change is sent. */
+  filter?(change: LocalChange): boolean | Promise<boolean>
+  /** Whether a row of the cloud, or its deletion, concerns this device. */
+  takes?(stored: SyncedRecord | null, isDeletion: boolean): boolean
+  /** Before deletions of the cloud are applied. */
+  onRemoteDelete?(ids: string[]): Promise<void>
+  /** After rows of the cloud were applied. */
+  onRemoteFetch?(rows: SyncedRecord[]): Promise<void>
+  /** The cloud has taken the change. */
+  onComplete?(change: LocalChange): Promise<void>
+}
+
+/** The protocol reads and writes the records of every table alike. */
+export function asSynced<Row extends { id: string }>(repository: BaseIndexedDB<Row>): BaseIndexedDB<SyncedRecord> {
+  return repository as unknown as BaseIndexedDB<SyncedRecord>
+}

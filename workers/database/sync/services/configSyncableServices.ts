@@ -1,0 +1,52 @@
+import type { CloudEntity } from '@/shared/bus/requests/cloud'
+import { ChangeType } from '@/shared/records'
+import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
+import type { WorkerContext } from '../../context'
+import { isInCloud, readCloudStates } from '../protocol/cloudStates'
+import { CloudWrapper } from '../protocol/CloudWrapper'
+import { asSynced, type LocalChange, type SyncableService } from './SyncableService'
+
+export function configSyncableServices(context: WorkerContext): SyncableService[] {
+  const { Vaults, Users, AppSettings, RecoveryKeys, Images, configDatabase, cloud } = context.$deviceService
+
+  function describe<Row extends { id: string }>(eventName: string, entity: CloudEntity, table: BaseIndexedDB<Row>) {
+    return { eventName, tableName: table.tableName, service: new CloudWrapper(context, entity), indexedDB: asSynced(table) }
+  }
+
+  /** A vault that was turned local leaves the cloud, which may hold the only bytes of its images. */
+  async function isVaultSent(change: LocalChange): Promise<boolean> {
+    const { key, obj, fields } = change
+    if (obj?.['type'] === 'remote') return true
+    if (obj && !fields.includes('type')) return false
+    if (!isInCloud((await readCloudStates(configDatabase, Vaults.tableName, [key])).get(key))) return false
+    if (obj) await Images.bytes.takeFromCloud(key)
+    change.type = ChangeType.DELETE
+    return true
+  }
+
+  return [
+    // First: whether the vaults can be opened depends on the account's keys.
+    {
+      ...describe('user', 'user', Users),
+      ownFields: ['credentials', 'encryptionKey', 'encryptedData'],
+      filter: ({ type }) => type === ChangeType.UPDATE,
+      takes: (stored, isDeletion) => stored !== null && !isDeletion,
+    },
+    {
+      ...describe('vault', 'vaults', Vaults),
+      ownFields: ['status'],
+      filter: isVaultSent,
+      takes: (stored, isDeletion) => !isDeletion || stored?.['type'] !== 'local',
+      onRemoteFetch: async rows => {
+        await configDatabase.getActiveVault()
+        for (const { id } of rows) void cloud.followVault(id)
+      },
+      onComplete: ({ key, type }) => {
+        void cloud.followVault(key, { isNewInCloud: type === ChangeType.CREATE })
+        return Promise.resolve()
+      },
+    },
+    describe('app-settings', 'app-settings', AppSettings),
+    describe('recovery-keys', 'recovery-keys', RecoveryKeys),
+  ]
+}

@@ -1,0 +1,25 @@
+import { base64ToBytes } from '@/shared/bytes'
+import { ChangeType } from '@/shared/records'
+import type { WorkerContext } from '../../context'
+import type { LocalChange } from './SyncableService'
+
+/** Gives the change of an image its bytes, where they are new. A new image whose bytes are nowhere is not sent. */
+export async function attachImageBytes(context: WorkerContext, vaultId: string, change: LocalChange): Promise<boolean> {
+  const { type, key: id, obj: image, fields } = change
+  if (!image || (type === ChangeType.UPDATE && !fields.includes('dataStamp'))) return true
+
+  const stored = await context.$deviceService.Images.bytes.forCloud(vaultId, { id, filepath: image.filepath })
+  const data = stored?.encryptedData || (stored?.data ? base64ToBytes(stored.data) : undefined)
+  change.data = data
+  return Boolean(data || image['remoteUri'] || type === ChangeType.UPDATE)
+}
+
+/** The bytes of an image without a file live in the cloud from now on. */
+export async function dropSentBytes(context: WorkerContext, vaultId: string, change: LocalChange): Promise<void> {
+  const { type, key, obj: sent, data } = change
+  if (type !== ChangeType.CREATE || !data || sent?.['remoteUri']) return
+  const { Images, ImageData } = context.$deviceService
+  const image = await Images.table(vaultId).get(key)
+  const isAsSent = image?.dataStamp === sent?.['dataStamp']
+  if (image?.remoteUri && !image.filepath && isAsSent) await ImageData.delete(vaultId, key)
+}

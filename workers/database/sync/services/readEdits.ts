@@ -1,0 +1,38 @@
+import { ChangeType } from '@/shared/records'
+import type { OutgoingChange } from '../changeSets/changes'
+import { differingFields, isNews, isSealed, openRecords } from './recordFields'
+import type { SyncableService, SyncedRecord } from './SyncableService'
+
+/** What was done here to a record, in the clear. */
+export interface Edit {
+  type: ChangeType
+  key: string
+  /** Of an update, those that are news. "encryptedData" stands for having been sealed or opened. */
+  fields: string[]
+  /** The record before it; none for a new one. */
+  base?: SyncedRecord
+}
+
+/** One for each change of the table, in their order. A sealed text is also made anew when only the markdown in it is. */
+export async function readEdits(service: SyncableService, vaultId: string, changes: OutgoingChange[]): Promise<Edit[]> {
+  const known = changes.filter(({ type, oldObj }) => type !== ChangeType.CREATE && oldObj)
+  const states = known.flatMap(({ key, oldObj, mods }) => [
+    { ...oldObj, id: key },
+    { ...oldObj, ...mods, id: key },
+  ])
+  const opened = await openRecords(service, vaultId, states)
+
+  const edits = known.map(({ type, key, mods }, index): Edit => {
+    const [before, after] = [states[2 * index]!, states[2 * index + 1]!]
+    const [base, result] = [opened[2 * index]!, opened[2 * index + 1]!]
+    const [wasSealed, isSealedNow] = [isSealed(service, before), isSealed(service, after)]
+    const touched = Object.keys(mods ?? {})
+    const fields = wasSealed || isSealedNow ? differingFields(base, result) : touched
+    // An edit that was taken back may have been sent in between.
+    const isResealed = wasSealed !== isSealedNow || (touched.includes('encryptedData') && touched.includes('updatedAt'))
+    if (isResealed) fields.push('encryptedData')
+    return { type, key, base, fields: fields.filter(field => isNews(service, field)) }
+  })
+  const editsByChange = new Map(known.map((change, index) => [change, edits[index]]))
+  return changes.map(change => editsByChange.get(change) ?? { type: change.type, key: change.key, fields: [] })
+}

@@ -1,0 +1,58 @@
+import { isEqual } from 'lodash-es'
+import { sealedTextOf } from '../../base/records/Draft'
+import type { SyncableService, SyncedRecord } from './SyncableService'
+
+/**
+ * A path would decide which file of another computer is written or read. The others live in a window, or between one
+ * device and the backend.
+ */
+const alwaysOwn = ['filepath', 'isOnDisk', 'updateId', 'encrypted', 'awaitsText', 'revision', 'baseRevision']
+const alwaysQuiet = ['id', 'vaultId', 'clientId', 'updatedAt', 'mdContent']
+
+export function isOwnField({ ownFields }: SyncableService, field: string): boolean {
+  return alwaysOwn.includes(field) || Boolean(ownFields?.includes(field))
+}
+
+/** Whether a change of the field is news for other devices. */
+export function isNews(service: SyncableService, field: string): boolean {
+  return !isOwnField(service, field) && !alwaysQuiet.includes(field) && !service.quietFields?.includes(field)
+}
+
+/** The record as it travels, in either direction. A field whose name reads as a key path has no place in it. */
+export function filterOutProperties(service: SyncableService, record: SyncedRecord): SyncedRecord {
+  const travels = ([field]: [string, unknown]) =>
+    !isOwnField(service, field) && !field.includes('.') && !(field in Object.prototype) && field !== 'prototype'
+  return { ...Object.fromEntries(Object.entries(record).filter(travels)), id: record.id }
+}
+
+/** The cloud takes null for a field that is gone. */
+export function isSame(value: unknown, other: unknown): boolean {
+  return isEqual(value ?? null, other ?? null)
+}
+
+export function differingFields(record: Partial<SyncedRecord>, other: Partial<SyncedRecord>): string[] {
+  return Object.keys({ ...record, ...other }).filter(field => !isSame(record[field], other[field]))
+}
+
+/** What the device itself seals of the account is not among what travels. */
+export function isSealed(service: SyncableService, record: SyncedRecord | null | undefined): boolean {
+  return !isOwnField(service, 'encryptedData') && Boolean(sealedTextOf(record))
+}
+
+/** In the order given. One that cannot be opened comes back sealed. */
+export async function openRecords(
+  service: SyncableService,
+  vaultId: string,
+  records: SyncedRecord[],
+): Promise<SyncedRecord[]> {
+  const sealed = records.filter(record => isSealed(service, record))
+  const opened = await service.indexedDB.open(vaultId, sealed)
+  const openedBySealed = new Map(sealed.map((record, index) => [record, opened[index]]))
+  return records.map(record => openedBySealed.get(record) ?? record)
+}
+
+/** A record without a time that can be read counts as changed just now. */
+export function timeOf(time: unknown): number {
+  const instant = typeof time === 'number' || typeof time === 'string' ? new Date(time).getTime() : NaN
+  return Number.isNaN(instant) ? Date.now() : instant
+}
