@@ -112,7 +112,9 @@ export class Device {
   /** What the vault folder holds, by path. */
   files(): Record<string, string> {
     const entries = readdirSync(this.folder, { recursive: true, withFileTypes: true })
-    const paths = entries.flatMap(entry => (entry.isFile() && entry.name[0] !== '.' ? join(entry.parentPath, entry.name) : []))
+    const paths = entries.flatMap(entry =>
+      entry.isFile() && entry.name[0] !== '.' ? join(entry.parentPath, entry.name) : [],
+    )
     return Object.fromEntries(paths.map(path => [relative(this.folder, path), readFileSync(path, 'utf8')]))
   }
 
@@ -151,7 +153,12 @@ async function importOwnWindow(): Promise<typeof TestWindow> {
       return call(...given)
     }
   vi.resetModules()
-  vi.stubGlobal('BroadcastChannel', class { postMessage() {} })
+  vi.stubGlobal(
+    'BroadcastChannel',
+    class {
+      postMessage() {}
+    },
+  )
   vi.doMock('idb', () => ({ ...idb, openDB: own(idb.openDB), deleteDB: own(idb.deleteDB) }))
   return (await import('../../workers/database/testing/TestWindow')).TestWindow
 }
@@ -160,9 +167,9 @@ async function importOwnWindow(): Promise<typeof TestWindow> {
 export function hastenRetries(): void {
   for (const name of ['setTimeout', 'setInterval'] as const) {
     const real = globalThis[name]
-    vi.stubGlobal(name, (work: () => void, delay = 0) => {
+    vi.stubGlobal(name, (work: (...given: unknown[]) => void, delay = 0, ...given: unknown[]) => {
       const isPause = delay >= 1000 && delay <= 15_000
-      return real(work, isPause ? delay / 10 : delay === 300_000 ? 1000 : delay)
+      return real(work, isPause ? delay / 10 : delay === 300_000 ? 1000 : delay, ...given)
     })
   }
 }

@@ -37,7 +37,9 @@ export class Line {
 
   /** The requests that change a record. */
   get writes(): SeenRequest[] {
-    return this.requests.filter(({ method, path }) => method !== 'GET' && !/\/(initialize|auth|socket\.io)\b/.test(path))
+    return this.requests.filter(
+      ({ method, path }) => method !== 'GET' && !/\/(initialize|auth|socket\.io)\b/.test(path),
+    )
   }
 
   cut(): void {

@@ -18,7 +18,10 @@ export class RandomPeople {
 
     const steps: [share: number, step: () => unknown][] = [
       [0.1, () => this.write(device, { id, title: this.name(), projectId })],
-      [0.05, () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day })],
+      [
+        0.05,
+        () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day }),
+      ],
       [0.53, () => page && this.write(device, page)],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
@@ -35,7 +38,9 @@ export class RandomPeople {
   /** The words that are in no page and in no version, although nobody deleted their page. */
   async listLost(device: Device): Promise<string[]> {
     const kept = JSON.stringify([await device.list('documents'), await device.list('versions')])
-    return [...this.words].flatMap(([word, id]) => (kept.includes(word) || this.deletedIds.has(id) ? [] : `${word} of ${id}`))
+    return [...this.words].flatMap(([word, id]) =>
+      kept.includes(word) || this.deletedIds.has(id) ? [] : `${word} of ${id}`,
+    )
   }
 
   private async write(device: Device, { content: basedOn, ...page }: Row): Promise<void> {

@@ -20,7 +20,9 @@ async function listWrongFiles(device: Device): Promise<string[]> {
   const files = device.files()
   const fileOf = (filepath: unknown) => files[String(filepath).slice(device.folder.length + 1)]
   const wordsOf = (text: unknown) => String(String(text).match(/word\d+x/g))
-  const pages = (await device.list('documents')).filter(page => wordsOf(fileOf(page['filepath'])) !== wordsOf(page['content']))
+  const pages = (await device.list('documents')).filter(
+    page => wordsOf(fileOf(page['filepath'])) !== wordsOf(page['content']),
+  )
   const images = (await device.list('images')).filter(image => fileOf(image['filepath']) !== image.id)
   return [...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`)
 }

@@ -112,7 +112,9 @@ test('a change from the cloud reaches the file of the page, under a path of this
   await vi.waitFor(() => expect(files()).toEqual({ 'A.md': 'A' }))
   const path = '../../etc/passwd'
   const renamed = page('A', { title: 'Renamed', content: '<p>theirs</p>', filepath: path })
-  await receiveFromCloud(window, vault.id, 'documents', { rows: [renamed, page('New', { filepath: path.toUpperCase() })] })
+  await receiveFromCloud(window, vault.id, 'documents', {
+    rows: [renamed, page('New', { filepath: path.toUpperCase() })],
+  })
 
   await vi.waitFor(() => expect(files()).toEqual({ 'Renamed.md': 'theirs', 'New.md': 'New' }))
   const paths = (await window.list(vault.id, 'documents')).map(({ filepath }) => filepath)

@@ -15,6 +15,7 @@ export class CloudConnection {
   /** False while the account asks for a newer version of the application. */
   isCompatible = true
   private isOnBackground = false
+  private isSuspended = false
   private websocketsOnline = false
   private onlineCheck: ReturnType<typeof setInterval> | undefined
   private lastStep: Promise<void> = Promise.resolve()
@@ -82,7 +83,7 @@ export class CloudConnection {
   connectAllSync(): Promise<void> {
     return this.next(async () => {
       const { account, keys } = this.context.$deviceService
-      if (!this.hasCloud || this.isOnBackground || !(await account.getUser())) return
+      if (!this.hasCloud || !(await account.getUser()) || !this.mayConnect) return
       await this.configuration.connectSync()
       if (keys && !keys.isEncryptionUnlocked && (await keys.isEncryptionEnabledForUser())) {
         return this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
@@ -118,7 +119,7 @@ export class CloudConnection {
         if (vault.type === 'local') return
         await this.importOnce(vault)
         const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
-        if (isInCloud(states.get(vaultId)) && this.isCompatible && !this.isOnBackground) this.connectVault(database)
+        if (isInCloud(states.get(vaultId)) && this.isCompatible && this.mayConnect) this.connectVault(database)
       })
     })
   }
@@ -130,8 +131,19 @@ export class CloudConnection {
     })
   }
 
-  /** At once, whatever connection is still being made. */
-  async disconnectAll(): Promise<void> {
+  /** Ends every connection at once, also one that is still being made, and allows none until the work is done. */
+  async whileDisconnected(work: () => Promise<void>): Promise<void> {
+    this.isSuspended = true
+    try {
+      await this.disconnectAll()
+      await this.configuration.settled()
+      await work()
+    } finally {
+      this.isSuspended = false
+    }
+  }
+
+  private async disconnectAll(): Promise<void> {
     const vaults = await this.remoteVaults()
     await Promise.all([
       this.disconnectSync(),
@@ -165,6 +177,10 @@ export class CloudConnection {
     return this.context.$config.baseUrl !== ''
   }
 
+  private get mayConnect(): boolean {
+    return !this.isOnBackground && !this.isSuspended
+  }
+
   private get configuration() {
     return this.context.$deviceService.configDatabase.sync
   }
@@ -180,7 +196,9 @@ export class CloudConnection {
   /** Before the first pull, which would write over what others have changed. */
   private async importOnce(vault: Vault): Promise<void> {
     if (!this.toImport.delete(vault.id)) return
-    await this.attempt(vault, 'import changes from', () => this.context.$deviceService.folders.importLocalChanges(vault))
+    await this.attempt(vault, 'import changes from', () =>
+      this.context.$deviceService.folders.importLocalChanges(vault),
+    )
   }
 
   /** Offline the first sync may never come, so it is waited for outside every queue. */

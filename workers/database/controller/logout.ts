@@ -3,6 +3,7 @@ import { idsOf } from '../base/Fields'
 import type { WorkerContext } from '../context'
 import type { SyncNode } from '../layer/changeLog/SyncNode'
 import { SYNC_NODES } from '../layer/schema'
+import type { WriteTransaction } from '../layer/Transaction'
 import { CLOUD_STATES } from '../sync/protocol/cloudStates'
 
 /**
@@ -11,11 +12,9 @@ import { CLOUD_STATES } from '../sync/protocol/cloudStates'
  */
 export async function logout({ $deviceService }: WorkerContext): Promise<void> {
   const { cloud, configDatabase, Users, RecoveryKeys, SessionData, Vaults } = $deviceService
-  await cloud.disconnectAll()
-  await configDatabase.sync.settled()
-
   const ofAccount = [Users.tableName, RecoveryKeys.tableName, SessionData.tableName, CLOUD_STATES]
-  await configDatabase.write([...ofAccount, Vaults.tableName, SYNC_NODES], { source: '*' }, async transaction => {
+
+  async function forgetAccount(transaction: WriteTransaction): Promise<void> {
     for (const name of ofAccount) {
       const table = transaction.table<{ id: string }>(name)
       await table.deleteMany(idsOf(await table.list()))
@@ -24,6 +23,8 @@ export async function logout({ $deviceService }: WorkerContext): Promise<void> {
     await vaults.deleteMany(idsOf(await vaults.listByIndex('type', ['remote'])))
     const nodes = transaction.table<SyncNode>(SYNC_NODES)
     await nodes.deleteMany((await nodes.listByIndex('type', ['remote'])).map(({ id }) => id))
-  })
-  await cloud.disconnectSync()
+  }
+
+  const tables = [...ofAccount, Vaults.tableName, SYNC_NODES]
+  await cloud.whileDisconnected(() => configDatabase.write(tables, { source: '*' }, forgetAccount))
 }

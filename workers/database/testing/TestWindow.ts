@@ -50,7 +50,11 @@ export class TestWindow implements WindowPort {
   }
 
   /** A new installation, or with a disk the application after a restart. */
-  static async open(disk?: TestDisk, changes: Partial<RuntimeConfig> = {}, others: OtherWorkers = {}): Promise<TestWindow> {
+  static async open(
+    disk?: TestDisk,
+    changes: Partial<RuntimeConfig> = {},
+    others: OtherWorkers = {},
+  ): Promise<TestWindow> {
     if (!disk) globalThis.indexedDB = new IDBFactory()
     const window = new TestWindow(disk ?? new TestDisk(), others)
     for (const other of Object.values(others)) other.join(window)

@@ -30,6 +30,14 @@ export async function receiveFromCloud(
     givenUp: new Set<string>(),
     unsent: new UnsentChanges(database, node.row.id),
   }
-  await receiveRows(pull, service, rows.map(row => ({ ...row, revision })))
-  await receiveDeletions(pull, service, deletedIds.map(id => ({ id })))
+  await receiveRows(
+    pull,
+    service,
+    rows.map(row => ({ ...row, revision })),
+  )
+  await receiveDeletions(
+    pull,
+    service,
+    deletedIds.map(id => ({ id })),
+  )
 }

@@ -9,7 +9,7 @@ import { readChangesSince } from './readChangesSince'
 /** The next slice of what an endpoint has not accepted; one that has nothing yet gets the whole database first. */
 export async function readLocalChanges(database: Database, node: SyncNode, limit: number): Promise<Reading> {
   if (node.myRevision >= 0) return readLog(database, node, node.myRevision, limit)
-  const state = node.dbUploadState ?? (await startUpload(database))
+  const state = node.dbUploadState
   if (!state) return { changes: [], remoteBase: null, partial: false, position: {} }
   return readUpload(database, node, state, limit)
 }
@@ -18,7 +18,7 @@ export function observedTables(database: Database): string[] {
   return Object.keys(database.schema.tables).filter(isObserved)
 }
 
-async function startUpload(database: Database): Promise<UploadState | null> {
+export async function startUpload(database: Database): Promise<UploadState | null> {
   const [currentTable, ...tablesToUpload] = observedTables(database)
   if (!currentTable) return null
   const localBaseRevision = Number(await database.table(CHANGES).highestKey())

@@ -3,7 +3,7 @@ import type { Database } from '../../layer/Database'
 import { CHANGES, SYNC_NODES } from '../../layer/schema'
 import { commitChanges, stageChanges } from '../changeSets/applyRemoteChanges'
 import type { Position, Reading } from '../changeSets/changes'
-import { readLocalChanges } from '../changeSets/readLocalChanges'
+import { readLocalChanges, startUpload } from '../changeSets/readLocalChanges'
 import type { ApplyIncoming, PersistedContext, SyncOptions } from './ISyncProtocol'
 
 /** An endpoint as a reader of the change log: how far it has come, and what its protocol remembers. */
@@ -41,6 +41,10 @@ export class RemoteNode {
 
   /** Where there is nothing to hand over, the node moves on by itself. */
   async read(limit: number): Promise<Reading> {
+    // Stored at once: whatever is changed from here on is handed over as a change, however often the upload begins.
+    if (this.row.myRevision < 0 && !this.row.dbUploadState) {
+      await this.accept({ dbUploadState: await startUpload(this.database) })
+    }
     for (;;) {
       const reading = await readLocalChanges(this.database, this.row, limit)
       const { myRevision = this.row.myRevision } = reading.position

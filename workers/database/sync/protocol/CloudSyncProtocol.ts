@@ -1,6 +1,13 @@
 import { DatabaseClosedError } from '../../layer/errors'
 import type { OutgoingChange } from '../changeSets/changes'
-import type { ApplyIncoming, ISyncProtocol, MarkAccepted, PersistedContext, Reacting, SyncFailed } from '../engine/ISyncProtocol'
+import type {
+  ApplyIncoming,
+  ISyncProtocol,
+  MarkAccepted,
+  PersistedContext,
+  Reacting,
+  SyncFailed,
+} from '../engine/ISyncProtocol'
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { processLocalChanges } from '../push/processLocalChanges'
 import { pushOwed } from '../push/pushOwed'
@@ -39,7 +46,19 @@ export class CloudSyncProtocol {
   syncProtocol(onConnected: () => void): ISyncProtocol {
     return {
       partialsThreshold: SLICE,
-      sync: (context, _url, _options, _base, _applied, changes, _partial, apply, markAccepted, syncDone, syncFailed) => {
+      sync: (
+        context,
+        _url,
+        _options,
+        _base,
+        _applied,
+        changes,
+        _partial,
+        apply,
+        markAccepted,
+        syncDone,
+        syncFailed,
+      ) => {
         this.stop()
         const connection = (this.connection = new AbortController())
         const { signal } = connection

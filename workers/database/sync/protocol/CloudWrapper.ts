@@ -1,5 +1,11 @@
 import type { Operation, PayloadOf } from '@/shared/bus'
-import type { CloudEntity, CloudRecord, CloudResponse, LoadedEntity, RequestedEntity } from '@/shared/bus/requests/cloud'
+import type {
+  CloudEntity,
+  CloudRecord,
+  CloudResponse,
+  LoadedEntity,
+  RequestedEntity,
+} from '@/shared/bus/requests/cloud'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -49,6 +55,10 @@ export class CloudWrapper {
 
   private ask<Data>(method: string, operation: Operation<'cloudService'>, payload: object): Reply<Data> {
     const request = { entity: this.entity, payload, callerContext: `protocol/cloudWrapper ${method}` }
-    return this.context.invoke('cloudService', operation, request as PayloadOf<'cloudService', 'cloud list'>) as Reply<Data>
+    return this.context.invoke(
+      'cloudService',
+      operation,
+      request as PayloadOf<'cloudService', 'cloud list'>,
+    ) as Reply<Data>
   }
 }

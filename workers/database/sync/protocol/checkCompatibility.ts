@@ -14,7 +14,10 @@ export async function checkCompatibility(
   if (isLower(version, demanded)) {
     context.emit('database', 'protocol-compatibility-error', undefined)
     context.emit('appEvents', 'redirect', { route: '/upgrade' })
-    return { compatible: false, message: `Incompatible version, download the latest version from ${feBaseUrl}/download` }
+    return {
+      compatible: false,
+      message: `Incompatible version, download the latest version from ${feBaseUrl}/download`,
+    }
   }
   if (!validate(demanded) || isLower(demanded, compatibility.minimal)) {
     await userService.save({ id: user.id, compatibility: { minimal: compatibility.minimal } }, { create: false }, '')

@@ -38,7 +38,9 @@ export function listOwedStates(database: Database): Promise<CloudState[]> {
 
 export async function writeCloudStates(transaction: WriteTransaction, states: CloudState[]): Promise<void> {
   const table = transaction.table(CLOUD_STATES)
-  await Promise.all(states.map(state => table.put({ ...state, id: recordKey(state), isOwed: state.owed ? 1 : undefined })))
+  await Promise.all(
+    states.map(state => table.put({ ...state, id: recordKey(state), isOwed: state.owed ? 1 : undefined })),
+  )
 }
 
 export async function storeCloudStates(database: Database, states: CloudState[]): Promise<void> {

@@ -18,7 +18,8 @@ export class UnsentChanges {
   read(): Promise<ReadonlyMap<string, OutgoingChange>> {
     const { nodeId } = this
     return this.database.read([SYNC_NODES, CHANGES], async transaction => {
-      const after = this.lastRevision ?? (await transaction.table<SyncNode>(SYNC_NODES).get(nodeId))?.myRevision ?? -1
+      const node = await transaction.table<SyncNode>(SYNC_NODES).get(nodeId)
+      const after = this.lastRevision ?? node?.dbUploadState?.localBaseRevision ?? node?.myRevision ?? 0
       this.lastRevision = (await readChangesSince(transaction, { after, nodeId }, this.changes)).lastRevision
       return this.changes
     })

@@ -30,7 +30,7 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
     after: cursors.get(service),
   })
 
-  for (let asked = services; ; ) {
+  for (let asked = services; ;) {
     const reply = await demand(loader.initialLoad(vaultId, asked.map(request)))
     const tables = readTables(asked, reply)
     // What follows a table that is cut short may refer to rows that are still to come, so it is asked for again.

@@ -40,7 +40,12 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const { owed, ...resolution } = resolveRow(service, held, row.opened, lastPush)
-  return { ...held, ...resolution, row, state: { ...held.state, revision, isSealed: isSealed(service, row.sealed), owed } }
+  return {
+    ...held,
+    ...resolution,
+    row,
+    state: { ...held.state, revision, isSealed: isSealed(service, row.sealed), owed },
+  }
 }
 
 function revisionOf(row: SyncedRecord): number {
@@ -49,7 +54,7 @@ function revisionOf(row: SyncedRecord): number {
 
 /** A folder's path is made from its parent's. Two devices can have put two folders into each other. */
 function* parentsFirst({ tableName }: SyncableService, rows: SyncedRecord[]): Generator<SyncedRecord[]> {
-  for (let waiting = rows; waiting.length > 0; ) {
+  for (let waiting = rows; waiting.length > 0;) {
     const ids = new Set<unknown>(tableName === 'projects' ? idsOf(waiting) : [])
     const free = waiting.filter(row => !ids.has(row['parentId']))
     const next = new Set(free.length > 0 ? free : waiting.slice(0, 1))

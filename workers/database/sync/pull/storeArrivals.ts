@@ -104,7 +104,11 @@ async function sealAgain(
   })
 }
 
-async function createVersions(pull: Pull, { tableName }: SyncableService, arrivals: Arrival[]): Promise<SyncedRecord[]> {
+async function createVersions(
+  pull: Pull,
+  { tableName }: SyncableService,
+  arrivals: Arrival[],
+): Promise<SyncedRecord[]> {
   const losers = arrivals.flatMap(({ loser }) => (loser && bodyOf(loser, 'content') ? loser : []))
   if (tableName !== 'documents' || losers.length === 0) return []
   const { Versions } = pull.context.$deviceService
@@ -125,6 +129,8 @@ function toChange(table: string, read: SyncedRecord | null, row: SyncedRecord): 
 /** The turn of a record holds in this thread only, and another tab may have saved it since it was read. */
 function refuseIfOutdated({ changes }: WriteTransaction, tableName: string, arrivals: Arrival[]): void {
   const times = new Map(arrivals.map(({ id, read }) => [id, read?.updatedAt]))
-  const outdated = changes.find(({ table, key, oldObj }) => table === tableName && oldObj?.['updatedAt'] !== times.get(key))
+  const outdated = changes.find(
+    ({ table, key, oldObj }) => table === tableName && oldObj?.['updatedAt'] !== times.get(key),
+  )
   if (outdated) throw new Error(`${tableName}/${outdated.key} was saved while its row of the cloud was applied`)
 }

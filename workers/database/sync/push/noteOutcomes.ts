@@ -16,7 +16,9 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
 
   const addressed = taken.flatMap(({ sending: { key, obj }, answer }) => {
     const remoteUri = answer?.['remoteUri']
-    return remoteUri && remoteUri !== obj?.['remoteUri'] ? { type: ChangeType.UPDATE, table, key, mods: { remoteUri } } : []
+    return remoteUri && remoteUri !== obj?.['remoteUri']
+      ? { type: ChangeType.UPDATE, table, key, mods: { remoteUri } }
+      : []
   })
   if (addressed.length === 0) await storeCloudStates(database, states)
   else {

@@ -90,5 +90,10 @@ function toBody(service: SyncableService, { type, fields, state, data }: Sending
   const following = ['updatedAt', ...(service.quietFields ?? []), ...(isWhole ? Object.keys(record) : [])]
   if (fields.includes('content')) following.push('mdContent')
   const names = [...fields, ...sealedFields, ...following.filter(field => field in record)]
-  return { ...Object.fromEntries(names.map(field => [field, record[field] ?? null])), ...bytes, id: record.id, baseRevision }
+  return {
+    ...Object.fromEntries(names.map(field => [field, record[field] ?? null])),
+    ...bytes,
+    id: record.id,
+    baseRevision,
+  }
 }

@@ -24,7 +24,9 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
     ...services.toReversed().map(service => ({ service, isDeletion: true })),
   ].map(({ service, isDeletion }) => ({
     service,
-    changes: changes.filter(({ table, type }) => table === service.tableName && (type === ChangeType.DELETE) === isDeletion),
+    changes: changes.filter(
+      ({ table, type }) => table === service.tableName && (type === ChangeType.DELETE) === isDeletion,
+    ),
   }))
   const total = passes.reduce((sum, pass) => sum + pass.changes.length, 0)
   if (total === 0) return
@@ -37,7 +39,11 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
       // The bytes of twenty images would share one time-out.
       for (const batch of chunk(ofTable, service.tableName === 'images' ? 1 : BATCH)) {
         session.signal.throwIfAborted()
-        await pushEdits(session, service, await readEdits(service, session.vaultId, await withoutPulled(session, batch)))
+        await pushEdits(
+          session,
+          service,
+          await readEdits(service, session.vaultId, await withoutPulled(session, batch)),
+        )
         sendReporter.progress(batch.length)
       }
     }
@@ -48,7 +54,12 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
   }
 }
 
-async function pushEdits(session: Session, service: SyncableService, edits: Edit[], seen = new Set<string>()): Promise<void> {
+async function pushEdits(
+  session: Session,
+  service: SyncableService,
+  edits: Edit[],
+  seen = new Set<string>(),
+): Promise<void> {
   if (edits.length === 0) return
   for (const { key } of edits) seen.add(key)
   const { sendings, settled } = await prepareSendings(session, service, edits)

@@ -10,7 +10,12 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
   const { Vaults, Users, AppSettings, RecoveryKeys, Images, configDatabase, cloud } = context.$deviceService
 
   function describe<Row extends { id: string }>(eventName: string, entity: CloudEntity, table: BaseIndexedDB<Row>) {
-    return { eventName, tableName: table.tableName, service: new CloudWrapper(context, entity), indexedDB: asSynced(table) }
+    return {
+      eventName,
+      tableName: table.tableName,
+      service: new CloudWrapper(context, entity),
+      indexedDB: asSynced(table),
+    }
   }
 
   /** A vault that was turned local leaves the cloud, which may hold the only bytes of its images. */

@@ -14,7 +14,12 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
   const { Projects, Documents, Tasks, Integrations, Views, Events, Images, Versions } = context.$deviceService
 
   function describe<Row extends { id: string }>(eventName: string, entity: CloudEntity, table: BaseIndexedDB<Row>) {
-    return { eventName, tableName: table.tableName, service: new CloudWrapper(context, entity), indexedDB: asSynced(table) }
+    return {
+      eventName,
+      tableName: table.tableName,
+      service: new CloudWrapper(context, entity),
+      indexedDB: asSynced(table),
+    }
   }
 
   async function cleanUpIntegrations(ids: string[]): Promise<void> {
