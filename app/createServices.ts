@@ -5,6 +5,8 @@ import { connectWorkers } from '@/bus/connectWorkers'
 import { registerAdapters } from '@/bus/registerAdapters'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import type { WorkerThreads } from '@/bus/startWorkers'
+import { CalendarUtils } from '@/calendar/CalendarUtils'
+import { EventUtils } from '@/calendar/EventUtils'
 import { installCalendar } from '@/calendar/installCalendar'
 import { installEmbeds } from '@/editor/embeds/installEmbeds'
 import { createEntities } from '@/entities/createEntities'
@@ -57,6 +59,8 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   services.utils = createUtils(services, {
     page: new PageOperations(services),
     pageList: new PageListUtils(services),
+    calendar: new CalendarUtils(services),
+    event: new EventUtils(services),
   })
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)

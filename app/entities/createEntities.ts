@@ -1,8 +1,10 @@
 import type { AppServices } from '@/services'
 import type { TabData } from '@/shared/records'
 import { AutoUpdaterService } from './autoUpdater/AutoUpdaterService'
+import { AppleCalendarEntityService } from './appleCalendar/AppleCalendarEntityService'
 import { EventEntityService } from './event/EventEntityService'
 import { FolderEntityService } from './folder/FolderEntityService'
+import { IcsIntegrationEntityService } from './icsIntegration/IcsIntegrationEntityService'
 import { LabelEntityService } from './label/LabelEntityService'
 import { MyDayEntityService } from './myDay/MyDayEntityService'
 import { PageEntityService } from './page/PageEntityService'
@@ -26,6 +28,8 @@ export function createEntities(context: AppServices) {
     task: new TaskEntityService(context),
     label: new LabelEntityService(context),
     event: new EventEntityService(context),
+    icsIntegration: new IcsIntegrationEntityService(context),
+    appleCalendar: new AppleCalendarEntityService(context),
     vault: new VaultEntityService(context),
     tab: new TabEntityService(),
     view: new ViewEntityService(context),
@@ -50,8 +54,7 @@ export interface IntegrationEntities {
     newTabConfig(): TabData
     getViewDefinition(id: string): { name?: string } | null
   }
-  icsIntegration?: { createFromUrl(address: string, vaultId: string): Promise<void> }
-  appleCalendar?: { createIntegration(vaultId: string): Promise<void> }
+  googleCalendar?: { authorize(vaultId: string): Promise<void> }
   assistant?: { activeIntegration: { data?: { type?: string } } | null }
 }
 

@@ -41,6 +41,7 @@ const tabs = {
   calendars: {
     section: 'Vault',
     label: 'Calendars',
+    body: () => import('@/calendar/sources/VaultCalendarSettings.vue'),
   },
   notifications: {
     section: 'Vault',

@@ -10,6 +10,7 @@ type HelpAddress =
   | 'website'
   | 'download'
   | 'googleCalendarSettings'
+  | 'calendarGuide'
 
 /**
  * What every part of the application knows about this build and this run. The boot page makes it, the window

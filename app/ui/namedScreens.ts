@@ -32,7 +32,11 @@ export interface NamedModals {
   /** Search and commands. */
   SearchModal: ComponentLoader
   /** Shows and edits one event. */
-  EventModal?: ComponentLoader
+  EventModal: ComponentLoader
+  /** Subscribes to a calendar by its address. */
+  AddCalendarFromUrlModal: ComponentLoader
+  /** Leads to where the system's calendars are allowed. */
+  AppleCalendarPermissionsModal: ComponentLoader
   /** An image at its full size. */
   ImageModal: ComponentLoader
   /** Ties a page to an event or an issue. */

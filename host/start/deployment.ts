@@ -13,6 +13,7 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
       whatsNew: environment['VELNOR_WHATS_NEW_URL'],
       userGuide: environment['VELNOR_USER_GUIDE_URL'],
       cloud: environment['VELNOR_CLOUD_GUIDE_URL'],
+      calendarGuide: environment['VELNOR_CALENDAR_GUIDE_URL'],
       discord: environment['VELNOR_DISCORD_URL'],
       twitter: environment['VELNOR_TWITTER_URL'],
       roadmap: environment['VELNOR_ROADMAP_URL'],

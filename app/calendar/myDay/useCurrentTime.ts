@@ -1,17 +1,17 @@
 import { onBeforeUnmount, shallowRef, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 
-const TICK = 5 * 60_000
-
-/** The time, exact enough to tell today from yesterday. */
-export function useCurrentTime(): Readonly<ShallowRef<Date>> {
+/** The time, by default exact enough to tell today from yesterday. */
+export function useCurrentTime(tick = 5 * 60_000): Readonly<ShallowRef<Date>> {
   const now = shallowRef(new Date())
   const update = () => void (now.value = new Date())
-  const interval = setInterval(update, TICK)
-  const stop = useServices().events.on('new-day', update)
+  const interval = setInterval(update, tick)
+  const { events } = useServices()
+  // Entries follow their stores by themselves; what is past or next among them depends on the clock as well.
+  const stops = [events.on('new-day', update), events.on('refreshLocalEvents', update)]
   onBeforeUnmount(() => {
     clearInterval(interval)
-    stop()
+    for (const stop of stops) stop()
   })
   return now
 }

@@ -186,8 +186,8 @@ export class VaultEntityService extends EntityController<WindowVault> {
 
   private async connectCalendars(vaultId: string, choices: NewVaultConfig): Promise<void> {
     const { icsIntegration, appleCalendar } = this.context.entities
-    if (choices.ICSUrl !== null) await icsIntegration?.createFromUrl(choices.ICSUrl, vaultId)
-    if (choices.appleCalendarAccess !== null) await appleCalendar?.createIntegration(vaultId)
+    if (choices.ICSUrl !== null) await icsIntegration.createFromUrl(choices.ICSUrl, vaultId)
+    if (choices.appleCalendarAccess !== null) await appleCalendar.createIntegration(vaultId)
   }
 
   /** Nobody waits: the pages appear one after another. */

@@ -1,6 +1,7 @@
 import type { InjectionKey, Ref } from 'vue'
 import type { CalendarEvent, TabData } from '@/shared/records'
 import type { PageListType } from '@/shared/constants'
+import type { CalendarEntry } from '@/store/integration/useIntegrationStore'
 
 type Reactive<Value> = Readonly<Ref<Value>>
 
@@ -26,7 +27,7 @@ export const TabInjectionKeys = {
 
 /** What the editor of an event hands to its rows. */
 export const CalendarInjectionKeys = {
-  CALENDAR: Symbol('calendar') as InjectionKey<Reactive<unknown>>,
+  CALENDAR: Symbol('calendar') as InjectionKey<Reactive<CalendarEntry | null>>,
   EVENT: Symbol('event') as InjectionKey<Reactive<CalendarEvent>>,
   CAN_MODIFY: Symbol('canModify') as InjectionKey<Reactive<boolean>>,
   EVENT_ATTENDEES: Symbol('eventAttendees') as InjectionKey<Reactive<NonNullable<CalendarEvent['attendees']>>>,

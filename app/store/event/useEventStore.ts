@@ -1,14 +1,10 @@
+import { isSameDay } from 'date-fns'
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { IntegrationType } from '@/shared/constants'
-import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
+import { extractDate, serializeTaskDateObject } from '@/shared/dates/dateObjects'
 import { getCalendarRange, isInRange, type CalendarRange } from '@/shared/dates/ranges'
-import {
-  formatInstanceDate,
-  getRecurringEventInstances,
-  isRecurringEvent,
-  parseInstanceDate,
-} from '@/shared/dates/recurrence'
+import { getRecurringEventInstances, isRecurringEvent, parseInstanceDate } from '@/shared/dates/recurrence'
 import type { CalendarEvent, EventCalendarItem } from '@/shared/records'
 import { useIntegrationDataStore } from '../integrationData/useIntegrationDataStore'
 import { useIntegrationStore } from '../integration/useIntegrationStore'
@@ -37,7 +33,8 @@ export const useEventStore = defineStore('event', () => {
     if (!series || !date) return null
     const exceptions = byParentId(seriesId)
     const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
-    return found.find(({ originalStartTime }) => formatInstanceDate(originalStartTime) === when) ?? null
+    // The series may have moved to another hour since.
+    return found.find(({ originalStartTime }) => isSameDay(extractDate(originalStartTime) ?? 0, date)) ?? null
   }
   /** The moved, changed and cancelled occurrences of a recurring event. */
   function byParentId(eventId: string): CalendarEvent[] {

@@ -15,7 +15,12 @@ export interface CalendarEntry {
   visible?: boolean
   state?: 'visible' | 'hidden'
   velnorColorId?: ColorId
-  color?: string
+  name?: string
+  /** The name of one at Google. */
+  summary?: string
+  color?: string | null
+  displayColor?: string | null
+  backgroundColor?: string
   [field: string]: unknown
 }
 export type CalendarRangeKind = 'day' | 'week' | 'month'

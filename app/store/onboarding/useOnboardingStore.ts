@@ -12,7 +12,7 @@ export interface NewVaultConfig {
   openExisting: boolean
   type: Vault['type']
   ICSUrl: string | null
-  appleCalendarAccess: string | null
+  appleCalendarAccess: number | null
 }
 
 export const useOnboardingStore = defineStore('onboarding', () => {

@@ -1,0 +1,121 @@
+import { differenceInCalendarDays, differenceInMinutes, format, isSameDay, isThisYear, subDays } from 'date-fns'
+import { upperFirst } from 'lodash-es'
+import type { AppServices } from '@/services'
+import { ColorId, colorTable, DateFormat, TabType } from '@/shared/constants'
+import {
+  extractDate,
+  formatInstanceDate,
+  formatTimeLabel,
+  formatTimeSpan,
+  isAllDay,
+  recurrenceText,
+  toDayKey,
+  type Dated,
+} from '@/shared/dates'
+import { idFromText } from '@/shared/idFromText'
+import type { CalendarEvent, Document } from '@/shared/records'
+import { useAppSettingsStore, useDocumentStore, useEventStore } from '@/store'
+import { meetingNotesTemplate } from '@/utilities'
+
+declare module '@/utilities/Utils' {
+  interface Utils {
+    event: EventUtils
+  }
+}
+
+/** The texts of an event's time, and the page of its notes. */
+export class EventUtils {
+  constructor(private readonly services: AppServices) {}
+
+  computeColorHex(colorId: ColorId): string {
+    const colors = colorTable[colorId] ?? colorTable[ColorId.TURQUOISE]
+    return colors[useAppSettingsStore().theme].COLOR
+  }
+
+  /** "9-10:30AM" or "All Day"; what goes on over several days always names them. */
+  getEventFormattedTime({ start, end }: Dated, showDate: boolean): { text: string } {
+    const first = extractDate(start)
+    if (!first) return { text: '' }
+    const options = { ...useAppSettingsStore().dateTimeOptions, showMeridiem: true }
+    const day = (date: Date) => {
+      const pattern = options.dateFormat === DateFormat.US ? 'MMM d' : 'd MMM'
+      return format(date, `${showDate ? 'EEE, ' : ''}${pattern}${showDate && !isThisYear(date) ? ' yyyy' : ''}`)
+    }
+
+    if (isAllDay(start)) {
+      const last = end?.date ? subDays(end.date, 1) : first
+      if (last > first) return { text: `${day(first)} - ${day(last)}` }
+      return { text: showDate ? day(first) : 'All Day' }
+    }
+    const last = extractDate(end) ?? first
+    if (!isSameDay(first, Math.max(first.getTime(), last.getTime() - 1))) {
+      return { text: [first, last].map(date => `${day(date)} ${formatTimeLabel(date, options)}`).join(' - ') }
+    }
+    const span = formatTimeSpan(first, last, options)
+    return { text: showDate ? `${day(first)}, ${span}` : span }
+  }
+
+  /** "1h 30m" or "3 days"; nothing for one whole day or a single moment. */
+  getEventDuration({ start, end }: Dated): string {
+    const [first, last] = [extractDate(start), extractDate(end)]
+    if (!first || !last || last <= first) return ''
+    if (isAllDay(start)) {
+      const days = differenceInCalendarDays(last, first)
+      return days > 1 ? `${days} days` : ''
+    }
+    const minutes = differenceInMinutes(last, first)
+    const parts = { d: Math.floor(minutes / 1440), h: Math.floor(minutes / 60) % 24, m: minutes % 60 }
+    return Object.entries(parts)
+      .flatMap(([unit, count]) => (count ? `${count}${unit}` : []))
+      .join(' ')
+  }
+
+  /** An occurrence tells the rule of its series. */
+  getEventRruleText({
+    recurrence,
+    velnorRecurringId,
+  }: Pick<CalendarEvent, 'recurrence' | 'velnorRecurringId'>): string {
+    const lines = velnorRecurringId ? useEventStore().byId(velnorRecurringId)?.recurrence : recurrence
+    return upperFirst(recurrenceText(lines?.find(line => /^rrule:/i.test(line)) ?? ''))
+  }
+
+  getMeetingNotes(event: CalendarEvent): Document | null {
+    const documents = useDocumentStore()
+    const linked = event.linkedDocumentId && !event.velnorRecurringId ? documents.byId(event.linkedDocumentId) : null
+    const isNotes = ({ content }: Document) => content.includes('#meeting-notes')
+    return (
+      linked ??
+      documents.byId(notesIdOf(event)) ??
+      documents.getDocumentByEventId(lastingIdOf(event)).find(isNotes) ??
+      null
+    )
+  }
+
+  async createMeetingNotes(event: CalendarEvent): Promise<void> {
+    if (!this.getMeetingNotes(event)) {
+      const content = meetingNotesTemplate({ ...event, id: lastingIdOf(event) }, useAppSettingsStore().dateTimeOptions)
+      const title = event.summary || 'Meeting Notes'
+      const { id } = await this.services.entities.page.create({ id: notesIdOf(event), title, content })
+      const isOwnRecord = !event.integrationId && !event.velnorRecurringId
+      if (isOwnRecord) await useEventStore().update({ id: event.id, linkedDocumentId: id })
+    }
+    this.openMeetingNotes(event)
+  }
+
+  openMeetingNotes(event: CalendarEvent): void {
+    const page = this.getMeetingNotes(event)
+    const { tabs } = this.services
+    if (page) void tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
+  }
+}
+
+/** An occurrence is the same one before and after it was changed. */
+function lastingIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent): string {
+  return velnorRecurringId && originalStartTime ? `${velnorRecurringId}_${formatInstanceDate(originalStartTime)}` : id
+}
+
+/** Most occurrences are stored nowhere, so the page's own id tells whose notes it holds, whatever is written in it. */
+function notesIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent): string {
+  const day = extractDate(originalStartTime)
+  return idFromText(`notes of ${velnorRecurringId && day ? `${velnorRecurringId} ${toDayKey(day)}` : id}`)
+}

@@ -1,0 +1,78 @@
+import { addDays, differenceInCalendarDays, startOfDay } from 'date-fns'
+import { copyTimeOfDay, extractDate, formatInstanceDate, parseInstanceDate } from '@/shared/dates'
+import type { CalendarEvent, TaskDateObject } from '@/shared/records'
+import { isRule } from './EventDraft'
+
+export type EventChange = Partial<CalendarEvent> & { id: string }
+export type Scope = 'one' | 'all'
+
+export interface EventEdit {
+  event: CalendarEvent
+  /** Of an occurrence, with the other ones that were changed. */
+  series: CalendarEvent | null
+  exceptions: CalendarEvent[]
+  scope: Scope
+  changes: Partial<CalendarEvent>
+  /** Undefined while it stays. */
+  rule?: string | null
+}
+
+/** The records to save for an edit of an event of the vault's own calendar, in an order in which none is lost. */
+export function editEvent(edit: EventEdit): EventChange[] {
+  const { event, series, scope, changes } = edit
+  if (!series) return editSeries({ ...edit, series: event })
+  if (scope === 'all') return editSeries({ ...edit, series })
+  if (event.status !== 'new') return [{ id: event.id, ...changes }]
+
+  const own = { id: crypto.randomUUID(), status: 'confirmed', filepath: null, linkedDocumentId: null } as const
+  return [{ ...event, ...own, ...changes }, withoutOccurrence(series, event)]
+}
+
+/** The file of a series has to tell by itself which days it does not have. */
+export function withoutOccurrence(series: CalendarEvent, { originalStartTime }: CalendarEvent): EventChange {
+  const line = exclusionOf(originalStartTime)
+  return { id: series.id, recurrence: [...(series.recurrence ?? []).filter(other => other !== line), line] }
+}
+
+function exclusionOf(start: TaskDateObject | null | undefined): string {
+  return `EXDATE${start?.date ? ';VALUE=DATE' : ''}:${formatInstanceDate(start)}`
+}
+
+function editSeries({
+  event,
+  series,
+  exceptions,
+  changes,
+  rule,
+}: EventEdit & { series: CalendarEvent }): EventChange[] {
+  // What stops repeating stays where the person is looking at it.
+  if (rule === null) return [{ id: series.id, start: event.start, end: event.end, ...changes, recurrence: null }]
+
+  const { start, end, ...texts } = changes
+  const lines = rule ? [rule, ...(series.recurrence ?? []).filter(line => !isRule(line))] : series.recurrence
+  const changed = exceptions.filter(({ id }) => id === event.id).map(({ id }) => ({ id, ...changes }))
+  if (!start || !end) return [{ id: series.id, ...texts, ...(rule && { recurrence: lines }) }, ...changed]
+
+  const days = daysBetween(event.start, start)
+  const follow = (date: TaskDateObject | null | undefined) => onDay(start, addDays(extractDate(date) ?? 0, days))
+  const first = follow(series.start)
+  const last = onDay(end, addDays(extractDate(first) ?? 0, daysBetween(start, end)))
+  const recurrence = lines?.flatMap(line => {
+    if (!/^exdate/i.test(line)) return line
+    const excluded = line.slice(line.lastIndexOf(':') + 1).split(',')
+    return excluded.map(text => exclusionOf(follow({ dateTime: parseInstanceDate(text) })))
+  })
+  return [
+    { id: series.id, ...texts, start: first, end: last, recurrence: recurrence ?? null },
+    ...exceptions.map(({ id, originalStartTime }) => ({ id, originalStartTime: follow(originalStartTime) })),
+    ...changed,
+  ]
+}
+
+function daysBetween(from: TaskDateObject | null | undefined, to: TaskDateObject): number {
+  return differenceInCalendarDays(extractDate(to) ?? 0, extractDate(from) ?? 0)
+}
+
+function onDay(time: TaskDateObject, day: Date): TaskDateObject {
+  return time.dateTime ? { ...time, dateTime: copyTimeOfDay(day, time.dateTime) } : { ...time, date: startOfDay(day) }
+}

@@ -1,0 +1,31 @@
+import { endOfDay } from 'date-fns'
+import { formatInstanceDate, parseInstanceDate } from '@/shared/dates'
+import { recurrencePresets } from '../dates/recurrencePresets'
+
+/** The presets as other calendars read them. */
+export function eventPresets(day: Date): { rule: string; label: string }[] {
+  return recurrencePresets(day).map(({ rule, text, detail }) => ({
+    rule: rule.replace('BYWEEKDAY', 'BYDAY'),
+    label: detail ? `${text} ${detail}` : text,
+  }))
+}
+
+export function withoutEnd(rule: string): string {
+  return rule.replace(/;(?:UNTIL|COUNT)=[^;]*/gi, '')
+}
+
+export function lastDayOf(rule: string): Date | null {
+  return parseInstanceDate(/UNTIL=([^;]+)/i.exec(rule)?.[1] ?? '')
+}
+
+export function withLastDay(rule: string, day: Date | null, allDay: boolean): string {
+  if (!day) return withoutEnd(rule)
+  return `${withoutEnd(rule)};UNTIL=${formatInstanceDate(allDay ? { date: day } : { dateTime: endOfDay(day) })}`
+}
+
+/** "Every week on Mon" becomes "on Tue" when its event moves to a Tuesday. */
+export function ruleOnOtherDay(rule: string, from: Date, to: Date): string {
+  const plain = withoutEnd(rule)
+  const moved = eventPresets(to)[eventPresets(from).findIndex(preset => preset.rule === plain)]
+  return moved ? moved.rule + (rule.match(/;(?:UNTIL|COUNT)=[^;]*/gi)?.join('') ?? '') : rule
+}

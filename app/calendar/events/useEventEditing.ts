@@ -1,0 +1,64 @@
+import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
+import { useServices } from '@/services'
+import type { CalendarEvent } from '@/shared/records'
+import { useEventStore } from '@/store'
+import { editEvent, withoutOccurrence, type Scope } from './editEvent'
+import { changesOf, toDraft, type EventDraft } from './EventDraft'
+import { ruleOnOtherDay } from './repetition'
+
+/** The form of one event. What was typed is kept however the form closes, unless the person cancels. */
+export function useEventEditing(event: CalendarEvent) {
+  const { entities } = useServices()
+  const events = useEventStore()
+  const seriesOf = () => (event.velnorRecurringId ? events.byId(event.velnorRecurringId) : null)
+  const isNew = !events.byId(event.id)
+  const before = toDraft(event, seriesOf())
+  const draft = shallowRef(before)
+  const isRuleChosen = ref(false)
+  const chosenScope = ref<Scope>('one')
+  /** A rule is never that of one occurrence. */
+  const scope = computed(() => (isRuleChosen.value ? 'all' : chosenScope.value))
+  let isDone = false
+
+  function change(fields: Partial<EventDraft>): void {
+    const { start, rule } = draft.value
+    if ('rule' in fields) isRuleChosen.value = true
+    const follows = fields.start && rule && { rule: ruleOnOtherDay(rule, start, fields.start) }
+    draft.value = { ...draft.value, ...follows, ...fields }
+  }
+
+  function save(): void {
+    isDone = true
+    const series = seriesOf()
+    const changes = changesOf(draft.value, before)
+    const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
+    if (!isNew && !isChanged()) return
+    const edited = editEvent({ event, series, exceptions: exceptionsOf(series), scope: scope.value, changes, rule })
+    void entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
+  }
+
+  function remove(): void {
+    isDone = true
+    const series = seriesOf()
+    if (series && scope.value === 'one') {
+      void entities.event.removeWithUndo(event.status === 'new' ? [] : [event], [withoutOccurrence(series, event)])
+    } else void entities.event.removeWithUndo([series ?? event, ...exceptionsOf(series ?? event)])
+  }
+
+  const exceptionsOf = (series: CalendarEvent | null) => (series ? events.byParentId(series.id) : [])
+  const isChanged = () => Object.keys(changesOf(draft.value, before)).length > 0 || draft.value.rule !== before.rule
+  onBeforeUnmount(() => !isDone && isChanged() && save())
+
+  return {
+    draft,
+    isNew,
+    isOccurrence: seriesOf() !== null,
+    isRuleChosen,
+    scope,
+    chooseScope: (chosen: Scope) => void (chosenScope.value = chosen),
+    change,
+    save,
+    remove,
+    cancel: () => void (isDone = true),
+  }
+}
