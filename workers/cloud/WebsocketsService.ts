@@ -6,7 +6,7 @@ import type { CloudContext } from './CloudContext'
 const configKey = 'velnor-config'
 const connectionTimeout = 30_000
 const reconnectDelay = 3000
-const watchOperations = new Map<string, string>([
+const watchOperations = new Map([
   ['google-calendar-watch', GoogleCalendarOperation.WATCH_EMIT],
   ['jira-integration-watch', JiraOperation.WATCH_EMIT],
 ])
@@ -94,7 +94,10 @@ export class WebsocketsService {
       if (message === 'unauthorized' && namespace.sentToken) this.tokens.renew(namespace.sentToken).catch(console.error)
       this.retryConnection(namespace)
     })
-    socket.on('disconnect', () => this.retryConnection(namespace))
+    socket.on('disconnect', reason => {
+      console.info('disconnected namespace', key, reason)
+      this.retryConnection(namespace)
+    })
     return namespace
   }
 
@@ -156,7 +159,7 @@ export class WebsocketsService {
     }
     const operation = watchOperations.get(event)
     if (!operation) return this.tellDatabase(`${key}-${event}`, payload)
-    this.context.emit('integrations', operation as never, { ...(payload as object), vaultId: key } as never)
+    this.context.emit('integrations', operation, { ...(payload as object), vaultId: key })
   }
 
   private tellDatabase(event: string, payload?: unknown): void {

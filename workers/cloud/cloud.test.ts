@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { WorkerService, type ServiceEvent, type WindowPort } from '@/shared/bus'
+import { WorkerService, type ServiceEvent } from '@/shared/bus'
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import type { RuntimeConfig } from '@/shared/config'
 import type { User } from '@/shared/records'
@@ -20,8 +20,8 @@ class Device extends WorkerService {
   user: User
 
   constructor(account: TestAccount, { port1, port2 } = new MessageChannel()) {
-    super(port1 as WindowPort)
-    new CloudWorkerService(port2 as WindowPort)
+    super(port1)
+    new CloudWorkerService(port2)
     this.user = { id: account.id, credentials: account.credentials }
     const config = { baseUrl: backend.url, clientId: crypto.randomUUID(), platform: 'desktop' } as RuntimeConfig
     this.emit('cloudService', 'cloud intialize', { config })
