@@ -2,13 +2,20 @@ import type { FastifyReply } from 'fastify'
 import { escape } from 'lodash-es'
 import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
 
-/** In the application's own sign-in window the result goes over its bridge; from a browser, by a link. */
+/**
+ * In the application's own sign-in window the result goes over its bridge, which may come a moment after the page; from
+ * a browser it goes by a link.
+ */
 const script = `
 const { href, dataset: { method, result } } = document.querySelector('a')
-if (window.hostBridge) {
+let waited = 0
+const timer = setInterval(() => {
+  if (++waited === 30) location.href = href
+  if (!window.hostBridge) return
+  clearInterval(timer)
   hostBridge[method](result)
   hostBridge.closeExternalLogin()
-} else location.href = href`
+}, 50)`
 
 const style = `html { color-scheme: dark light; font: 15px system-ui; text-align: center } body { margin-top: 30vh }`
 

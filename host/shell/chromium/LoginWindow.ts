@@ -43,7 +43,8 @@ export class LoginWindow extends ChromiumWindow {
     await this.page.send('Runtime.enable')
     await this.page.send('Runtime.addBinding', { name: 'askHost' })
     const source = `if (window === window.top) (() => {${this.options.bridge}})()`
-    await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source })
+    // A service that knows the person already may have sent its last page by now.
+    await this.page.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true })
   }
 
   /** The host tells outside pages nothing. */

@@ -30,6 +30,10 @@ export interface IntegrationsRequests {
   'jira integration get metadata': Request<ForIntegration, void>
   'jira integration initialize': Request<ForIntegration & { projects: { id: string }[]; initial: true }, void>
 
+  /** The backend's notices that something has changed at the service, with whatever else they say. */
+  'google integration watch emit': Request<{ vaultId: string; integrationId?: string; calendarId?: string }, void>
+  'jira integration watch emit': Request<{ vaultId: string }, void>
+
   /** Answers when the account and its teams are loaded. */
   'linear initialize integration': Request<{ integration: Integration }, void>
   'linear prepare team data': Request<{ integration: Integration; teams: string[] }, void>
