@@ -94,7 +94,7 @@ test('what is overdue is moved to today and ticked off without leaving the page'
     expect(await page.$('[aria-label=Agenda] li:focus')).not.toBeNull()
   })
   await press('Space')
-  await page.waitForSelector('[aria-label=Agenda] :checked')
+  await page.waitForSelector('[aria-label=Agenda] [aria-checked=true]')
   const movedTo = formatStoredDate({ date: today, dateTime: null, timeZone: null })
   const flat = join(application.folder, 'Flat.md')
   await expectInFile(flat, `- [x] pay the rent  start:${movedTo}`)

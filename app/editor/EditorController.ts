@@ -1,3 +1,4 @@
+import type { Content } from '@tiptap/core'
 import { EditorState } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/vue-3'
 import { debounce } from 'lodash-es'
@@ -182,6 +183,7 @@ export class EditorController {
       }),
       events.on<{ id: string }>('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
       events.on<string>('editor:delete-entity', id => this.deleteBlock(id)),
+      events.on<Content>('editor:add-entity-start', content => this.editor.commands.insertContentAt(0, content)),
       events.on('editor:focus', focus.focusHandler),
       events.on('editor:blur', focus.blurHandler),
       events.on('editor:tab-group-blur', focus.blurEditor),

@@ -16,13 +16,17 @@ import { createBlockKatex, createInlineKatex } from './embeds/math/katexNodes'
 import { createMermaid } from './embeds/mermaid/createMermaid'
 import { SelectedEmbeds } from './embeds/SelectedEmbeds'
 import { createYoutube } from './embeds/video/createYoutube'
+import { Search } from './find/Search'
 import { UniqueId } from './ids/UniqueId'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
 import { PlainKeys } from './keyboard/PlainKeys'
 import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
+import { createLabelDecoration } from './labels/LabelDecoration'
+import { createLabelSuggestions } from './labels/LabelSuggestions'
 import { LastFocusPosition } from './LastFocusPosition'
+import { createEventMention, createPageLink, createTemplatePicker } from './links/inlineNodes'
 import { EditorListItem } from './lists/EditorListItem'
 import { PastedLines } from './lists/PastedLines'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
@@ -33,6 +37,8 @@ import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
+import { createSlashMenu } from './slash/SlashMenu'
+import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
 import { createTaskItemContent } from './tasks/TaskItemContent'
 
@@ -60,8 +66,8 @@ function fullWithoutMenu(extension: AnyExtension): void {
  * The order counts. Of two extensions that want the same key the later one is asked first, and marks are nested in
  * the stored text as they follow each other here. What is stored has the order of `pageExtensions`.
  */
-fullWithoutMenu(page.InlineDocumentLink)
-fullWithoutMenu(page.InlineEvent)
+full(createPageLink)
+full(createEventMention)
 fullWithoutMenu(page.GithubLink)
 fullWithoutMenu(page.GithubSearch)
 full(createInlineKatex)
@@ -72,6 +78,9 @@ fullWithoutMenu(page.JiraLink)
 fullWithoutMenu(page.JiraSearch)
 fullWithoutMenu(page.LinearSearch)
 fullWithoutMenu(page.LinearLink)
+full(context => [createLabelSuggestions(context), createLabelDecoration(context)])
+full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
+full(() => Search)
 basic(createKeyUpHandler)
 basic(({ config }) => EditorStarterKit.configure(config.starterKit))
 basic(() => page.Paragraph)
@@ -94,10 +103,10 @@ full(createImage)
 full(createImageComponent)
 full(() => SelectedEmbeds)
 basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
-basic(() => page.Autocomplete)
+basic(context => [page.Autocomplete, createSlashMenu(context)])
 basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, KeyboardCatchall])
-full(() => page.TemplatePicker)
+full(createTemplatePicker)
 fullWithoutMenu(page.JiraIssue)
 basic(() => [EmptyLinePasteHandler, CopiedText, ForeignPaste])
 full(() => [MarkdownPaste, PastedLines])

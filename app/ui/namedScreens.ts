@@ -78,17 +78,23 @@ export interface WindowPlaces {
   /** The same for the date of a page. */
   pageDatePicker: ComponentLoader
   /** The pictures behind the icon of a page or folder. */
-  emojiPicker?: ComponentLoader
+  emojiPicker: ComponentLoader
   /** The pages and issues that a page is linked with. */
-  pageLinks?: ComponentLoader
+  pageLinks: ComponentLoader
   /** Shows and changes the status of a page. */
   pageStatus: ComponentLoader
   /** What can be done with the selected text of a page. */
-  selectionMenu?: ComponentLoader
-  /** The strip above a page whose text is searched. */
-  findBar?: ComponentLoader
+  selectionMenu: ComponentLoader
+  /** An issue in a list of links; it gets the issue's `id`. */
+  githubEntityLink?: ComponentLoader
+  jiraEntityLink?: ComponentLoader
+  linearEntityLink?: ComponentLoader
+  /** The issue that a page is about, in the page's row; it gets the `clip`. */
+  githubClipPill?: ComponentLoader
+  jiraClipPill?: ComponentLoader
+  linearClipPill?: ComponentLoader
   /** What is known about a page, beside its text. */
-  pagePanel?: ComponentLoader
+  pagePanel: ComponentLoader
 }
 
 export const namedModals = shallowReactive({} as NamedModals)

@@ -1,9 +1,11 @@
 import type { CloudEntity } from '@/shared/bus/requests/cloud'
 import { apiRoot, AuthService, CloudEntityService, CloudHttp, isAccepted, UserService } from '@/shared/cloud'
+import type { NlpService } from '@/shared/quickAdd'
 import type { CloudContext } from './CloudContext'
 import { CloudLoader } from './entities/CloudLoader'
 import { ImagesService } from './entities/ImagesService'
 import { IntegrationsService } from './entities/IntegrationsService'
+import { createNlpService } from './nlp/createNlpService'
 import { StoredCredentials } from './StoredCredentials'
 import { WebsocketsService } from './WebsocketsService'
 
@@ -13,6 +15,7 @@ export class CloudService {
   readonly http: CloudHttp
   readonly Auth: AuthService
   readonly Loader: CloudLoader
+  readonly NLP: NlpService
   readonly Websockets: WebsocketsService
   private readonly entities: Map<string, CloudEntityService>
 
@@ -22,6 +25,7 @@ export class CloudService {
     const http = (this.http = new CloudHttp(context.$config, this.credentials))
     this.Auth = new AuthService(http)
     this.Loader = new CloudLoader(http)
+    this.NLP = createNlpService(context, http)
     this.Websockets = new WebsocketsService(context, this.credentials)
 
     const plain = (word: string) => new CloudEntityService(http, word, clientId)

@@ -16,6 +16,7 @@ export function createOperations(cloud: CloudService): CloudOperations {
 
   return {
     'cloud is online': () => cloud.isOnline(),
+    'cloud quickadd': ({ data, ts }) => cloud.NLP.quickAdd(data, new Date(ts ?? Date.now())),
     'cloud refresh credentials': async ({ credentials }) => {
       await cloud.credentials.renew(credentials.accessToken ?? '')
       return (await cloud.credentials.read()) ?? credentials

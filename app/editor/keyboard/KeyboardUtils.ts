@@ -9,21 +9,13 @@ import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
 import { moveBlock } from './moveBlock'
 import { moveSelectionToNewPage } from './moveSelectionToNewPage'
 
-declare module '@tiptap/core' {
-  interface Storage {
-    /** The menu behind "/"; there are editors without it. */
-    autocomplete?: { value?: { isActive: boolean } }
-  }
-}
-
 const THIRD_BUTTON = 2
 
 /** The editor's own keys that belong to no single kind of block. */
 export function createKeyboardUtils(context: EditorContext) {
   const { events, entities } = context.services
 
-  function leaveEditor(editor: Editor): boolean {
-    if (editor.storage.autocomplete?.value?.isActive) return false
+  function leaveEditor(): boolean {
     events.emit('editor:blur')
     useRootStore().mutations.userForcedBlur(true)
     return true
@@ -49,7 +41,7 @@ export function createKeyboardUtils(context: EditorContext) {
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
         'Mod-Shift-z': () => redo(editor),
         'Mod-Shift-я': () => redo(editor),
-        Escape: () => leaveEditor(editor),
+        Escape: leaveEditor,
         'Alt-d': () => moveSelectionToNewPage(editor, context),
         'Alt-t': () => makeTasks(editor),
       }

@@ -3,9 +3,13 @@ import { TASK_NODE } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { selectionToPageContent } from '../selection/selectionToPageContent'
 
-/** The selection becomes a page in the same folder, and a link to it takes its place. */
-export function moveSelectionToNewPage(editor: Editor, { config, services }: EditorContext): boolean {
-  const page = editor.schema.nodes.inlineDocumentLink ? selectionToPageContent(editor) : null
+/** The selection becomes a page in the same folder, and a link to it takes its place. From the menu the page keeps the heading that names it, and the caret stays right behind the link. */
+export function moveSelectionToNewPage(
+  editor: Editor,
+  { config, services }: EditorContext,
+  { fromMenu = false } = {},
+): boolean {
+  const page = editor.schema.nodes.inlineDocumentLink ? selectionToPageContent(editor, fromMenu) : null
   if (!page) return false
 
   const id = crypto.randomUUID()
@@ -23,5 +27,6 @@ export function moveSelectionToNewPage(editor: Editor, { config, services }: Edi
     .insertContent([link, { type: 'text', text: ' ' }])
     .command(({ commands }) => !takesWholeHeading || commands.setParagraph())
     .run()
+  if (fromMenu) editor.commands.setTextSelection(editor.state.selection.from - 1)
   return true
 }

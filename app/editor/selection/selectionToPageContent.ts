@@ -6,19 +6,26 @@ import type { PageHtml } from '@/shared/records'
 const LONGEST_TITLE = 60
 const titled = ['heading', 'paragraph', 'bulletList', 'orderedList', 'table']
 
-/** What is selected, as a page of its own: its first text block gives the title. */
-export function selectionToPageContent({ state }: Editor): { title: string; content: PageHtml } | null {
+/** What is selected, as a page of its own. */
+export function selectionToPageContent(
+  { state }: Editor,
+  keepsHeading: boolean,
+): { title: string; content: PageHtml } | null {
   const { from, to, empty } = state.selection
   if (empty) return null
 
   const selected = state.doc.cut(from, to)
-  const source = selected.children.find(node => titled.includes(node.type.name) && node.textContent)
   const content = writePageHtml(selected)
-  if (!source) return { title: '', content }
+  const { title, source } = titleOf(selected.children)
+  return { title, content: source && !keepsHeading ? withoutPlainHeading(content, source) : content }
+}
 
-  const text = titleTextOf(source)
+/** The first block with text gives the title. */
+export function titleOf(blocks: readonly Node[]): { title: string; source?: Node } {
+  const source = blocks.find(node => titled.includes(node.type.name) && node.textContent)
+  const text = source ? titleTextOf(source) : ''
   const title = text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text
-  return { title: title.trim(), content: withoutPlainHeading(content, source) }
+  return { title: title.trim(), source }
 }
 
 function titleTextOf(node: Node): string {

@@ -1,7 +1,8 @@
+import { playTick } from '@/ui/tick/playTick'
 import { createElement } from '../createElement'
 
 const template = createElement(
-  '<button type="button" class="task-checkbox" role="checkbox" aria-label="Done" tabindex="-1"></button>',
+  '<button type="button" class="tick-box task-checkbox" role="checkbox" aria-label="Done" tabindex="-1"></button>',
 )
 
 /** The box of a task. Whether a press ticks it is for its owner to say. */
@@ -15,7 +16,7 @@ export class TaskCheckbox {
   }
 
   set checked(isChecked: boolean) {
-    this.dom.classList.toggle('just-ticked', isChecked && this.dom.ariaChecked === 'false')
+    if (this.dom.ariaChecked === String(!isChecked)) void playTick(this.dom, isChecked)
     this.dom.ariaChecked = String(isChecked)
   }
 }

@@ -74,7 +74,7 @@ const splitTask: Command = ({ tr, selection, schema }, dispatch) => {
   if (!selection.empty) tr.delete(selection.from, selection.to)
   const { $from } = tr.selection
   const { type, attrs, content } = $from.parent
-  const next: Attrs = { ...attrs, id: null, completed: false, suggestion: null }
+  const next: Attrs = { ...attrs, id: null, completed: false }
   const isAboveText = $from.parentOffset === 0 && content.size > 0
   if (isAboveText) tr.insert($from.before(-1), schema.nodes.listItem!.create(null, type.create(next)))
   else tr.split($from.pos, 2, [null, { type, attrs: next }])

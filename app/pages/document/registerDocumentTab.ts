@@ -6,10 +6,14 @@ import { resolveComponent } from '@/ui/shownComponent'
 
 /** There as soon as the tab is: whoever opens a new page begins with typing its title. */
 let titleEditor: Component | null = null
+let pageProperties: Component | null = null
+
+const loadPagePanel = () => import('../panel/PagePanel.vue')
 
 async function loadEntityTab(): Promise<Component> {
-  const { EntityTab, TitleEditorWrapper } = await import('./documentTab')
+  const { EntityTab, PageProperties, TitleEditorWrapper } = await import('./documentTab')
   titleEditor = TitleEditorWrapper
+  pageProperties = PageProperties
   return EntityTab
 }
 
@@ -18,6 +22,8 @@ export function registerDocumentTab({ readiness }: AppServices): void {
   addEntityComponents(TabType.DOCUMENT, {
     tab: () => resolveComponent(loadEntityTab),
     title: () => titleEditor,
+    panel: () => resolveComponent(loadPagePanel),
+    extendedProperties: () => pageProperties,
     editorPlaceholder: () => "Type '/' for commands",
   })
   readiness.onAppReady(() => requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 }))

@@ -13,7 +13,18 @@ declare module '@/utilities/Utils' {
   }
 }
 
-const displayProperties = ['status', 'icon', 'breadcrumbs', 'project', 'date', 'links', 'tasks', 'updated', 'created']
+const displayProperties = [
+  'status',
+  'icon',
+  'breadcrumbs',
+  'project',
+  'clip',
+  'date',
+  'links',
+  'tasks',
+  'updated',
+  'created',
+]
 
 /** What lists of pages have in common, whether they belong to a view or to a folder. */
 export class PageListUtils {

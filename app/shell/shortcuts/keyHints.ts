@@ -1,3 +1,4 @@
+import { createKeyTooltip } from '@/ui/tooltip/tooltipMarkup'
 import { phraseOf } from './defaultKeybinds'
 import { splitKeybind } from './keyNames'
 
@@ -14,17 +15,11 @@ export function tooltipMarkup(alias: string, keybind: string, isMac: boolean, ti
   if (!keybind) return ''
   const keys = splitKeybind(keybind).map(name => {
     const shown = isMac ? macKeys[name] : name === 'meta' ? 'ctrl' : arrows[name]
-    return `<span class="tooltip-button">${escapeHtml(capitalized(shown ?? name))}</span>`
+    return capitalized(shown ?? name)
   })
-  const name = title ?? phraseOf(alias).split(' ').map(capitalized).join(' ')
-  return `<div class="tooltip">${escapeHtml(name)}<span class="tooltip-divider"></span>${keys.join(' ')}</div>`
+  return createKeyTooltip(title ?? phraseOf(alias).split(' ').map(capitalized).join(' '), keys)
 }
 
 function capitalized(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1)
-}
-
-function escapeHtml(text: string): string {
-  const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
-  return text.replace(/[&<>"']/g, character => entities[character] ?? character)
 }

@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '../../config'
+import type { QuickAddResult } from '../../quickAdd'
 import type { Credentials } from '../../records'
 import type { Request } from '../requests'
 
@@ -71,6 +72,8 @@ type Save = InVault & { options?: { create: boolean } }
 
 export interface CloudRequests {
   'cloud intialize': Request<{ config: RuntimeConfig }, void>
+  /** The dates and labels of a typed line, as seen from `ts` or from now. */
+  'cloud quickadd': Request<{ data: string; ts?: Date | string | number; callerContext?: string }, QuickAddResult>
   /** Whether the backend answers. */
   'cloud is online': Request<unknown, boolean>
   /** The credentials as they are now, renewed if the backend still takes them. */

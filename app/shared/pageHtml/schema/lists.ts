@@ -2,14 +2,7 @@ import { Node, type NodeConfig } from '@tiptap/core'
 import type { Attrs } from '@tiptap/pm/model'
 import { ListItem as EngineListItem, type ListItemOptions } from '@tiptap/extension-list'
 import { blockIdAttribute } from './blockId'
-import {
-  flagAttribute,
-  present,
-  textAttribute,
-  unstoredAttribute,
-  type StoredElement,
-  type StoredElementSpec,
-} from './storedAttributes'
+import { flagAttribute, present, textAttribute, type StoredElement, type StoredElementSpec } from './storedAttributes'
 
 export const TASK_NODE = 'taskItemContent'
 
@@ -47,7 +40,6 @@ export const TaskItemContent = Node.create({
     start: textAttribute('start'),
     end: textAttribute('end'),
     rrule: textAttribute('rrule'),
-    suggestion: unstoredAttribute(),
   }),
 
   parseHTML: () => [

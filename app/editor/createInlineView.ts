@@ -1,0 +1,46 @@
+import type { Editor, NodeViewRenderer } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { h, render, type Component } from 'vue'
+import type { EditorContext } from './EditorContext'
+
+export interface InlineViewProps {
+  editor: Editor
+  context: EditorContext
+  node: Node
+  /** Nothing once the node has left the page. */
+  getPos: () => number | undefined
+}
+
+/**
+ * Draws a node within a line with a component. Unlike the engine's own it does no work while a person types
+ * elsewhere: a page can hold hundreds of them.
+ */
+export function createInlineView(component: Component, context: EditorContext): NodeViewRenderer {
+  return ({ node: first, editor, getPos }) => {
+    const dom = document.createElement('span')
+    let node = first
+
+    function draw(): void {
+      const content = h(component, { editor, context, node, getPos } satisfies InlineViewProps)
+      content.appContext = (editor as ReturnType<EditorContext['editor']>)?.appContext ?? null
+      render(content, dom)
+    }
+    draw()
+
+    return {
+      dom,
+      update(next) {
+        if (next.type !== node.type) return false
+        const hasChanged = next !== node
+        node = next
+        if (hasChanged) draw()
+        return true
+      },
+      selectNode: () => dom.classList.add('has-focus'),
+      deselectNode: () => dom.classList.remove('has-focus'),
+      stopEvent: ({ target }) => target instanceof HTMLInputElement,
+      ignoreMutation: () => true,
+      destroy: () => render(null, dom),
+    }
+  }
+}

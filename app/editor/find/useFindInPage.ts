@@ -1,0 +1,85 @@
+import type { Editor } from '@tiptap/core'
+import { inject, onBeforeUnmount, watch, type ShallowRef } from 'vue'
+import { useServices } from '@/services'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+import type { EditorController } from '../EditorController'
+import { searchStateOf } from './Search'
+import { closedFind, useFindState } from './useFindState'
+
+/** The editor's side of the find bar: it searches, steps and tells what it has found. */
+export function useFindInPage(controller: ShallowRef<EditorController | null>, pageId: () => string | null) {
+  const { events } = useServices()
+  const { find, changeFind, findEvent } = useFindState()
+  const isInTab = inject(TabInjectionKeys.TAB_ID, null) !== null
+
+  function updateSearch(editor: Editor): void {
+    editor.commands.setSearchTerm(find.value.searchOpen ? find.value.searchTerm : '')
+    showSelected(editor)
+  }
+
+  function step(editor: Editor, command: 'selectNextResult' | 'selectPrevResult'): void {
+    if (!find.value.searchOpen) return
+    editor.commands[command]()
+    showSelected(editor)
+  }
+
+  function showSelected({ state, view }: Editor): void {
+    if (!find.value.searchOpen) return
+    changeFind({ selectedNodePosition: searchStateOf(state).selected ?? null })
+    const match = view.dom.querySelector('.search-result-selected')
+    const shown = view.dom.closest('#editor-wrapper')?.getBoundingClientRect()
+    if (!match || !shown) return
+    const { top, bottom } = match.getBoundingClientRect()
+    match.scrollIntoView({ block: top < shown.top || bottom > shown.bottom ? 'center' : 'nearest' })
+  }
+
+  function searchForSelection({ state: { doc, selection } }: Editor): void {
+    if (!selection.empty) changeFind({ searchTerm: doc.textBetween(selection.from, selection.to, ' ').trim() })
+  }
+
+  function focusSelectedResult(editor: Editor): void {
+    const { selected } = searchStateOf(editor.state)
+    if (!selected) return controller.value?.utils.focusEditor('start')
+    editor.commands.setTextSelection(selected)
+    editor.view.focus()
+  }
+
+  function closeSearch(editor: Editor): void {
+    editor.commands.setSearchTerm('')
+    changeFind({ ...closedFind })
+  }
+
+  /** After every change of the editor: typing makes and unmakes matches. */
+  function tellResults({ state }: Editor): void {
+    if (!find.value.searchOpen) return
+    const { results, selected } = searchStateOf(state)
+    const searchCurrentIndex = selected ? results.indexOf(selected) + 1 : 0
+    if (find.value.searchResultsAmount === results.length && find.value.searchCurrentIndex === searchCurrentIndex)
+      return
+    changeFind({ searchResultsAmount: results.length, searchCurrentIndex })
+  }
+
+  const withEditor = (act: (editor: Editor) => void) => () => void (controller.value && act(controller.value.editor))
+  const stops = [
+    events.on(findEvent('termUpdated'), withEditor(updateSearch)),
+    events.on(
+      findEvent('nextResult'),
+      withEditor(editor => step(editor, 'selectNextResult')),
+    ),
+    events.on(
+      findEvent('prevResult'),
+      withEditor(editor => step(editor, 'selectPrevResult')),
+    ),
+    events.on(findEvent('focusSelected'), withEditor(focusSelectedResult)),
+    events.on(findEvent('searchOpen'), withEditor(searchForSelection)),
+    events.on(findEvent('searchClose'), withEditor(closeSearch)),
+  ]
+  // A tab can come back, or turn to another day, with its bar open.
+  watch([controller, pageId], () => find.value.searchOpen && withEditor(updateSearch)(), { flush: 'post' })
+
+  onBeforeUnmount(() => {
+    for (const stop of stops) stop()
+    if (!isInTab) changeFind({ searchOpen: false })
+  })
+  return { tellResults }
+}

@@ -1,0 +1,58 @@
+import { Extension, getChangedRanges } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { TabType, ViewType } from '@/shared/constants'
+import { labelPatterns } from '@/shared/labels'
+import type { EditorContext } from '../EditorContext'
+
+/** Labels are plain text that looks like a label; with Ctrl or Cmd a click lists the pages that carry it. */
+export function createLabelDecoration({ services: { entities, tabs } }: EditorContext) {
+  function openLabel(event: MouseEvent): boolean {
+    const label = (event.target as Element).closest<HTMLElement>('[data-label]')?.dataset['label']
+    const allPages = entities.view.getViewByType(ViewType.ALL_PAGES)
+    if (!label || !allPages || !(event.ctrlKey || event.metaKey)) return false
+
+    const filterDefinition = [{ property: 'labels', operation: 'overlap', value: [label] }]
+    const tab = tabs.createNewTabObject(allPages.id, TabType.VIEW, { filterDefinition })
+    void (event.altKey ? tabs.openTabWithEvent(tab, event) : tabs.openTab(tab))
+    return true
+  }
+
+  const plugin: Plugin<DecorationSet> = new Plugin({
+    key: new PluginKey('label-decoration'),
+    state: {
+      init: (_config, { doc }) => markLabels(DecorationSet.empty, doc, 0, doc.content.size),
+      apply(transaction, labels, _before, { doc }) {
+        if (!transaction.docChanged) return labels
+        return getChangedRanges(transaction).reduce(
+          (all, { newRange }) => markLabels(all, doc, newRange.from, newRange.to),
+          labels.map(transaction.mapping, doc),
+        )
+      },
+    },
+    props: { decorations: state => plugin.getState(state), handleClick: (_view, _position, event) => openLabel(event) },
+  })
+  return Extension.create({ name: 'label-decoration', addProseMirrorPlugins: () => [plugin] })
+}
+
+/** Reads the lines between two places again; the rest of a long page is left alone. */
+function markLabels(labels: DecorationSet, doc: Node, from: number, to: number): DecorationSet {
+  const before: Decoration[] = []
+  const found: Decoration[] = []
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (!node.isTextblock) return true
+    before.push(...labels.find(pos + 1, pos + node.nodeSize - 1))
+    if (!node.type.spec.code) node.forEach((child, offset) => found.push(...labelsIn(child, pos + 1 + offset)))
+    return false
+  })
+  return labels.remove(before).add(doc, found)
+}
+
+function labelsIn({ text, marks }: Node, start: number): Decoration[] {
+  if (!text?.includes('#') || marks.some(({ type }) => type.spec.code)) return []
+  return [...text.matchAll(labelPatterns.labelInText)].map(({ 0: whole, 1: label = '', index }) => {
+    const end = start + index + whole.length
+    return Decoration.inline(end - label.length, end, { class: 'label', spellcheck: 'false', 'data-label': label })
+  })
+}

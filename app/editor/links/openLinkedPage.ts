@@ -1,0 +1,27 @@
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { parseDayKey } from '@/shared/dates'
+import type { Document, TabData } from '@/shared/records'
+import type { OpenTabOptions } from '@/shell/tabs/TabsService'
+
+interface Opening {
+  /** Its keys decide whether a new tab or a split opens. */
+  event?: MouseEvent
+  options?: OpenTabOptions
+  data?: TabData
+}
+
+/** The page of a day opens as My Day. */
+export async function openLinkedPage(services: AppServices, page: Document, opening: Opening = {}): Promise<void> {
+  const { entities, router, tabs, utils } = services
+  const { event, options, data } = opening
+  if (utils.isMobile) {
+    const level = Number(router.currentRoute.value.query['level']) + 1
+    await router.push({ path: `/mobile/documents/${page.id}`, query: { level: level || null } })
+    return
+  }
+  if (page.dailyDoc) return entities.myDay.open({ event, data: { date: parseDayKey(page.dailyDoc) } }, options)
+
+  const tab = tabs.createNewTabObject(page.id, TabType.DOCUMENT, data)
+  await (event ? tabs.openTabWithEvent(tab, event) : tabs.openTab(tab, null, options))
+}

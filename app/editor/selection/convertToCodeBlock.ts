@@ -1,0 +1,31 @@
+import type { Editor } from '@tiptap/core'
+import { UtilsOperation } from '@/shared/constants'
+import { writePageHtml } from '@/shared/pageHtml'
+import { useVaultStore } from '@/store'
+import type { EditorContext } from '../EditorContext'
+import { followChanges } from '../followChanges'
+
+/** The selection becomes a block of code that holds its markdown. */
+export async function convertToCodeBlock(editor: Editor, context: EditorContext): Promise<void> {
+  const { documentId, services } = context
+  const { doc, selection } = editor.state
+  const conversion = services.serviceRegistry.invoke('utils', UtilsOperation.PARSE_HTML_TO_MD, {
+    vaultId: useVaultStore().activeVaultId ?? '',
+    entity: [{ content: writePageHtml(doc.cut(selection.from, selection.to)) }],
+    callerContext: 'ConvertMenu convertToCodeBlock',
+  })
+  try {
+    const [reply, mapping] = await followChanges(editor, conversion)
+    const text = reply?.[0]?.trimEnd()
+    if (!text || editor.isDestroyed || context.documentId !== documentId) return
+
+    const to = mapping.map(selection.to, -1)
+    const from = Math.min(mapping.map(selection.from), to)
+    // What was written there meanwhile is in no copy, and must stay.
+    const isUnchanged = editor.state.doc.slice(from, to).content.eq(doc.slice(selection.from, selection.to).content)
+    const block = editor.schema.nodes.codeBlock!.create(null, editor.schema.text(text))
+    editor.view.dispatch(editor.state.tr.replaceRangeWith(isUnchanged ? from : to, to, block))
+  } catch (error) {
+    console.error('The selection could not be turned into code', error)
+  }
+}

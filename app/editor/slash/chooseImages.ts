@@ -1,0 +1,22 @@
+import { followChanges } from '../followChanges'
+import type { TypedCommand } from './slashCommands'
+
+/** Without a choice the typed command stays. */
+export async function chooseImages({ editor, range, context }: TypedCommand): Promise<void> {
+  const { documentId } = context
+  const typed = editor.state.doc.textBetween(range.from, range.to)
+  const [files, mapping] = await followChanges(editor, chooseFiles('image/*'))
+  if (files.length === 0 || editor.isDestroyed || context.documentId !== documentId) return
+
+  const [from, to] = [mapping.map(range.from), mapping.map(range.to, -1)]
+  if (from < to && editor.state.doc.textBetween(from, to) === typed) editor.commands.deleteRange({ from, to })
+  editor.commands.uploadImage(files)
+}
+
+function chooseFiles(accept: string): Promise<File[]> {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple: true })
+  return new Promise(resolve => {
+    input.onchange = input.oncancel = () => resolve([...(input.files ?? [])])
+    input.click()
+  })
+}

@@ -1,0 +1,14 @@
+import type { Editor, Range } from '@tiptap/core'
+import { TASK_NODE } from '@/shared/pageHtml'
+
+/** What stands behind the command becomes a task, on a line of its own. The tasks see to it that they get a list. */
+export function insertTask({ state: { tr, schema }, view }: Editor, { from, to }: Range): void {
+  const task = schema.nodes[TASK_NODE]!
+  const $from = tr.delete(from, to).doc.resolve(from)
+  const isInList = $from.node(-1).type.name === 'listItem'
+
+  if ($from.parentOffset === 0) tr.setNodeMarkup($from.before(), task, {})
+  else if (isInList) tr.split(from, 2, [null, { type: task }])
+  else tr.split(from, 1, [{ type: task }])
+  view.dispatch(tr.scrollIntoView())
+}

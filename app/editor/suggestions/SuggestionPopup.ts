@@ -1,0 +1,61 @@
+import { reactive, shallowReactive, toRefs } from 'vue'
+import type { DropdownAnchor, DropdownService, PositionOptions } from '@/ui/dropdown/DropdownService'
+import type { Suggestion } from './Suggestion'
+import SuggestionList from './SuggestionList.vue'
+
+export interface PopupLook {
+  label: string
+  caption?: string
+  positionOptions?: PositionOptions
+}
+
+/** A list of suggestions beside the text, and the highlight in it. */
+export class SuggestionPopup {
+  private readonly name = `suggestions-${crypto.randomUUID()}`
+  private readonly list = shallowReactive({ items: [] as Suggestion[], selectedIndex: 0 })
+
+  constructor(
+    private readonly dropdown: DropdownService,
+    private readonly look: PopupLook,
+  ) {}
+
+  get selected(): Suggestion | undefined {
+    return this.list.items[this.list.selectedIndex]
+  }
+
+  /** Without items nothing is seen. */
+  show(parent: DropdownAnchor, items: Suggestion[], { keepsHighlight = false } = {}): void {
+    const { list, look } = this
+    list.selectedIndex = keepsHighlight ? Math.max(0, Math.min(list.selectedIndex, items.length - 1)) : 0
+    list.items = items
+    if (items.length === 0) return this.dropdown.hide(this.name)
+
+    this.dropdown.show({
+      name: this.name,
+      component: SuggestionList,
+      parent,
+      positionOptions: look.positionOptions,
+      retainFocus: true,
+      backdrop: false,
+      bind: reactive({ ...toRefs(list), label: look.label, caption: look.caption }),
+      on: {
+        select: (item: Suggestion) => item.choose(),
+        'select:index': (index: number) => (list.selectedIndex = index),
+      },
+    })
+  }
+
+  hide(): void {
+    if (this.list.items.length > 0) this.list.items = []
+    this.dropdown.hide(this.name)
+  }
+
+  /** Answers whether the key was an arrow that moved the highlight. */
+  move({ key }: KeyboardEvent): boolean {
+    const { list } = this
+    const step = { ArrowDown: 1, ArrowUp: -1 }[key]
+    if (!step || list.items.length === 0) return false
+    list.selectedIndex = (list.selectedIndex + step + list.items.length) % list.items.length
+    return true
+  }
+}

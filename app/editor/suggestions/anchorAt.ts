@@ -1,0 +1,14 @@
+import { posToDOMRect } from '@tiptap/core'
+import type { EditorView } from '@tiptap/pm/view'
+
+/** A stretch of the text, for what floats beside it and follows when the page scrolls. */
+export function anchorAt(view: EditorView, from: number, to = from) {
+  let last = new DOMRect()
+  return {
+    contextElement: view.dom,
+    getBoundingClientRect() {
+      if (!view.isDestroyed) last = posToDOMRect(view, from, to)
+      return last
+    },
+  }
+}

@@ -1,0 +1,87 @@
+import type { Range } from '@tiptap/core'
+import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { anchorAt } from './anchorAt'
+import { isTyping } from './isTyping'
+import type { Suggestion } from './Suggestion'
+import type { SuggestionPopup } from './SuggestionPopup'
+
+interface TypedWord extends Range {
+  /** What follows the sign. */
+  query: string
+}
+
+interface SignOptions {
+  name: string
+  /** Begins the word, such as "#". */
+  sign: string
+  popup: SuggestionPopup
+  items(word: TypedWord): Suggestion[]
+  /** In code it never is. */
+  isAllowed?(state: EditorState): boolean
+  choosingKeys: string[]
+  /** After Escape the next letter brings the list back; otherwise it stays away for the rest of the word. */
+  returnsAfterEscape?: boolean
+}
+
+/** Offers a list while a word that begins with a sign is typed. A caret that only moves into such a word opens nothing. */
+export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
+  const { popup } = options
+  let open: TypedWord | null = null
+  let dismissedAt: number | null = null
+  let lastKey = ''
+
+  function close(): void {
+    if (open) popup.hide()
+    open = null
+  }
+
+  function update(view: EditorView, before: EditorState): void {
+    const { state } = view
+    if (state.doc === before.doc && state.selection.eq(before.selection)) return
+    const word = findTypedWord(state, options)
+    if (word?.from !== dismissedAt) dismissedAt = null
+    if (!word || dismissedAt !== null || !plugin.getState(state) || lastKey === 'Delete') return close()
+    if (open?.from === word.from && open.query === word.query) return
+    open = word
+    popup.show(anchorAt(view, word.from), options.items(word))
+  }
+
+  function handleKeyDown(_view: EditorView, event: KeyboardEvent): boolean {
+    lastKey = event.key
+    if (!open || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return false
+    if (event.key === 'Escape') {
+      dismissedAt = options.returnsAfterEscape ? null : open.from
+      close()
+      return true
+    }
+    const chosen = options.choosingKeys.includes(event.key) ? popup.selected : undefined
+    chosen?.choose()
+    return chosen !== undefined || popup.move(event)
+  }
+
+  /** Its state tells whether the caret came to its place by typing. */
+  const plugin: Plugin<boolean> = new Plugin({
+    key: new PluginKey(options.name),
+    state: {
+      init: () => false,
+      apply: (transaction, wasTyped) => isTyping(transaction) || (wasTyped && !transaction.selectionSet),
+    },
+    view: () => ({ update, destroy: close }),
+    props: { handleKeyDown, handleDOMEvents: { blur: close } },
+  })
+  return plugin
+}
+
+function findTypedWord(state: EditorState, { sign, isAllowed }: SignOptions): TypedWord | null {
+  const { empty, $from } = state.selection
+  const text = $from.nodeBefore?.text
+  if (!empty || !text?.includes(sign) || $from.parent.type.spec.code) return null
+
+  // A link or a formula parts words as a blank does.
+  const line = $from.parent.textBetween(0, $from.parentOffset, null, ' ')
+  const word = line.split(/\s/).at(-1)!
+  const isCode = $from.nodeBefore!.marks.some(({ type }) => type.spec.code)
+  if (!word.startsWith(sign) || isCode || isAllowed?.(state) === false) return null
+  return { from: $from.pos - word.length, to: $from.pos, query: word.slice(sign.length) }
+}

@@ -1,0 +1,53 @@
+import type { Editor, Range } from '@tiptap/core'
+import { TASK_NODE } from '@/shared/pageHtml'
+import type { QuickAddResult } from '@/shared/quickAdd'
+import { followChanges } from '../../followChanges'
+import { dateMarksOf, offerOf } from './dateMarks'
+
+const SHORTEST_PHRASE = 3
+/** Stands for a link or a formula, so that places in the text and in the page stay the same. */
+const NO_LETTER = '\uFFFC'
+
+export type DateParser = (text: string) => Promise<QuickAddResult | null>
+
+/** Asks about the task's text up to the caret, and offers the date in it. Of overlapping questions the last one counts. */
+export function createDateAsker(editor: Editor, parse: DateParser): () => Promise<void> {
+  let lastQuestion = 0
+
+  return async () => {
+    const question = ++lastQuestion
+    const asked = rangeToAsk(editor)
+    if (!asked) return
+    const text = editor.state.doc.textBetween(asked.from, asked.to, null, NO_LETTER)
+    const [reply, mapping] = await followChanges(editor, parse(text))
+    if (!reply || question !== lastQuestion || editor.isDestroyed) return
+
+    const phrase = reply.start ? (reply.parsed_text ?? '').trim() : ''
+    const index = phrase.length >= SHORTEST_PHRASE ? text.lastIndexOf(phrase) : -1
+    const range = { from: mapping.map(asked.from + index), to: mapping.map(asked.from + index + phrase.length, -1) }
+    // "#friday" is a label.
+    if (index >= 0 && text[index - 1] !== '#' && isStillThere(editor, range, phrase)) {
+      const { start, end, recurrence = null } = reply
+      editor.commands.setDecoration(range, { id: crypto.randomUUID(), start, end, rrule: recurrence })
+      return
+    }
+    const offer = offerOf(editor.state)
+    if (offer && offer.to <= mapping.map(asked.to)) editor.commands.removeDecoration(offer.suggestion.id)
+  }
+}
+
+function rangeToAsk({ state }: Editor): Range | null {
+  const { empty, $from } = state.selection
+  if (!empty || $from.parent.type.name !== TASK_NODE) return null
+  const rejected = dateMarksOf(state).filter(({ type, to }) => type === 'nonsuggestion' && to <= $from.pos)
+  return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.pos }
+}
+
+/** A late reply must not mark other words, which accepting it would take away; nor any that were rejected meanwhile. */
+function isStillThere(editor: Editor, { from, to }: Range, phrase: string): boolean {
+  const { doc, schema } = editor.state
+  const open = rangeToAsk(editor)
+  if (!open || from < open.from || from >= to || to > editor.state.selection.$from.end()) return false
+  const isQuoted = [schema.marks.code, schema.marks.link].some(type => type && doc.rangeHasMark(from, to, type))
+  return !isQuoted && doc.textBetween(from, to) === phrase
+}

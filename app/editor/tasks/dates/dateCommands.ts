@@ -1,0 +1,55 @@
+import type { Command, Range } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
+import { formatStoredDate } from '@/shared/dates'
+import { dateMarksKey, dateMarksOf, type DateMark, type DateMarkClass, type DateSuggestion } from './dateMarks'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    dateDecoration: {
+      /** Offers the words as a date, in place of the offer before. */
+      setDecoration: (range: Range, suggestion: DateSuggestion) => ReturnType
+      replaceDecoration: (suggestionId: string, type: DateMarkClass) => ReturnType
+      removeDecoration: (suggestionId: string) => ReturnType
+      /** The task gets the date, and the words go. */
+      acceptSuggestion: (suggestionId: string) => ReturnType
+    }
+  }
+}
+
+function changeMarks(change: (marks: readonly DateMark[]) => DateMark[]): Command {
+  return ({ editor, tr }) => Boolean(tr.setMeta(dateMarksKey, change(dateMarksOf(editor.state))))
+}
+
+const setDecoration =
+  (range: Range, suggestion: DateSuggestion): Command =>
+  props => {
+    const phrase = props.tr.doc.textBetween(range.from, range.to)
+    const offer: DateMark = { ...range, type: 'date-decoration', phrase, suggestion }
+    return changeMarks(marks => [...marks.filter(({ type }) => type === 'nonsuggestion'), offer])(props)
+  }
+
+const replaceDecoration = (id: string, type: DateMarkClass) =>
+  changeMarks(marks => marks.map(mark => (mark.suggestion.id === id ? { ...mark, type } : mark)))
+
+const removeDecoration = (id: string) => changeMarks(marks => marks.filter(({ suggestion }) => suggestion.id !== id))
+
+/** One step of its own, so that undoing it brings the words back and nothing else. */
+const acceptSuggestion =
+  (id: string): Command =>
+  ({ editor, tr }) => {
+    const mark = dateMarksOf(editor.state).find(({ suggestion }) => suggestion.id === id)
+    if (!mark) return false
+
+    const { start, end, rrule } = mark.suggestion
+    const $from = tr.doc.resolve(mark.from)
+    const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
+    for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute($from.before(), name, value)
+
+    // One of the blanks around the words goes with them.
+    const blankBefore = $from.nodeBefore?.text?.endsWith(' ') ? 1 : 0
+    const blankBehind = $from.parentOffset === 0 && tr.doc.resolve(mark.to).nodeAfter?.text?.startsWith(' ') ? 1 : 0
+    closeHistory(tr.delete(mark.from - blankBefore, mark.to + blankBehind))
+    return true
+  }
+
+export const dateCommands = { setDecoration, replaceDecoration, removeDecoration, acceptSuggestion }

@@ -1,0 +1,19 @@
+import { parsePage } from '@/editor/content/parsePage'
+import { pageSchema } from '@/shared/pageHtml'
+import type { Document } from '@/shared/records'
+
+export interface OutlineEntry {
+  level: number | 'title'
+  id: string
+  textContent: string
+}
+
+/** The title and the headings that stand in the page itself: not those in lists, quotes or tables. */
+export function outlineOf({ title, content }: Pick<Document, 'title' | 'content'>): OutlineEntry[] {
+  if (!content) return []
+  const blocks = /<h[1-6]/.test(content) ? parsePage(content, pageSchema()).children : []
+  const headings = blocks
+    .filter(block => block.type.name === 'heading' && block.childCount > 0)
+    .map(({ attrs, textContent }) => ({ level: Number(attrs.level), id: String(attrs.id ?? ''), textContent }))
+  return title ? [{ level: 'title', id: 'title', textContent: title }, ...headings] : headings
+}
