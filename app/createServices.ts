@@ -3,6 +3,7 @@ import { AppEventBus } from '@/bus/AppEventBus'
 import { AppReadiness } from '@/bus/AppReadiness'
 import { connectWorkers } from '@/bus/connectWorkers'
 import { registerAdapters } from '@/bus/registerAdapters'
+import { reportCrashes } from '@/bus/reportCrashes'
 import { ServiceRegistry } from '@/bus/ServiceRegistry'
 import type { WorkerThreads } from '@/bus/startWorkers'
 import { CalendarUtils } from '@/calendar/CalendarUtils'
@@ -38,6 +39,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   const services = { config } as AppServices
   installServices(app, services)
 
+  services.crashReporter = reportCrashes(app, config)
   services.serviceRegistry = new ServiceRegistry()
   services.events = new AppEventBus()
   services.readiness = new AppReadiness()

@@ -19,9 +19,10 @@ export interface DeviceRequests extends VaultFolderRequests {
 
   'notification:initialize': Request<{ vaultId: string; localConfig: LocalConfig[]; integrations: Integration[] }, void>
   'notification:schedule': Request<(CalendarEvent | Task)[], void>
-  'notification:updateEvent': Request<{ vaultId?: string; change: ChangeRecord }, void>
-  'notification:updateIntegration': Request<{ vaultId: string; change: ChangeRecord }, void>
+  'notification:updateEvent': Request<{ vaultId: string; change: ChangeRecord<CalendarEvent | Task> }, void>
+  'notification:updateIntegration': Request<{ vaultId: string; change: ChangeRecord<Integration> }, void>
   'notification:updateLocalConfig': Request<{ vaultId: string; change: LocalConfig[] }, void>
+  'notification:removeVault': Request<{ vaultId: string }, void>
 
   'network:isOnline': Request<void, boolean>
   /** For the services that allow no browser to ask them. */
@@ -94,6 +95,7 @@ export const DEVICE_ACTIONS = {
   NOTIFICATION_UPDATE_EVENT: 'notification:updateEvent',
   NOTIFICATION_UPDATE_INTEGRATION: 'notification:updateIntegration',
   NOTIFICATION_UPDATE_LOCAL_CONFIG: 'notification:updateLocalConfig',
+  NOTIFICATION_REMOVE_VAULT: 'notification:removeVault',
 
   NETWORK_ONLINE: 'network:isOnline',
   NETWORK_FETCH: 'network:fetch',

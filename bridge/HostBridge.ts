@@ -1,4 +1,4 @@
-import type { HostEvents, ReleaseInfo } from './HostEvents'
+import type { HostEvents, UpdateCheck } from './HostEvents'
 import type { HostConfig } from './PageFacts'
 
 export interface DirectoryOptions {
@@ -67,7 +67,7 @@ export interface HostBridge {
   login(authData: unknown): void
   addIntegration(authString: string): void
 
-  checkForUpdates(): Promise<{ updateInfo?: ReleaseInfo; downloadPromise?: true } | null>
+  checkForUpdates(): Promise<UpdateCheck | null>
   updateAndRestart(): void
 
   /** Posts the message "bridge-port" to the window; what is sent on its port reaches the host with its own ports. */

@@ -1,5 +1,6 @@
 import type { HostChannel, HostRequests } from './HostRequests'
 import type { HostEvent } from './HostEvents'
+import type { Taken } from './HostEventTable'
 import { decodeMessage, encodeMessage, type HostMessage, type PageMessage } from './messages'
 import type { WindowReports } from './PageFacts'
 import { type PortHandOver, portWorkerPath } from './ports'
@@ -19,7 +20,7 @@ export class HostConnection {
 
   constructor(
     private readonly secret: string,
-    private readonly onEvent: (event: HostEvent, data: unknown[], taken?: () => void) => void,
+    private readonly onEvent: (event: HostEvent, data: unknown[], taken?: Taken) => void,
   ) {
     this.open()
   }
@@ -96,7 +97,7 @@ export class HostConnection {
     // After an interruption the host sends again what was not taken yet.
     if (this.receipts.has(receipt)) return
     this.receipts.add(receipt)
-    this.onEvent(event, data, () => this.post({ taken: receipt }))
+    this.onEvent(event, data, failed => this.post({ taken: receipt, failed }))
   }
 
   private showNotification({ notification, title, ...options }: Extract<HostMessage, { notification: number }>): void {

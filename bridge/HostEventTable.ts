@@ -1,11 +1,13 @@
 import type { HostEvent, HostEvents } from './HostEvents'
 
-type Callback = (...data: unknown[]) => void
+type Callback = (...data: unknown[]) => unknown
+/** Tells the host that it need not keep an event any longer. */
+export type Taken = (failed?: boolean) => void
 
 interface Kept {
   event: HostEvent
   data: unknown[]
-  taken: () => void
+  taken: Taken
 }
 
 /** Who listens to what the host tells this page. A reload begins with an empty table. */
@@ -24,21 +26,31 @@ export class HostEventTable {
   }
 
   /** Without `taken`, an event to which nobody listens is gone. */
-  deliver(event: HostEvent, data: unknown[], taken?: () => void): void {
+  deliver(event: HostEvent, data: unknown[], taken?: Taken): void {
     const callbacks = this.callbacks.get(event)
     if (!callbacks) {
       if (taken) this.kept.push({ event, data, taken })
       return
     }
+    const works: Promise<unknown>[] = []
     for (const callback of callbacks) {
       try {
-        callback(...data)
+        const work = callback(...data)
+        if (work instanceof Promise) works.push(work)
       } catch (error) {
         // The others under the key still have to hear of it.
         reportError(error)
       }
     }
-    taken?.()
+    if (works.length === 0) return taken?.()
+    // A page that reloads in the middle of the work has not taken it.
+    Promise.all(works).then(
+      () => taken?.(),
+      (error: unknown) => {
+        reportError(error)
+        taken?.(true)
+      },
+    )
   }
 
   private deliverKept(): void {

@@ -23,11 +23,26 @@ export interface PathQuestion {
   buttonLabel?: string
 }
 
+export interface UpdateCheck {
+  updateInfo?: ReleaseInfo
+  /** The update is being downloaded. */
+  downloadPromise?: true
+  /** Why this installation never updates itself. */
+  withoutUpdates?: 'checkout' | 'no feed'
+}
+
 /** What the host tells a page, and the arguments that a subscriber gets. */
 export interface HostEvents {
   /** A link of the scheme "velnor" was opened, or an integration was connected. */
   'received-link': [action: string, data?: string]
   'window-show': [source: string]
+  /** These two only for the Quick Capture window. */
+  'window-hide': []
+  'vault-change': [vaultId: string]
+  /** Another program has the keys of Quick Capture. */
+  'shortcut-taken': []
+  /** The person has removed the tray icon from its own menu. */
+  'tray-hidden': []
   'quick-capture': [text: string]
   'quick-capture-page': [page: CapturedPage]
   'track-event': [eventType: string, properties?: Record<string, unknown>]
@@ -71,6 +86,9 @@ export const keptEvents: ReadonlySet<HostEvent> = new Set<HostEvent>([
   'received-link',
   'quick-capture',
   'quick-capture-page',
+  'shortcut-taken',
+  'new-document',
+  'open-preferences',
   'open-task',
   'open-event',
   'file-watcher-batch',

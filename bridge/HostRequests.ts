@@ -1,7 +1,7 @@
 import type { Request } from '@/shared/bus/requests'
 import type { DeviceRequests } from './DeviceRequests'
 import type { DirectoryOptions, DroppedFile } from './HostBridge'
-import type { ReleaseInfo } from './HostEvents'
+import type { CapturedPage, UpdateCheck } from './HostEvents'
 
 /** Everything that a page can ask of the host: the device drivers' requests, and those behind `hostBridge`. */
 export interface HostRequests extends DeviceRequests {
@@ -30,8 +30,14 @@ export interface HostRequests extends DeviceRequests {
   'application:restart': Request<void, void>
   'application:setTray': Request<boolean, void>
   'application:setQCShortcut': Request<{ previous: string; next: string }, void>
-  'application:checkForUpdates': Request<void, { updateInfo: ReleaseInfo } | null>
+  'application:checkForUpdates': Request<void, UpdateCheck>
   'application:updateAndRestart': Request<void, void>
+
+  'quickCapture:close': Request<string, void>
+  'quickCapture:appendToDailyDoc': Request<string, void>
+  'quickCapture:addPage': Request<CapturedPage, void>
+  'quickCapture:resize': Request<number, void>
+  'quickCapture:trackEvent': Request<{ eventType: string; properties?: Record<string, unknown> }, void>
 
   'login:open': Request<string, boolean>
   'login:close': Request<void, boolean>

@@ -6,6 +6,8 @@ export interface PageFacts {
   settings: Record<string, unknown>
   architecture: string | null
   config: HostConfig
+  /** Of the application's menu, those that the page has to report. */
+  menuKeys: string[]
 }
 
 /** The facts for the page that was loading when its window was prepared. Every later one asks for its own. */
@@ -24,6 +26,8 @@ export interface WindowReports {
   bounds: null
   dark: boolean
   locked: boolean
+  /** Keys of the application's menu were pressed. */
+  menu: string
   /** The notification of this number was clicked. */
   notification: number
   /** An address that the page wanted to open in a new window, or in its own place. */

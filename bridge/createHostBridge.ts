@@ -1,4 +1,4 @@
-import type { HostBridge } from './HostBridge'
+import type { HostBridge, SettingsAccess } from './HostBridge'
 import type { HostConnection } from './HostConnection'
 import type { HostEventTable } from './HostEventTable'
 import { deleteNested, getNested, setNested } from './nestedValues'
@@ -19,18 +19,7 @@ export function createHostBridge(
       decrypt: base64 => host.request('crypto:decrypt', base64),
     },
 
-    // The page has its own copy of the settings, since `get` has to answer at once.
-    store: {
-      get: key => asStored(getNested(settings, key)),
-      set: (key, value) => {
-        setNested(settings, key, asStored(value))
-        host.send('store:set', { key, value })
-      },
-      delete: key => {
-        deleteNested(settings, key)
-        host.send('store:delete', key)
-      },
-    },
+    store: createSettingsAccess(host, settings),
 
     maximize: () => host.send('window:maximize', undefined),
     minimize: () => host.send('window:minimize', undefined),
@@ -61,6 +50,21 @@ export function createHostBridge(
 
     createBridge: () => createPortBridge(host),
     getOSArch: () => architecture,
+  }
+}
+
+/** The page has its own copy of the settings, since `get` has to answer at once. */
+export function createSettingsAccess(host: HostConnection, settings: PageFacts['settings']): SettingsAccess {
+  return {
+    get: key => asStored(getNested(settings, key)),
+    set: (key, value) => {
+      setNested(settings, key, asStored(value))
+      host.send('store:set', { key, value })
+    },
+    delete: key => {
+      deleteNested(settings, key)
+      host.send('store:delete', key)
+    },
   }
 }
 

@@ -1,5 +1,6 @@
 import { createDeviceDriver } from './createDeviceDriver'
 import { createHostBridge } from './createHostBridge'
+import { hearMenuKeys } from './hearMenuKeys'
 import { HostConnection } from './HostConnection'
 import { HostEventTable } from './HostEventTable'
 import { keepWindow } from './keepWindow'
@@ -28,6 +29,7 @@ window.devicedriver = createDeviceDriver(host, deviceEvents)
 // Databases that are not persistent may be thrown away when the disk runs full.
 void navigator.storage.persist()
 keepWindow(host)
+hearMenuKeys(host, facts.menuKeys, facts.config.os === 'mac')
 silenceBrowserKeys(facts.config.os === 'mac')
 watchWindow(host)
 

@@ -1,7 +1,7 @@
 import type { HostEvent } from './HostEvents'
 
 /** What a page sends over its socket. A request without an `id` expects no answer. */
-export type PageMessage = { id?: number; channel: string; payload?: unknown } | { taken: number }
+export type PageMessage = { id?: number; channel: string; payload?: unknown } | { taken: number; failed?: boolean }
 
 /** What the host sends back. */
 export type HostMessage =
@@ -9,7 +9,7 @@ export type HostMessage =
   | { id: number; error: string }
   /** With a `receipt`: the host sends it again to the next page until this one says that it was taken. */
   | { event: HostEvent; data: unknown[]; receipt?: number }
-  | { notification: number; title: string; body: string; silent: boolean }
+  | { notification: number; title: string; body: string; silent: boolean; requireInteraction: boolean }
 
 /**
  * The text form of a message. JSON knows neither bytes nor dates: where a message has some, they stand in it under a

@@ -1,6 +1,7 @@
 import type { RuntimeConfig } from '@/shared/config'
 import type { PendingConnection } from './outside/PendingConnection'
 import type { RequestTable } from './requests/RequestTable'
+import type { Release } from './updates/Installation'
 import type { KeptWindowState } from './windows/KeptWindowState'
 import type { DesktopShell, ShellWindow } from './shell/DesktopShell'
 
@@ -39,8 +40,10 @@ export interface Host {
   /** The origins of this deployment's services. */
   readonly services: string[]
   readonly connection: PendingConnection
-  /** Whether a hidden window can be brought back from a tray, as it was when the host started. */
-  readonly hasTray: boolean
+  /** Absent where it runs from a checkout. */
+  readonly release?: Release
+  /** Whether a hidden window can be brought back from a tray. */
+  hasTray: boolean
   /** Work that has to be done before the process ends. */
   beforeQuit(work: () => void | Promise<void>): void
   quit(then?: 'restart'): void

@@ -1,5 +1,6 @@
-export { scopedLogger } from './log/scopedLogger'
 export { findBrowser } from './shell/chromium/findBrowser'
 export { deploymentOf } from './start/deployment'
-export { profileFolder } from './start/profileFolder'
+export { hasDisplay } from './start/hasDisplay'
+export { runApplication } from './start/runApplication'
 export { startHost } from './start/startHost'
+export { writeFeed } from './updates/feed'

@@ -1,7 +1,6 @@
 /** The application with the sources as they are: what you change in the window shows at once. */
 import { readFileSync } from 'node:fs'
 import { createServer } from 'vite'
-import { hasDisplay } from './setup/hasDisplay.mjs'
 import { prepare } from './setup/prepare.mjs'
 import { root } from './setup/root.mjs'
 import { runCommand } from './setup/runCommand.mjs'
@@ -18,10 +17,10 @@ await runCommand(async () => {
   const application = await host.startHost({
     profile: `${root}/.cache/dev-profile`,
     browser,
-    headless: !hasDisplay(),
+    headless: !host.hasDisplay(),
     config: host.deploymentOf(process.env),
     pages: {
-      page: () => server.transformIndexHtml('/', readFileSync(`${root}/index.html`, 'utf8')),
+      page: path => server.transformIndexHtml(path, readFileSync(root + path, 'utf8')),
       file: (request, response) => server.middlewares(request, response, () => response.writeHead(404).end()),
       connections: [`ws://velnor.localhost:${reloadPort}`],
     },

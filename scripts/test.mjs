@@ -2,12 +2,14 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { check } from './check.mjs'
 import { prepare } from './setup/prepare.mjs'
+import { provideTestDesktop } from './setup/provideTestDesktop.mjs'
 import { root } from './setup/root.mjs'
 import { run } from './setup/run.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 
 await runCommand(async () => {
   await prepare()
+  await provideTestDesktop()
   const results = [
     await check(),
     await runTests('parts', []),

@@ -12,7 +12,7 @@ export function registerAdapters(services: AppServices, storePaths: StorePaths):
   const registry = services.serviceRegistry
   registry.register(ServiceKey.STORE, new StoreAdapter(storePaths), true)
   registry.register(ServiceKey.DEVICE, new DeviceServiceAdapter(services, host), true)
-  registry.register(ServiceKey.CRASH_REPORT, new CrashReportAdapter(), true)
+  registry.register(ServiceKey.CRASH_REPORT, new CrashReportAdapter(services), true)
   registry.register(ServiceKey.ANALYTICS, new AnalyticsAdapter(services), true)
   registry.register(ServiceKey.APP_EVENTS, new AppEventAdapter(services), true)
   registry.register(ServiceKey.TOAST, new ToastAdapter(services), true)

@@ -37,6 +37,7 @@ export interface RuntimeConfig {
   githubProxyUrl: string
   trackingUrl: string
   trackingUrlV2: string
+  crashReportUrl?: string
   /** Of the phone builds: the application's page in the store that it came from. */
   appStoreUrl?: string
   /** Shown where something went wrong. */

@@ -1,4 +1,5 @@
 import { appendFileSync, renameSync, statSync } from 'node:fs'
+import type { CrashReporter } from '@/shared/CrashReporter'
 
 /** Where it happened, for whoever reads the log. Never what a person wrote, and never a secret. */
 interface Details {
@@ -14,6 +15,7 @@ const largestFile = 1_000_000
 
 let path: string | null = null
 let isPrinted = true
+let crashReporter: CrashReporter | null = null
 
 /** From here on failures stand in this file, and on the console only for developers. */
 export function openLogFile(file: string, print: boolean): void {
@@ -23,12 +25,17 @@ export function openLogFile(file: string, print: boolean): void {
   if (size > largestFile) renameSync(file, `${file}.old`)
 }
 
+export function reportFailuresTo(reporter: CrashReporter): void {
+  crashReporter = reporter
+}
+
 export function scopedLogger(scope: string): Logger {
   return {
     error(operation, cause, details) {
       if (isPrinted) console.error(`${scope}: ${operation}`, cause)
       const record = { time: new Date().toISOString(), scope, operation, message: describe(cause), ...details }
       if (path) append(path, `${JSON.stringify(record)}\n`)
+      crashReporter?.report('host', `${scope}: ${operation}: ${record.message}`)
     },
   }
 }

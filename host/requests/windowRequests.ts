@@ -1,7 +1,9 @@
 import type { Host } from '../Host'
 
 /** The buttons that the page draws for its window, and what it asks about it. */
-export function registerWindowRequests({ requests, appWindows, platform, hasTray }: Host): void {
+export function registerWindowRequests(host: Host): void {
+  const { requests, appWindows, platform } = host
+
   requests.register('window:minimize', () => appWindows.main?.minimize())
 
   requests.register('window:maximize', async () => {
@@ -15,7 +17,7 @@ export function registerWindowRequests({ requests, appWindows, platform, hasTray
     const window = appWindows.main
     if (!window) return
     if (await window.isFullScreen()) await window.setFullScreen(false)
-    if (platform.isMac || hasTray) return window.hide()
+    if (platform.isMac || host.hasTray) return window.hide()
     return window.close()
   })
 

@@ -5,6 +5,14 @@ export interface DesktopShell extends SystemServices {
   /** The first window will be like this. The shell may begin to open it, but its page waits for `createWindow`. */
   expectWindow(options: WindowOptions): void
   createWindow(options: WindowOptions): Promise<ShellWindow>
+  /** A small window above all others. It begins hidden. */
+  createPanel(options: WindowOptions): Promise<Panel>
+  readonly opensPanelsUnseen: boolean
+  /** The one combination that works outside our windows, in place of the former. Modifiers first; none for no keys. */
+  bindShortcut(keys: string[], onPress: () => void): Promise<ShortcutResult>
+  /** Answers whether there is a tray icon now. */
+  setTray(tray: Tray | null): boolean
+  setApplicationMenu(menu: ApplicationMenu): void
   /** A page of an outside service. It gets three functions, and only while it shows one of the trusted origins. */
   createLoginWindow(options: WindowOptions & { trustedOrigins: string[] }): Promise<ShellWindow>
   /** Asked about everything that the application's pages load from outside. */
@@ -78,6 +86,8 @@ export interface ShellWindow {
   on<Event extends keyof WindowEvents>(event: Event, listener: (...data: WindowEvents[Event]) => void): void
   /** Nothing happens when the window is closed. */
   send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void
+  /** For an event that is kept: resolves when a page has done what it asks for, and fails when none could. */
+  deliver<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): Promise<void>
   /** The address of its page at this moment. */
   readonly address: string
   readonly closed: boolean
@@ -99,6 +109,36 @@ export interface ShellWindow {
   isFullScreen(): Promise<boolean>
 }
 
+export interface Panel {
+  readonly window: ShellWindow
+  /** On the display under the pointer, with the focus. */
+  show(): Promise<void>
+  /** The focus returns to where it was. */
+  hide(): Promise<void>
+  setHeight(height: number): Promise<void>
+}
+
+/** "taken": another program has these keys. "unavailable": this desktop has no way to bind them. */
+export type ShortcutResult = 'bound' | 'taken' | 'unavailable'
+
+/** Without `click` it is the system's standard command of that name. */
+export interface MenuEntry {
+  label: string
+  click?: () => void
+  keys?: string
+  /** The window has a keybind for it, which the person can change. */
+  isKeybind?: boolean
+}
+/** Null is a separator. */
+export type Menu = (MenuEntry | null)[]
+export type ApplicationMenu = Record<string, Menu>
+
+export interface Tray {
+  tooltip: string
+  onClick: () => void
+  menu: Menu
+}
+
 /** The system's own dialogs. Null means that the person cancelled. */
 export interface Pickers {
   openDirectory(options: { title?: string; buttonLabel?: string; canCreate?: boolean }): Promise<string | null>
@@ -118,5 +158,7 @@ export interface SystemNotification {
   title: string
   body: string
   silent?: boolean
+  /** Until it is dismissed. */
+  stays?: boolean
   onClick?: () => void
 }

@@ -2,6 +2,7 @@ import type { RuntimeConfig } from '@/shared/config'
 import type { PlatformFlags } from '../Host'
 import type { PageSource } from '../shell/chromium/PageSource'
 import type { SystemServices } from '../shell/DesktopShell'
+import type { Release } from '../updates/Installation'
 
 export interface HostOptions {
   profile: string
@@ -14,6 +15,7 @@ export interface HostOptions {
   startCommand?: string[]
   /** What differs from the built-in runtime configuration, such as the addresses of this deployment's services. */
   config?: Partial<RuntimeConfig>
+  release?: Release
 
   /** In development: the server that builds the pages as they are asked for. */
   pages?: PageSource

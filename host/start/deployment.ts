@@ -7,6 +7,8 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
     baseUrl,
     githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
     feBaseUrl: environment['VELNOR_WEB_URL'] ?? '',
+    trackingUrl: environment['VELNOR_TRACKING_V1_URL'] ?? '',
+    crashReportUrl: environment['VELNOR_CRASH_REPORT_URL'],
     trackingUrlV2: environment['VELNOR_TRACKING_URL'] ?? '',
     supportEmail: environment['VELNOR_SUPPORT_EMAIL'],
     helpAddresses: {

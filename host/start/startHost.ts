@@ -1,16 +1,18 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { CrashReporter } from '@/shared/CrashReporter'
 import type { HostConfig } from '../../bridge/PageFacts'
 import type { AppWindows, Host, PlatformFlags } from '../Host'
 import { claimInstance } from '../instance/claimInstance'
-import { openLogFile, scopedLogger } from '../log/scopedLogger'
+import { openLogFile, reportFailuresTo, scopedLogger } from '../log/scopedLogger'
 import { PendingConnection } from '../outside/PendingConnection'
 import { linkScheme, receiveLink } from '../outside/receiveLink'
 import { RequestTable } from '../requests/RequestTable'
 import { FileSettingsStore } from '../settings/FileSettingsStore'
 import { createChromiumShell } from '../shell/chromium/createChromiumShell'
 import { builtPages } from '../shell/chromium/PageSource'
+import { createNativeDesktop } from '../shell/native/createNativeDesktop'
 import { createSystemServices } from '../shell/system/createSystemServices'
 import { KeptWindowState } from '../windows/KeptWindowState'
 import type { HostOptions } from './HostOptions'
@@ -27,7 +29,9 @@ export interface RunningHost {
 export async function startHost(options: HostOptions): Promise<RunningHost | null> {
   const { profile, links = [], platform = systemPlatform() } = options
   mkdirSync(profile, { recursive: true, mode: 0o700 })
-  openLogFile(join(profile, 'host.log'), configOf(platform, options).env !== 'production')
+  const config = configOf(platform, options)
+  openLogFile(join(profile, 'host.log'), config.env !== 'production')
+  reportFailuresTo(new CrashReporter({ platform: 'desktop', ...config }))
 
   const appWindows: AppWindows = { main: null, quickNote: null, loginWindow: null }
   const lifecycle = new Lifecycle(appWindows)
@@ -103,8 +107,17 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     // The build puts the pages beside the host's script, and the bridges into a folder beside the host's.
     bridges: fileURLToPath(new URL('../bridge', import.meta.url)),
     pages: options.pages ?? builtPages(fileURLToPath(new URL('velnor', import.meta.url))),
-    services: originsOf([config.baseUrl, config.githubProxyUrl, config.trackingUrl, config.trackingUrlV2]),
+    services: originsOf([
+      config.baseUrl,
+      config.githubProxyUrl,
+      config.trackingUrl,
+      config.trackingUrlV2,
+      config.crashReportUrl,
+    ]),
     requests,
+    native: options.headless
+      ? undefined
+      : createNativeDesktop(platform, fileURLToPath(new URL('velnor/icon.png', import.meta.url))),
     system: { ...createSystemServices(platform, profile), ...options.system },
     facts: () => ({
       settings: store.values,
@@ -125,17 +138,25 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     services,
     connection: new PendingConnection(services),
     env: configOf(platform, options).env,
+    release: options.release,
     hasTray: false,
     beforeQuit: work => lifecycle.beforeQuit(work),
     quit: end => lifecycle.quit(end),
   }
 }
 
-function configOf(platform: PlatformFlags, { pages, config }: HostOptions): HostConfig {
+function configOf(platform: PlatformFlags, { pages, config, release }: HostOptions): HostConfig {
   const os = platform.isMac ? 'mac' : platform.isWindows ? 'windows' : 'linux'
   const env = pages ? 'development' : 'production'
   // A browser gives every window a frame of the system's.
-  return { os, sep: platform.isWindows ? '\\' : '/', env, systemFrame: true, ...config }
+  return {
+    os,
+    sep: platform.isWindows ? '\\' : '/',
+    env,
+    systemFrame: true,
+    ...(release && { version: release.version }),
+    ...config,
+  }
 }
 
 function systemPlatform(): PlatformFlags {

@@ -1,11 +1,20 @@
 import type { Host } from '../Host'
 import { registerQuickaddService } from '../assistant/registerQuickaddService'
 import { registerAppleCalendarSyncService } from '../appleCalendar/registerAppleCalendarSyncService'
+import {
+  createSubWindows,
+  registerQuickCaptureHandlers,
+  registerQuickCaptureShortcut,
+} from '../capture/installQuickCapture'
 import { installFileLayer } from '../files/installFileLayer'
+import { defaultMenu } from '../menus/defaultMenu'
+import { installTray } from '../menus/tray'
 import { modifyRequests } from '../outside/modifyRequests'
+import { registerReminders } from '../reminders/registerReminders'
 import { registerLoginRequests } from '../requests/loginRequests'
 import { registerMiscRequests } from '../requests/miscRequests'
 import { registerWindowRequests } from '../requests/windowRequests'
+import { setupAutoUpdater } from '../updates/setupAutoUpdater'
 import { createMainWindow } from '../windows/createMainWindow'
 import { forwardSystemEvents } from './forwardSystemEvents'
 import { greet } from './greet'
@@ -18,7 +27,6 @@ type Step = (host: Host) => void | Promise<void>
  */
 const order = [
   'applicationMenu',
-  'dockMenu',
   'tray',
   'loginRequests',
   'systemEvents',
@@ -39,15 +47,22 @@ const order = [
 ] as const
 
 const steps: Partial<Record<(typeof order)[number], Step>> = {
+  applicationMenu: host => host.shell.setApplicationMenu(defaultMenu(host)),
+  tray: installTray,
   loginRequests: registerLoginRequests,
   systemEvents: forwardSystemEvents,
   windowRequests: registerWindowRequests,
+  quickCaptureRequests: registerQuickCaptureHandlers,
   fileRequests: host => void installFileLayer(host),
   assistant: registerQuickaddService,
   miscRequests: registerMiscRequests,
+  reminders: registerReminders,
   appleCalendar: registerAppleCalendarSyncService,
   requestModifiers: modifyRequests,
   mainWindow: createMainWindow,
+  quickCaptureWindow: createSubWindows,
+  quickCaptureShortcut: registerQuickCaptureShortcut,
+  updater: setupAutoUpdater,
   firstLaunch: greet,
 }
 

@@ -12,7 +12,12 @@ export async function buildApplication() {
 
   const [{ buildHost }, { build }] = await Promise.all([import('./buildHost.mjs'), import('vite')])
   const outDir = `${root}/dist/${name}/host/velnor`
-  await Promise.all([buildHost(`${root}/dist/${name}`), build({ root, logLevel: 'warn', build: { outDir } })])
+  const pages = { root, logLevel: 'warn', build: { outDir, emptyOutDir: false } }
+  await Promise.all([
+    buildHost(`${root}/dist/${name}`),
+    build(pages),
+    build({ ...pages, configFile: `${root}/quick-capture/vite.config.ts` }),
+  ])
   sources.save(name)
   removeOldBuilds([name, previous])
 }

@@ -3,6 +3,9 @@ import { root } from './root.mjs'
 
 const alias = { '@': `${root}/app` }
 
+/** It brings programs of its own, which it looks for beside itself. */
+export const unbundled = ['trash']
+
 /** The host and the scripts that it puts into its pages. In few files they start fastest. */
 export async function buildHost(folder) {
   await Promise.all([
@@ -18,14 +21,15 @@ export async function buildHost(folder) {
       target: 'node20',
       format: 'esm',
       sourcemap: true,
-      // It brings programs of its own, which it looks for beside itself.
-      external: ['trash'],
+      external: unbundled,
       // Some packages are still written for `require`.
       banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
       logLevel: 'warning',
     }),
     build({
-      entryPoints: ['mainWindow', 'loginWindow', 'portWorker'].map(name => `${root}/bridge/${name}.ts`),
+      entryPoints: ['mainWindow', 'captureWindow', 'loginWindow', 'portWorker'].map(
+        name => `${root}/bridge/${name}.ts`,
+      ),
       outdir: `${folder}/bridge`,
       alias,
       bundle: true,

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { pathToFileURL } from 'node:url'
 import { root } from './root.mjs'
 
-const folders = ['app', 'bridge', 'host', 'public', 'workers', 'scripts/setup']
+const folders = ['app', 'bridge', 'host', 'public', 'quick-capture', 'workers', 'scripts/setup']
 const files = ['index.html', 'vite.config.ts', 'package-lock.json', 'node_modules/.package-lock.json']
 const currentFile = `${root}/dist/current.json`
 

@@ -23,8 +23,9 @@ export class HostProcess {
   constructor(
     options: object,
     private readonly answers: Record<string, Answer | undefined>,
+    env?: NodeJS.ProcessEnv,
   ) {
-    this.process = fork(script, [JSON.stringify(options)])
+    this.process = fork(script, [JSON.stringify(options)], { env })
     this.process.on('message', (message: HostMessage) => {
       if (message.question) void this.answer(message)
     })

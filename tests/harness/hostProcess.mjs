@@ -1,5 +1,5 @@
 /**
- * The real host, started by a test: out of sight, with a browser that the test can reach, and with dialogs that the
+ * The real host, started by a test: as a rule out of sight, with a browser that the test can reach, and with dialogs that the
  * test answers.
  */
 import { importHost } from '../../scripts/setup/builds.mjs'
@@ -25,14 +25,14 @@ process.on('disconnect', () => process.exit(1))
 
 const questions = names => Object.fromEntries(names.map(name => [name, options => ask(name, options)]))
 
-const { profile, links, platform, config } = JSON.parse(process.argv[2])
+const { profile, links, platform, config, isOnDisplay } = JSON.parse(process.argv[2])
 const application = await startHost({
   profile,
   links,
   platform,
   config: { env: 'test', ...config },
   browser: findBrowser(),
-  headless: true,
+  headless: !isOnDisplay,
   browserArguments: ['--remote-debugging-port=0'],
   system: {
     pickers: questions(['openDirectory', 'openFiles', 'saveFile', 'confirm']),

@@ -6,6 +6,7 @@ import type { RuntimeConfig } from '@/shared/config'
 import type { PlatformFlags } from '../../host/Host'
 import type { Pickers } from '../../host/shell/DesktopShell'
 import { HostProcess } from './HostProcess'
+import type { TestDesktop } from './TestDesktop'
 
 /** The test stands in for the person at the system's dialogs, and for what opens outside the application. */
 export interface Answers extends Partial<Pickers> {
@@ -25,6 +26,8 @@ export interface ApplicationOptions {
   config?: Partial<RuntimeConfig>
   /** The test sees what the page fetches. For that the browser copies all that passes between page and host. */
   watchesRequests?: boolean
+  /** Its windows are real ones, on this display. */
+  desktop?: TestDesktop
 }
 
 /** The real application: its own host, in a real browser that nobody sees. */
@@ -42,8 +45,12 @@ export class Application {
 
   /** False when the application of this profile ran already. */
   async start(): Promise<boolean> {
-    const { answers = {}, links, platform, config, watchesRequests = false } = this.options
-    this.host = new HostProcess({ profile: this.profile, links, platform, config }, { ...answers } as never)
+    const { answers = {}, links, platform, config, watchesRequests = false, desktop } = this.options
+    this.host = new HostProcess(
+      { profile: this.profile, links, platform, config, isOnDisplay: Boolean(desktop) },
+      { ...answers } as never,
+      desktop?.environment,
+    )
     if (!(await this.host.started())) return false
 
     const [port, path] = (await readFile(join(this.profile, 'browser/DevToolsActivePort'), 'utf8')).split('\n')

@@ -1,11 +1,27 @@
 import type { AppServices } from '@/services'
+import type { CrashReporter } from '@/shared/CrashReporter'
 import type { Adapter } from '../ServiceRegistry'
 
-/** Errors of the workers come together in the window's log. */
+declare module '@/services' {
+  interface AppServices {
+    crashReporter: CrashReporter
+  }
+}
+
+/** Errors of the workers come together in the window's log, and go to the crash reporter. */
 export class CrashReportAdapter implements Adapter {
+  constructor(private readonly services: Pick<AppServices, 'crashReporter'>) {}
+
   execute(operation: string, payload?: unknown): void {
-    if (operation === 'trackEvent') console.warn((payload as { message: string }).message)
-    else console.error('A worker reported an error', payload)
+    const { crashReporter } = this.services
+    if (operation === 'trackEvent') {
+      const { message } = payload as { message: string }
+      console.warn(message)
+      crashReporter.report('worker', message, 'message')
+    } else {
+      console.error('An error was reported', payload)
+      crashReporter.report('worker', payload)
+    }
   }
 }
 

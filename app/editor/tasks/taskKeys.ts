@@ -16,7 +16,7 @@ const DEPTH_IN_TOP_LIST = 3
 export function createTaskKeys(
   editor: Editor,
   tracking: TaskTracking,
-  actions: TaskActions,
+  actions: Pick<TaskActions, 'confirmSeries'>,
 ): Record<string, () => boolean> {
   const inTask = (act: () => boolean) => () => editor.state.selection.$from.parent.type.name === TASK_NODE && act()
 

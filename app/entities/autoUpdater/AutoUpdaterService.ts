@@ -6,6 +6,10 @@ import type { HostBridge } from '../../../bridge/HostBridge'
 type CheckResult = Awaited<ReturnType<HostBridge['checkForUpdates']>>
 
 const UP_TO_DATE = 'Update not available. You are on the latest version.'
+const WITHOUT_UPDATES = {
+  checkout: 'Updates come to packed releases only. This velnor runs from a checkout.',
+  'no feed': 'This release was packed without a source of updates.',
+}
 
 /** The host looks for updates by itself; this is for users who ask. */
 export class AutoUpdaterService {
@@ -46,6 +50,7 @@ export class AutoUpdaterService {
 
   private report(result: CheckResult): void {
     if (!result) throw new Error('The host did not answer the check for updates')
+    if (result.withoutUpdates) return this.showMessage(WITHOUT_UPDATES[result.withoutUpdates])
     if (result.downloadPromise) useAutoUpdaterStore().mutations.updateProgress(1)
 
     const offered = result.updateInfo?.version ?? ''

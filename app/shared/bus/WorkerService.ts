@@ -32,6 +32,10 @@ export interface WindowPort {
   addEventListener(type: 'message', listener: (event: MessageEvent<ServiceMessage>) => void): void
 }
 
+interface FailingScope {
+  addEventListener(type: 'unhandledrejection', listener: (event: { reason: unknown }) => void): void
+}
+
 /** The window's types are checked against this file too, and there the global scope looks different. */
 const ownScope: unknown = globalThis
 
@@ -50,6 +54,14 @@ export class WorkerService {
 
   constructor(private readonly window: WindowPort = ownScope as WindowPort) {
     this.registerOnMessageListener()
+    if (window === ownScope) this.reportFailures(ownScope as FailingScope)
+  }
+
+  /** What is thrown reaches the window by itself; a promise that fails does not. */
+  private reportFailures(scope: FailingScope): void {
+    scope.addEventListener('unhandledrejection', ({ reason }) => {
+      this.emit(ServiceKey.CRASH_REPORT, 'trackError', reason instanceof Error ? reason : String(reason))
+    })
   }
 
   getCommsFunctions(): CommsFunctions {

@@ -65,6 +65,7 @@ export interface CalendarEvent<Dates = TaskDateObject> {
   /** "new" on a computed occurrence. */
   status?: 'confirmed' | 'tentative' | 'cancelled' | 'new'
   attendees?: Attendee[]
+  reminders?: { useDefault?: boolean; overrides?: { method: string; minutes: number }[] }
   conferenceData?: Record<string, unknown> | null
   hangoutLink?: string | null
   htmlLink?: string | null

@@ -27,6 +27,7 @@ async function append(text: string): Promise<void> {
 
   const content = page.content === EMPTY_PAGE ? text : page.content + text
   await documents.update({ ...page, content, updateId: crypto.randomUUID() })
+  await documents.flush(page.id)
 }
 
 /** The window may be opening just now, without a vault yet to hold the page. */

@@ -12,8 +12,10 @@ function handlersOf(event: keyof HostEvents): Set<Handler> {
 
   const added = new Set<Handler>()
   handlers.set(event, added)
-  window.hostBridge?.on(event, (...data) => {
-    for (const handler of added) handler(...(data as never[]))
+  window.hostBridge?.on(event, async (...data) => {
+    // The host keeps some events until their work is done.
+    if (added.size === 0 && event.startsWith('quick-capture')) throw new Error('No vault is open to take a capture')
+    await Promise.all([...added].map(handler => handler(...(data as never[]))))
   })
   return added
 }

@@ -33,6 +33,15 @@ export function useHostMessages(): void {
     tracking.trackEvent('quick-capture-add-page')
   }
 
+  function tellOfTakenShortcut(): void {
+    utils.showMiscNotification('Another program has the keys of Quick Capture', {
+      action: 'redirect',
+      actionText: 'Choose others',
+      callback: () => utils.navigation.openSettings('keybinds'),
+    })
+  }
+
+  useHostEvent('shortcut-taken', tellOfTakenShortcut)
   useHostEvent('new-document', openNewPage)
   useHostEvent('open-event', openEvent)
   useHostEvent('open-preferences', settingsTab => utils.navigation.openSettings(settingsTab, 'Tray'))

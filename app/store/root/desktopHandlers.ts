@@ -23,6 +23,8 @@ export function registerDesktopHandlers(services: AppServices): void {
   host.on('system:resume', () => database.emit(DatabaseOperation.EMIT, { event: 'device:resume' }))
   host.on('system:theme', dark => useAppSettingsStore().updatePrefersColorScheme(dark ? 'DARK' : 'LIGHT'))
 
+  host.on('tray-hidden', () => void useAppSettingsStore().updatePlatformOptions({ windowsTray: false }))
+
   host.on('focus', () => misc.setWindowFocus(true))
   host.on('blur', () => misc.setWindowFocus(false))
   host.on('maximize', () => misc.setWindowMaximized(true))

@@ -24,6 +24,7 @@ export interface ApplicationWindowOptions {
   facts: () => PageFacts
   requests: PageRequests
   modifyRequest: RequestModifier
+  onMenuKeys(keys: string): void
   onSystemReport(report: 'dark' | 'locked', value: boolean): void
 }
 
@@ -68,9 +69,19 @@ export class ApplicationWindow extends ChromiumWindow {
     if (!this.closed) this.connection.send(event, data)
   }
 
+  async deliver<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): Promise<void> {
+    if (this.closed || !(await this.connection.keep(event, data))) throw new Error(`The window has not taken ${event}`)
+  }
+
   notify(notification: SystemNotification): void {
-    const { title, body, silent = false } = notification
-    this.connection.post({ notification: this.notifications.push(notification) - 1, title, body, silent })
+    const { title, body, silent = false, stays: requireInteraction = false } = notification
+    this.connection.post({
+      notification: this.notifications.push(notification) - 1,
+      title,
+      body,
+      silent,
+      requireInteraction,
+    })
   }
 
   override async close(): Promise<void> {
@@ -115,6 +126,8 @@ export class ApplicationWindow extends ChromiumWindow {
       case 'notification':
         await this.show()
         return this.notifications[value as number]?.onClick?.()
+      case 'menu':
+        return this.options.onMenuKeys(String(value))
       case 'dark':
       case 'locked':
         return this.options.onSystemReport(report, value === true)
@@ -123,7 +136,7 @@ export class ApplicationWindow extends ChromiumWindow {
 
   /** Embedded frames and foreign pages run the script too, and get nothing from it. */
   private bridgeSource(): string {
-    const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)} && !window.hostBridge`
+    const isOurs = `window === window.top && location.origin === ${JSON.stringify(pageOrigin)} && !window.devicedriver`
     const firstFacts: FirstFacts = { ...this.options.facts(), madeAt: Date.now() }
     const values = `${JSON.stringify(this.secret)}, ${JSON.stringify(firstFacts)}`
     return `if (${isOurs}) ((windowSecret, firstFacts) => {${this.options.bridge}})(${values})`

@@ -25,6 +25,8 @@ const pagePermissions = [
 export class ChromiumBrowser {
   private readonly windows = new Map<string, ChromiumWindow>()
   private expected: Promise<BrowserPage> | null = null
+  /** Of the browser's process. */
+  pid: number | undefined
   private pipe: BrowserPipe | null = null
   private ended: Promise<void> = Promise.resolve()
   /** Windows open one after the other. A page that loads in one has to wait until the window is prepared. */
@@ -71,7 +73,9 @@ export class ChromiumBrowser {
 
   private openPage(address: string, wanted: WindowOptions): Promise<BrowserPage> {
     const newPage = new Promise<BrowserPage>(resolve => (this.onNewPage = resolve))
-    const asked = this.pipe ? openAnotherWindow(this.pipe, this.options, address, wanted) : this.start(address, wanted)
+    const asked = this.pipe
+      ? openAnotherWindow(this.pipe, this.options, address, wanted, this.ended)
+      : this.start(address, wanted)
     const ended = this.ended.then(() => {
       throw new Error(`The browser ended before its window was there; ${logFile(this.options)} tells why`)
     })
@@ -81,7 +85,8 @@ export class ChromiumBrowser {
   }
 
   private async start(address: string, wanted: WindowOptions): Promise<void> {
-    const { pipe, ended } = launchBrowser(this.options, windowArguments(address, wanted))
+    const { pid, pipe, ended } = launchBrowser(this.options, windowArguments(address, wanted))
+    this.pid = pid
     this.pipe = pipe
     this.ended = ended.finally(() => {
       this.pipe = null

@@ -25,6 +25,8 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
 
   abstract send<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): void
 
+  abstract deliver<Event extends keyof HostEvents>(event: Event, ...data: HostEvents[Event]): Promise<void>
+
   /** Puts in place what every page that loads here will find. */
   abstract prepare(): Promise<void>
 
@@ -63,6 +65,11 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
 
   setFullScreen(on: boolean): Promise<void> {
     return this.setState(on ? 'fullscreen' : 'normal')
+  }
+
+  async setHeight(height: number): Promise<void> {
+    const { state, bounds } = await this.placement.read()
+    if (state === 'normal' && bounds.height !== height) await this.placement.resize({ ...bounds, height })
   }
 
   async close(): Promise<void> {

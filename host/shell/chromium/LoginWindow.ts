@@ -50,6 +50,10 @@ export class LoginWindow extends ChromiumWindow {
   /** The host tells outside pages nothing. */
   send(): void {}
 
+  deliver(): Promise<void> {
+    return Promise.reject(new Error('The host tells outside pages nothing'))
+  }
+
   private async receive(origin: string | undefined, request: string): Promise<void> {
     if (!origin || !this.options.trustedOrigins.includes(origin)) return
     try {

@@ -10,11 +10,16 @@ export interface PageRequests {
   answer(channel: string, payload: unknown): unknown
 }
 
+interface Owed {
+  message: HostMessage
+  settle(isDone: boolean): void
+}
+
 /** The host's end of a page's connection. It outlives the page: a reload connects anew. */
 export class PageConnection {
   private socket: WebSocket | null = null
   /** Events that no page has taken yet, by receipt. */
-  private readonly owed = new Map<number, HostMessage>()
+  private readonly owed = new Map<number, Owed>()
   private lastReceipt = 0
 
   constructor(private readonly requests: PageRequests) {}
@@ -23,22 +28,33 @@ export class PageConnection {
     this.socket = socket
     socket.on('message', (data, isBinary) => {
       const message = readFrame(data, isBinary) as PageMessage
-      if ('taken' in message) this.owed.delete(message.taken)
+      if ('taken' in message) this.settle(message.taken, !message.failed)
       else void this.answer(message)
     })
-    for (const message of this.owed.values()) this.post(message)
+    for (const { message } of this.owed.values()) this.post(message)
   }
 
   send(event: HostEvent, data: unknown[]): void {
-    if (!keptEvents.has(event)) return this.post({ event, data })
+    if (keptEvents.has(event)) void this.keep(event, data)
+    else this.post({ event, data })
+  }
+
+  /** Answers whether a page has done what the event asks for. */
+  keep(event: HostEvent, data: unknown[]): Promise<boolean> {
     const receipt = ++this.lastReceipt
     const message = { event, data, receipt }
-    this.owed.set(receipt, message)
     this.post(message)
+    return new Promise(settle => this.owed.set(receipt, { message, settle }))
   }
 
   close(): void {
     this.socket?.terminate()
+    for (const receipt of this.owed.keys()) this.settle(receipt, false)
+  }
+
+  private settle(receipt: number, isDone: boolean): void {
+    this.owed.get(receipt)?.settle(isDone)
+    this.owed.delete(receipt)
   }
 
   post(message: HostMessage): void {

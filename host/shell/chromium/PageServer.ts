@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { factsPath, type PageFacts } from '../../../bridge/PageFacts'
 import { portWorkerPath } from '../../../bridge/ports'
+import { capturePath } from '../../../bridge/QuickCaptureBridge'
 import { contentSecurityPolicy } from '@/shared/contentSecurityPolicy'
 import type { DiskImages } from './DiskImages'
 import type { PageSource } from './PageSource'
@@ -69,7 +70,8 @@ async function answer(request: IncomingMessage, response: ServerResponse, option
   if (request.url?.startsWith(options.images.address)) return options.images.answer(request, response)
 
   const isPage = request.headers['sec-fetch-dest'] === 'document'
-  const page = isPage ? await source.page() : ''
+  // Every other address, such as "/auth/login", is a route of the main window's page.
+  const page = isPage ? await source.page(`${request.url === capturePath ? capturePath : '/'}index.html`) : ''
   response.setHeader(
     'Content-Security-Policy',
     contentSecurityPolicy(page, [...services, ...(source.connections ?? [])]),

@@ -5,8 +5,8 @@ import { extname, join, resolve, sep } from 'node:path'
 
 /** Where the application's pages come from: the folder of the build, or the development server. */
 export interface PageSource {
-  /** The one page, in which every address such as "/auth/login" is a route. */
-  page(): Promise<string>
+  /** The page of one of the two windows, by the path of its file. */
+  page(path: string): Promise<string>
   file(request: IncomingMessage, response: ServerResponse): void | Promise<void>
   /** Further addresses to which the pages may connect. */
   connections?: string[]
@@ -25,7 +25,7 @@ const contentTypes: Record<string, string> = {
 
 export function builtPages(folder: string): PageSource {
   return {
-    page: () => readFile(join(folder, 'index.html'), 'utf8'),
+    page: path => readFile(join(folder, path), 'utf8'),
 
     async file(request, response) {
       const path = pathInside(folder, request.url ?? '/')

@@ -2,18 +2,30 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
 import { portsPath } from '../../../bridge/ports'
+import { scopedLogger } from '../../log/scopedLogger'
 import type { RequestTable } from '../../requests/RequestTable'
-import type { DesktopShell, RequestModifier, ShellEvents, ShellWindow, SystemServices } from '../DesktopShell'
+import type {
+  DesktopShell,
+  RequestModifier,
+  ShellEvents,
+  ShellWindow,
+  SystemServices,
+  WindowOptions,
+} from '../DesktopShell'
 import { Emitter } from '../Emitter'
+import type { NativeDesktop } from '../native/NativeDesktop'
 import { watchSleep } from '../watchSleep'
 import { ApplicationWindow } from './ApplicationWindow'
 import { ChromiumBrowser } from './ChromiumBrowser'
 import { DiskImages } from './DiskImages'
 import { LoginWindow } from './LoginWindow'
+import { makePanel } from './makePanel'
 import type { PageRequests } from './PageConnection'
 import { pageOrigin, startPageServer } from './PageServer'
 import type { PageSource } from './PageSource'
 import { socketPort } from './socketPort'
+
+const log = scopedLogger('desktop')
 
 export interface ChromiumShellOptions {
   /** The browser's program. */
@@ -27,13 +39,18 @@ export interface ChromiumShellOptions {
   services: string[]
   requests: RequestTable
   system: SystemServices
-  facts: () => PageFacts
+  /** None while the windows are out of sight. */
+  native?: NativeDesktop
+  facts: () => Omit<PageFacts, 'menuKeys'>
 }
 
 /** Draws the application's windows with an installed Chromium, Chrome or Edge. */
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<DesktopShell> {
   const events = new Emitter<ShellEvents>()
   const windows = new Set<ApplicationWindow>()
+  const { native } = options
+  const menuKeys = new Map<string, () => void>()
+  const facts = (): PageFacts => ({ ...options.facts(), menuKeys: [...menuKeys.keys()] })
   let modifyRequest: RequestModifier = () => null
   let onFirstWindow!: () => void
   const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
@@ -44,7 +61,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     images,
     services: options.services,
     beforePage: () => firstWindow.then(() => browser.opening),
-    facts: request => (windowOf(request.headers[secretHeader], windows) ? options.facts() : null),
+    facts: request => (windowOf(request.headers[secretHeader], windows) ? facts() : null),
     portWorker: join(options.bridges, 'portWorker.js'),
     upgrade: async (request, socket, head) => {
       const window = windowOf(request.headers['sec-websocket-protocol'], windows)
@@ -69,23 +86,37 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     },
 
     createWindow(wanted) {
-      const opened = browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
-        const window: ApplicationWindow = new ApplicationWindow(page, placement, {
-          bridge: readFileSync(join(options.bridges, 'mainWindow.js'), 'utf8'),
-          facts: options.facts,
-          requests: requestsOf(() => window),
-          modifyRequest: address => modifyRequest(address),
-          onSystemReport: (report, value) => {
-            if (report === 'dark') events.emit('theme', value)
-            else events.emit(value ? 'suspend' : 'resume')
-          },
-        })
-        windows.add(window)
-        window.on('closed', () => windows.delete(window))
-        return window
-      })
+      const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
       return opened
+    },
+
+    opensPanelsUnseen: native?.opensPanelsUnseen ?? false,
+
+    async createPanel(wanted) {
+      const expected = await native
+        ?.expectPanel?.(browser.pid ?? 0)
+        .catch((error: unknown) => log.error('Expect a panel', error))
+      return makePanel(await openApplicationWindow(wanted, 'captureWindow.js'), expected ?? null)
+    },
+
+    async bindShortcut(keys, onPress) {
+      const result = await native
+        ?.bindShortcut?.(keys, onPress)
+        .catch((error: unknown) => log.error('Bind a shortcut', error))
+      return result ?? 'unavailable'
+    },
+
+    setTray(tray) {
+      native?.setTray?.(tray)
+      return Boolean(tray && native?.setTray)
+    },
+
+    // There is no menu bar. The standard commands are the browser's own, and the keybinds the page's.
+    setApplicationMenu(menu) {
+      for (const entry of Object.values(menu).flat()) {
+        if (entry?.keys && entry.click && !entry.isKeybind) menuKeys.set(entry.keys, entry.click)
+      }
     },
 
     createLoginWindow(wanted) {
@@ -105,16 +136,37 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     serveImages: mayServe => (images.mayServe = mayServe),
 
     notify(notification) {
-      const [window] = windows
-      window?.notify(notification)
+      const byPage = () => [...windows][0]?.notify(notification)
+      if (native?.notify) native.notify(notification).catch(byPage)
+      else byPage()
     },
 
     on: (event, listener) => events.on(event, listener),
 
     async quit() {
+      native?.close()
       await browser.quit()
       server.close()
     },
+  }
+
+  function openApplicationWindow(wanted: WindowOptions, bridge: string): Promise<ApplicationWindow> {
+    return browser.openWindow(pageOrigin + wanted.page, wanted, (page, placement) => {
+      const window: ApplicationWindow = new ApplicationWindow(page, placement, {
+        bridge: readFileSync(join(options.bridges, bridge), 'utf8'),
+        facts,
+        requests: requestsOf(() => window),
+        modifyRequest: address => modifyRequest(address),
+        onMenuKeys: keys => menuKeys.get(keys)?.(),
+        onSystemReport: (report, value) => {
+          if (report === 'dark') events.emit('theme', value)
+          else events.emit(value ? 'suspend' : 'resume')
+        },
+      })
+      windows.add(window)
+      window.on('closed', () => windows.delete(window))
+      return window
+    })
   }
 
   function requestsOf(sender: () => ShellWindow): PageRequests {

@@ -21,6 +21,7 @@ export interface LaunchOptions {
 }
 
 export interface RunningBrowser {
+  pid: number | undefined
   pipe: BrowserPipe
   ended: Promise<void>
 }
@@ -35,7 +36,7 @@ export function launchBrowser(options: LaunchOptions, firstWindow: string[]): Ru
   })
   closeSync(log)
   const [, , , commands, answers] = started.stdio
-  return { pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
+  return { pid: started.pid, pipe: new BrowserPipe(commands as Writable, answers as Readable), ended: endOf(started) }
 }
 
 /** What the browser has to say about itself. */
@@ -58,6 +59,7 @@ export async function openAnotherWindow(
   options: LaunchOptions,
   url: string,
   wanted: WindowOptions,
+  ended: Promise<void>,
 ): Promise<void> {
   if (options.headless) {
     const { width, height } = wanted.bounds
@@ -65,9 +67,11 @@ export async function openAnotherWindow(
     return
   }
   const call = [...profileArguments(options), ...windowArguments(url, wanted)]
-  spawn(options.program, call, { stdio: 'ignore' }).on('error', error => {
-    log.error('Open another window', error)
-  })
+  const caller = spawn(options.program, call, { stdio: 'ignore' })
+  caller.on('error', error => log.error('Open another window', error))
+  // With nobody left to hand its wish to, it would become a browser of its own.
+  await ended
+  caller.kill('SIGKILL')
 }
 
 function profileArguments({ folder }: LaunchOptions): string[] {

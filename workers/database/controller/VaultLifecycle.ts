@@ -65,6 +65,7 @@ export class VaultLifecycle {
   /** The vault's record is gone; its folder stays on disk, with everything that was written until now. */
   remove(vaultId: string): Promise<void> {
     this.deletedIds.add(vaultId)
+    this.context.emit('deviceService', 'notification:removeVault', { vaultId })
     return this.inTurn(vaultId, async () => {
       await this.finishFiles(vaultId)
       this.unwatch(vaultId)

@@ -2,18 +2,24 @@ import { decodeHTML } from 'entities/decode'
 import { extractDate, parseStoredDate } from '@/shared/dates'
 import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@/shared/records'
+import { readRecurringExceptions } from '@/shared/recurringExceptions'
 
 /** A task of which the host reminds. */
-export type DatedTask = Pick<Task, 'id' | 'vaultId' | 'text' | 'completed' | 'start' | 'end' | 'rrule'>
+export type DatedTask = Pick<
+  Task,
+  'id' | 'vaultId' | 'text' | 'completed' | 'start' | 'end' | 'rrule' | 'page' | 'recurrentId'
+>
 type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj'>
 
 /** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive. */
 export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {
   const content = page?.archived ? '' : (page?.content ?? '')
-  if (!content.includes('start=')) return []
+  const settled = readSettledOccurrences(vaultId, page ?? {})
+  if (!content.includes('start=')) return settled
   const tasks = [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
     id: readAttribute(attributes, 'id') || crypto.randomUUID(),
     vaultId,
+    page: page?.id,
     // A reminder shows the text as it is.
     text: decodeHTML(text.replace(/<[^>]*>/g, '')),
     completed: readAttribute(attributes, 'completed') === 'true',
@@ -21,12 +27,20 @@ export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | 
     end: parseStoredDate(readAttribute(attributes, 'end')),
     rrule: readAttribute(attributes, 'rrule') || null,
   }))
-  return tasks.filter(({ start, completed }) => start && !completed)
+  return [...tasks.filter(({ start, completed }) => start && !completed), ...settled]
+}
+
+/** The page of a day knows which repeating tasks were done or cancelled on it: those must not remind then. */
+function readSettledOccurrences(vaultId: string, page: Partial<StoredDocument>): DatedTask[] {
+  const { completed, deleted } = readRecurringExceptions({ dailyDoc: page.dailyDoc, properties: page.properties })
+  return [...completed, ...deleted]
+    .map(taskId => `${taskId}__${page.dailyDoc}`)
+    .map(id => ({ id, recurrentId: id, vaultId, page: page.id, text: '', completed: true }))
 }
 
 /** What a change of a page means for the reminders: first new tasks, then those that are gone, then changed ones. */
 export function findTaskChanges(vaultId: string, { obj, oldObj, mods }: ChangeRecord<StoredDocument>): TaskChange[] {
-  if (obj && oldObj && !('content' in (mods ?? {}) || 'archived' in (mods ?? {}))) return []
+  if (obj && oldObj && !['content', 'archived', 'properties'].some(field => field in (mods ?? {}))) return []
   const tasks = byId(readDatedTasks(vaultId, obj))
   const oldTasks = byId(readDatedTasks(vaultId, oldObj))
 

@@ -1,6 +1,6 @@
 /** Without one the windows can only be drawn out of sight. */
-export function hasDisplay() {
-  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return true
+export function hasDisplay(): boolean {
+  if (process.platform !== 'linux' || process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']) return true
   console.log('velnor: there is no display here, so the window stays out of sight. Ctrl+C ends it.')
   return false
 }

@@ -1,0 +1,50 @@
+export const letters = [...'abcdefghijklmnopqrstuvwxyz']
+export const digits = [...'0123456789']
+const functionKeys = Array.from({ length: 24 }, (_, index) => `f${index + 1}`)
+
+const codeOf = (name: string) => name.toUpperCase().charCodeAt(0)
+
+/** The key code of a keyboard event to the name of the key. */
+export const keyNamesByCode: Readonly<Record<number, string>> = {
+  8: 'backspace',
+  9: 'tab',
+  13: 'enter',
+  16: 'shift',
+  17: 'ctrl',
+  18: 'alt',
+  20: 'capslock',
+  27: 'esc',
+  32: 'space',
+  33: 'pageup',
+  34: 'pagedown',
+  35: 'end',
+  36: 'home',
+  37: 'arrowleft',
+  38: 'arrowup',
+  39: 'arrowright',
+  40: 'arrowdown',
+  45: 'insert',
+  46: 'delete',
+  91: 'meta',
+  92: 'meta',
+  93: 'meta',
+  106: '*',
+  107: 'plus',
+  109: '-',
+  110: '.',
+  111: '/',
+  186: ';',
+  187: '=',
+  188: ',',
+  189: '-',
+  190: '.',
+  191: '/',
+  192: '`',
+  219: '[',
+  220: '\\',
+  221: ']',
+  222: "'",
+  ...Object.fromEntries([...letters, ...digits].map(name => [codeOf(name), name])),
+  ...Object.fromEntries(digits.map((name, index) => [96 + index, name])),
+  ...Object.fromEntries(functionKeys.map((name, index) => [112 + index, name])),
+}

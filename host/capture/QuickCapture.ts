@@ -1,0 +1,82 @@
+import { capturePath, captureSize } from '../../bridge/QuickCaptureBridge'
+import type { Host } from '../Host'
+import { scopedLogger } from '../log/scopedLogger'
+import type { Panel } from '../shell/DesktopShell'
+import { createMainWindow } from '../windows/createMainWindow'
+
+const log = scopedLogger('quick-capture')
+
+/** The small window that takes a thought from anywhere on the desktop. */
+export class QuickCapture {
+  private panel: Panel | null = null
+  private isShowing = false
+  private lastChange: Promise<void> = Promise.resolve()
+
+  constructor(private readonly host: Host) {}
+
+  /** Hidden, so that it is there at once when it is wanted. */
+  createQuickNoteWindow(): Promise<void> {
+    return this.inTurn('Create the window', () => this.open())
+  }
+
+  /** Hides it when it is showing. */
+  showQuickCapture(source: string): Promise<void> {
+    return this.inTurn('Show the window', () => (this.isShowing ? this.hide(source) : this.show(source)))
+  }
+
+  close(source: string): Promise<void> {
+    return this.inTurn('Hide the window', () => this.hide(source))
+  }
+
+  /** A capture could not be stored: the person must not think that it was. */
+  comeBack(): Promise<void> {
+    return this.inTurn('Show the window again', async () => this.isShowing || this.show('Failure'))
+  }
+
+  resize(height: number): Promise<void> {
+    return this.inTurn('Resize the window', async () => this.panel?.setHeight(height))
+  }
+
+  private async show(source: string): Promise<void> {
+    const { appWindows } = this.host
+    // Only the main window can store a capture.
+    if (!appWindows.main) await createMainWindow(this.host)
+    if (!appWindows.main || new URL(appWindows.main.address).pathname.startsWith('/auth')) return
+
+    const panel = await this.open()
+    await panel.show()
+    this.isShowing = true
+    panel.window.send('window-show', source)
+    appWindows.main?.send('window-show', source)
+  }
+
+  private async hide(source: string): Promise<void> {
+    if (!this.panel || !this.isShowing) return
+    this.isShowing = false
+    this.panel.window.send('window-hide')
+    await this.panel.hide()
+    this.host.appWindows.main?.send('track-event', 'Quick Capture', { action: 'Close', source })
+  }
+
+  private async open(): Promise<Panel> {
+    if (this.panel) return this.panel
+    const { appWindows, shell } = this.host
+    const panel = await shell.createPanel({ page: capturePath, bounds: captureSize })
+    this.panel = panel
+    appWindows.quickNote = panel.window
+    panel.window.on('closed', () => {
+      this.panel = appWindows.quickNote = null
+      this.isShowing = false
+    })
+    return panel
+  }
+
+  /** A second press can come before the window has followed the first. */
+  private inTurn(operation: string, change: () => Promise<unknown>): Promise<void> {
+    this.lastChange = this.lastChange.then(change).then(
+      () => {},
+      (error: unknown) => log.error(operation, error),
+    )
+    return this.lastChange
+  }
+}

@@ -1,0 +1,64 @@
+import { memoize } from 'lodash-es'
+import type { Host, PlatformFlags } from '../Host'
+import { isSwitchedOn } from '../settings/isSwitchedOn'
+import type { ShellWindow } from '../shell/DesktopShell'
+import { QuickCapture } from './QuickCapture'
+
+const ALLOWED = 'quickCaptureOptions.allowQuickCapture'
+/** The main window has the machine to itself first. */
+const CREATION_DELAY = 3000
+
+export const quickCaptureOf = memoize((host: Host) => new QuickCapture(host))
+
+export function registerQuickCaptureHandlers(host: Host): void {
+  const { requests, appWindows } = host
+  const capture = quickCaptureOf(host)
+
+  /** Answers when the main window has stored it, however often that reloads meanwhile. */
+  async function relay(deliver: (main: ShellWindow) => Promise<void>): Promise<void> {
+    try {
+      if (!appWindows.main) throw new Error('There is no window to store a capture')
+      await deliver(appWindows.main)
+    } catch (error) {
+      void capture.comeBack()
+      throw error
+    }
+  }
+
+  requests.register('quickCapture:appendToDailyDoc', text => relay(main => main.deliver('quick-capture', text)))
+  requests.register('quickCapture:addPage', page => relay(main => main.deliver('quick-capture-page', page)))
+  requests.register('quickCapture:close', source => capture.close(source))
+  requests.register('quickCapture:resize', height => capture.resize(height))
+  requests.register('quickCapture:trackEvent', ({ eventType, properties }) =>
+    appWindows.main?.send('track-event', eventType, properties),
+  )
+  requests.register('vault:broadcastChange', ({ vaultId }) => appWindows.quickNote?.send('vault-change', vaultId))
+}
+
+/** Where it would be seen opening, it waits until it is first wanted. */
+export function createSubWindows(host: Host): void {
+  if (!host.shell.opensPanelsUnseen) return
+  const timeout = setTimeout(() => {
+    if (host.appWindows.main && isSwitchedOn(host.store, ALLOWED)) void quickCaptureOf(host).createQuickNoteWindow()
+  }, CREATION_DELAY)
+  timeout.unref()
+}
+
+export function registerQuickCaptureShortcut(host: Host): void {
+  const { requests, shell, store, platform } = host
+
+  function onPress(): void {
+    if (isSwitchedOn(store, ALLOWED)) void quickCaptureOf(host).showQuickCapture('Shortcut')
+  }
+
+  requests.register('application:setQCShortcut', async ({ next }, sender) => {
+    const result = await shell.bindShortcut(keysOf(next, platform), onPress)
+    if (result === 'taken' && isSwitchedOn(store, ALLOWED)) sender.send('shortcut-taken')
+  })
+}
+
+/** As in the window: off the Mac, "meta" stands for Ctrl. */
+function keysOf(keybind: string, { isMac }: PlatformFlags): string[] {
+  const keys = keybind.split('+').filter(Boolean)
+  return isMac || keys.includes('ctrl') ? keys : keys.map(key => (key === 'meta' ? 'ctrl' : key))
+}

@@ -1,0 +1,117 @@
+import { format } from 'date-fns'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
+import { NotificationManager } from './NotificationManager'
+import type { Remindable } from './VaultReminders'
+
+const DAY = 86_400_000
+const vaultId = 'vault'
+let rung: string[]
+let manager: NotificationManager
+
+/** Days count from the first of January, a Monday. */
+const at = (day: number, hour = 9) => ({ date: null, dateTime: new Date(2029, 0, day, hour), timeZone: null })
+const task = (id: string, fields: Partial<Task>): Task => ({ id, vaultId, text: id, completed: false, ...fields })
+const event = (id: string, fields: Partial<CalendarEvent>): CalendarEvent => ({
+  id,
+  vaultId,
+  summary: id,
+  calendarId: 'velnor',
+  ...fields,
+})
+
+function change<Row extends { id: string }>(type: ChangeType, row: Row): ChangeRecord<Row> {
+  const isDeleted = type === ChangeType.DELETE
+  return { type, key: row.id, obj: isDeleted ? null : row, oldObj: isDeleted ? row : null, table: '', source: null }
+}
+const update = (record: Remindable) => manager.updateEvent(vaultId, change(ChangeType.UPDATE, record))
+const remove = (record: Remindable) => manager.updateEvent(vaultId, change(ChangeType.DELETE, record))
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2029, 0, 1) })
+  rung = []
+  manager = new NotificationManager(({ id, body }) => rung.push(`${format(Date.now(), 'MMM d HH:mm')} ${id}: ${body}`))
+  manager.initialize(vaultId, [], [])
+})
+afterEach(() => void vi.useRealTimers())
+
+test('forty days ring every reminder once, and none that was moved, done or cancelled', () => {
+  const weekly = ['RRULE:FREQ=WEEKLY']
+  manager.scheduleEvents([
+    task('far', { start: at(39, 12) }),
+    task('done', { start: at(2) }),
+    task('moved', { start: at(2) }),
+    task('all day', { start: at(2) }),
+    task('cut out', { start: at(4), page: 'a' }),
+    task('rent', { start: at(3, 8), rrule: 'FREQ=WEEKLY;INTERVAL=2' }),
+    task('rent__2029-01-17', { completed: true, recurrentId: 'rent__2029-01-17' }),
+    event('left out', { velnorRecurringId: 'team', originalStartTime: at(8), status: 'cancelled' }),
+    event('team', { start: at(1), recurrence: weekly }),
+    event('ended', { start: at(1), recurrence: weekly }),
+    event('deleted', { start: at(1), recurrence: weekly }),
+  ])
+  update(task('done', { start: at(2), completed: true }))
+  update(task('moved', { start: at(90) }))
+  update(task('all day', { start: { date: new Date(2029, 0, 2), dateTime: null, timeZone: null } }))
+  update(task('cut out', { start: at(4), page: 'b' }))
+  remove(task('cut out', { page: 'a' }))
+  update(event('ended', { start: at(1), recurrence: weekly, status: 'cancelled' }))
+  remove(event('deleted', {}))
+  update(event('later', { velnorRecurringId: 'team', originalStartTime: at(15), start: at(16, 14) }))
+  update(event('much later', { velnorRecurringId: 'team', originalStartTime: at(29), start: at(200) }))
+
+  vi.advanceTimersByTime(40 * DAY)
+  expect(rung).toEqual([
+    'Jan 1 08:50 team: Starts in 10 minutes',
+    'Jan 3 07:50 rent: Due in 10 minutes',
+    'Jan 4 08:50 cut out: Due in 10 minutes',
+    'Jan 16 13:50 later: Starts in 10 minutes',
+    'Jan 22 08:50 team: Starts in 10 minutes',
+    'Jan 31 07:50 rent: Due in 10 minutes',
+    'Feb 5 08:50 team: Starts in 10 minutes',
+    'Feb 8 11:50 far: Due in 10 minutes',
+  ])
+})
+
+test('each calendar reminds as it is set, also when that changes', () => {
+  const popup = (minutes: number) => [{ method: 'popup', minutes }]
+  const feed: Integration = { id: 'feed', vaultId, type: 'ics_calendar', data: {} }
+  const calendars = [{ id: 'work', defaultReminders: [{ method: 'email', minutes: 5 }, ...popup(20)] }]
+  const google: Integration = { id: 'google', vaultId, type: 'google_calendar', data: { calendars } }
+  const from = ({ id, type }: Integration) => ({
+    start: at(5),
+    integrationId: id,
+    integrationType: type,
+    calendarId: 'work',
+  })
+  manager.initialize(vaultId, [], [feed, google])
+  manager.scheduleEvents([
+    task('task', { start: at(5) }),
+    event('own', { start: at(5) }),
+    event('feed', from(feed)),
+    event('google', from(google)),
+    event('early', { ...from(google), reminders: { overrides: popup(3 * 24 * 60) } }),
+    event('unknown', { ...from(google), calendarId: 'other', reminders: { overrides: popup(1) } }),
+  ])
+  manager.updateLocalConfig(vaultId, [
+    { id: 'tasksInCalendarConfig', defaultReminders: popup(0) },
+    { id: 'defaultCalendar', defaultReminders: [] },
+  ])
+  manager.updateIntegration(vaultId, change(ChangeType.UPDATE, { ...feed, data: { defaultReminders: popup(30) } }))
+
+  vi.advanceTimersByTime(6 * DAY)
+  expect(rung).toEqual([
+    'Jan 2 09:00 early: Starts in 4320 minutes',
+    'Jan 5 08:30 feed: Starts in 30 minutes',
+    'Jan 5 08:40 google: Starts in 20 minutes',
+    'Jan 5 09:00 task: Due now',
+  ])
+})
+
+test('after a long sleep only what is still to come rings, with the time that is left', () => {
+  manager.scheduleEvents([task('daily', { start: at(1), rrule: 'FREQ=DAILY' })])
+  vi.setSystemTime(new Date(2029, 0, 9, 8, 57))
+  manager.look()
+  vi.advanceTimersByTime(DAY)
+  expect(rung).toEqual(['Jan 9 08:57 daily: Due in 3 minutes', 'Jan 10 08:50 daily: Due in 10 minutes'])
+})

@@ -1,0 +1,154 @@
+import { uniqBy } from 'lodash-es'
+import { ChangeType, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
+import { scopedLogger } from '../log/scopedLogger'
+import { isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
+
+const log = scopedLogger('reminders')
+
+const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
+/** Timers stand still while the machine sleeps and know nothing of a clock that is set, so we look at it often. */
+const LONGEST_WAIT = MINUTE
+/** What was slept through still rings, unless it began longer ago than this. */
+const GRACE = 5 * MINUTE
+
+export interface DueReminder {
+  title: string
+  body: string
+  kind: 'task' | 'event'
+  /** Of an occurrence: that of its series. */
+  id: string
+  vaultId: string
+}
+
+interface Vault {
+  reminders: VaultReminders
+  jobs: Map<string, Job[]>
+}
+
+/** Rings the reminders of all vaults. It knows every record, and keeps jobs for the next day or two. */
+export class NotificationManager {
+  private readonly vaults = new Map<string, Vault>()
+  /** Everything up to `after` has rung. */
+  private readonly range = { after: Date.now(), until: Date.now() + 2 * DAY }
+  private wakeAt = Infinity
+  private timeout: NodeJS.Timeout | undefined
+
+  constructor(private readonly ring: (reminder: DueReminder) => void) {
+    this.look()
+  }
+
+  initialize(vaultId: string, localConfig: LocalConfig[], integrations: Integration[]): void {
+    const { defaults } = this.vault(vaultId).reminders
+    for (const integration of integrations) defaults.setIntegration(integration.id, integration)
+    this.updateLocalConfig(vaultId, localConfig)
+  }
+
+  scheduleEvents(records: Remindable[]): void {
+    for (const record of records) if (record.vaultId) this.set(record.vaultId, record.id, record)
+  }
+
+  updateEvent(vaultId: string, { type, key, obj, oldObj }: ChangeRecord<Remindable>): void {
+    if (type !== ChangeType.DELETE) return this.set(vaultId, key, obj)
+    // A task that has moved may have arrived in its new page before it left the old one.
+    const known = this.vault(vaultId).reminders.records.get(key)
+    const hasMoved = known && oldObj && isTask(known) && isTask(oldObj) && known.page !== oldObj.page
+    if (!hasMoved) this.set(vaultId, key, null)
+  }
+
+  updateIntegration(vaultId: string, { type, key, obj }: ChangeRecord<Integration>): void {
+    const vault = this.vault(vaultId)
+    const { defaults, records } = vault.reminders
+    const ids = [...records.values()]
+      .filter(record => !isTask(record) && record.integrationId === key)
+      .map(({ id }) => id)
+    defaults.setIntegration(key, type === ChangeType.DELETE ? null : obj)
+    if (type === ChangeType.DELETE) for (const id of ids) vault.reminders.set(id, null)
+    this.reschedule(vault, ids)
+  }
+
+  updateLocalConfig(vaultId: string, localConfig: LocalConfig[]): void {
+    const vault = this.vault(vaultId)
+    vault.reminders.defaults.setLocalConfig(localConfig)
+    this.reschedule(vault, vault.reminders.records.keys())
+  }
+
+  removeVault(vaultId: string): void {
+    this.vaults.delete(vaultId)
+  }
+
+  /** Rings what is due. */
+  look(): void {
+    const now = Date.now()
+    if (Math.abs(this.range.until - now - 1.5 * DAY) > DAY / 2) this.renewRange(now)
+    for (const [vaultId, vault] of this.vaults) this.ringDue(vaultId, vault, now)
+    this.range.after = now
+
+    this.wakeAt = Infinity
+    const jobs = [...this.vaults.values()].flatMap(vault => [...vault.jobs.values()].flat())
+    this.wakeBy(jobs.reduce((first, { at }) => Math.min(first, at), now + LONGEST_WAIT))
+  }
+
+  private vault(vaultId: string): Vault {
+    const vault = this.vaults.get(vaultId) ?? { reminders: new VaultReminders(), jobs: new Map() }
+    this.vaults.set(vaultId, vault)
+    return vault
+  }
+
+  private set(vaultId: string, id: string, record: Remindable | null): void {
+    const vault = this.vault(vaultId)
+    this.reschedule(vault, vault.reminders.set(id, record))
+  }
+
+  /** A moment that has passed yields no job, so what was due until now rings first. */
+  private reschedule(vault: Vault, ids: Iterable<string>): void {
+    if (Date.now() >= this.wakeAt) this.look()
+    else this.range.after = Date.now()
+    for (const id of ids) this.schedule(vault, id)
+  }
+
+  private schedule({ reminders, jobs }: Vault, id: string): void {
+    jobs.delete(id)
+    try {
+      const own = reminders.jobsOf(id, this.range)
+      if (own.length > 0) jobs.set(id, own)
+      for (const { at } of own) this.wakeBy(at)
+    } catch (error) {
+      log.error('Schedule a reminder', error)
+    }
+  }
+
+  private renewRange(now: number): void {
+    this.range.after = Math.min(now, Math.max(this.range.after, now - DAY))
+    this.range.until = now + 2 * DAY
+    for (const vault of this.vaults.values()) for (const id of vault.reminders.records.keys()) this.schedule(vault, id)
+  }
+
+  private ringDue(vaultId: string, { jobs }: Vault, now: number): void {
+    for (const [id, own] of jobs) {
+      const due = own.filter(({ at, start }) => at <= now && now - start <= GRACE)
+      jobs.set(
+        id,
+        own.filter(({ at }) => at > now),
+      )
+      for (const job of uniqBy(due, 'start')) this.ring(describe(job, vaultId, now))
+    }
+  }
+
+  private wakeBy(time: number): void {
+    if (time >= this.wakeAt) return
+    this.wakeAt = time
+    clearTimeout(this.timeout)
+    this.timeout = setTimeout(() => this.look(), Math.max(0, time - Date.now())).unref()
+  }
+}
+
+/** The minutes are those that are left: it may ring late. */
+function describe({ record, start }: Job, vaultId: string, now: number): DueReminder {
+  const minutes = Math.round((start - now) / MINUTE)
+  const when = minutes > 0 ? `in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}` : 'now'
+  const said = isTask(record)
+    ? ({ kind: 'task', title: record.text.trim(), body: `Due ${when}` } as const)
+    : ({ kind: 'event', title: record.summary, body: `Starts ${when}` } as const)
+  return { ...said, title: said.title || 'Untitled', id: record.id, vaultId }
+}

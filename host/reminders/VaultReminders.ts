@@ -1,0 +1,94 @@
+import {
+  deserializeTaskDateObject,
+  getRecurringEventInstances,
+  getRecurringTaskInstances,
+  isRecurringEvent,
+  taskRecurrenceRule,
+} from '@/shared/dates'
+import type { CalendarEvent, Task } from '@/shared/records'
+import { ReminderDefaults } from './ReminderDefaults'
+
+export type Remindable = CalendarEvent | Task
+
+/** Milliseconds. */
+export interface Span {
+  after: number
+  until: number
+}
+
+export interface Job {
+  record: Remindable
+  /** When it rings. */
+  at: number
+  start: number
+}
+
+const MINUTE = 60_000
+
+export function isTask(record: Remindable): record is Task {
+  return 'text' in record
+}
+
+/** The series of which a record changes, completes or cancels one occurrence. */
+function seriesOf(record: Remindable): string | null {
+  if (isTask(record)) return record.recurrentId?.split('__')[0] ?? null
+  return record.velnorRecurringId && !(record.recurrence?.length && record.start) ? record.velnorRecurringId : null
+}
+
+/** The tasks and events of one vault, and when each of them rings. */
+export class VaultReminders {
+  readonly defaults = new ReminderDefaults()
+  readonly records = new Map<string, Remindable>()
+  private readonly exceptionIds = new Map<string, Set<string>>()
+
+  /** Answers the ids of the records whose reminders may be others now. Without a record, the id is forgotten. */
+  set(id: string, given: Remindable | null): string[] {
+    const former = this.records.get(id)
+    const formerSeries = former && seriesOf(former)
+    if (formerSeries) this.exceptionIds.get(formerSeries)?.delete(id)
+    this.records.delete(id)
+
+    const series = given && seriesOf(given)
+    if (given)
+      this.records.set(id, {
+        ...given,
+        start: deserializeTaskDateObject(given.start),
+        end: deserializeTaskDateObject(given.end),
+      })
+    if (series) this.exceptionIds.set(series, (this.exceptionIds.get(series) ?? new Set()).add(id))
+    return [id, formerSeries, series, ...(this.exceptionIds.get(id) ?? [])].filter(
+      touched => typeof touched === 'string',
+    )
+  }
+
+  jobsOf(id: string, { after, until }: Span): Job[] {
+    const record = this.records.get(id)
+    if (!record?.start?.dateTime || record.start.date || this.isOff(record)) return []
+    const minutes = isTask(record) ? this.defaults.ofTasks() : this.defaults.ofEvent(record)
+    if (minutes.length === 0) return []
+
+    return this.startsOf(record, { after, until: until + Math.max(...minutes) * MINUTE })
+      .flatMap(start => minutes.map(before => ({ record, start, at: start - before * MINUTE })))
+      .filter(({ at }) => after < at && at <= until)
+  }
+
+  private isOff(record: Remindable): boolean {
+    if (isTask(record)) return record.completed
+    const series = this.records.get(seriesOf(record) ?? '')
+    return record.status === 'cancelled' || series?.status === 'cancelled'
+  }
+
+  private startsOf(record: Remindable, { after, until }: Span): number[] {
+    const range = { start: new Date(after), end: new Date(until) }
+    const exceptionIds = this.exceptionIds.get(record.id) ?? new Set()
+    let occurrences = [record]
+    if (isTask(record)) {
+      if (taskRecurrenceRule(record))
+        occurrences = getRecurringTaskInstances(record, range).filter(({ id }) => !exceptionIds.has(id))
+    } else if (isRecurringEvent(record)) {
+      const exceptions = [...exceptionIds].map(id => this.records.get(id) as CalendarEvent)
+      occurrences = getRecurringEventInstances(record, range, exceptions)
+    }
+    return occurrences.flatMap(({ start }) => start?.dateTime?.getTime() ?? [])
+  }
+}

@@ -1,0 +1,25 @@
+import type { Host } from '../Host'
+import { inMainWindow } from '../menus/menuActions'
+import { NotificationManager } from './NotificationManager'
+
+export function registerReminders(host: Host): void {
+  const { requests, shell } = host
+  const manager = new NotificationManager(({ title, body, kind, id, vaultId }) => {
+    const onClick = () => inMainWindow(host, main => main.send(`open-${kind}`, { id, vaultId }))
+    shell.notify({ title, body, stays: true, onClick })
+  })
+  shell.on('resume', () => manager.look())
+
+  requests.register('notification:initialize', ({ vaultId, localConfig, integrations }) =>
+    manager.initialize(vaultId, localConfig, integrations),
+  )
+  requests.register('notification:schedule', records => manager.scheduleEvents(records))
+  requests.register('notification:updateEvent', ({ vaultId, change }) => manager.updateEvent(vaultId, change))
+  requests.register('notification:updateIntegration', ({ vaultId, change }) =>
+    manager.updateIntegration(vaultId, change),
+  )
+  requests.register('notification:updateLocalConfig', ({ vaultId, change }) =>
+    manager.updateLocalConfig(vaultId, change),
+  )
+  requests.register('notification:removeVault', ({ vaultId }) => manager.removeVault(vaultId))
+}

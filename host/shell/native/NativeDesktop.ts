@@ -1,0 +1,24 @@
+import type { ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
+
+/** What a browser cannot do for its windows. Where a system has no way for one of these, it is absent. */
+export interface NativeDesktop {
+  opensPanelsUnseen?: boolean
+  /** Called before the window is opened. `browser` is the id of its process. */
+  expectPanel?: (browser: number) => Promise<NativePanel>
+  /** In place of the former one; no keys bind nothing. */
+  bindShortcut?: (keys: string[], onPress: () => void) => Promise<ShortcutResult>
+  /** In place of the former one. */
+  setTray?: (tray: Tray | null) => void
+  /** Fails where nobody shows notifications. */
+  notify?: (notification: SystemNotification) => Promise<void>
+  close(): void
+}
+
+/** A window above all others, which leaves no trace while it is hidden. */
+export interface NativePanel {
+  /** Resolves when the window is there, and hidden. */
+  take(): Promise<void>
+  show(): Promise<void>
+  /** The focus returns to where it was. */
+  hide(): Promise<void>
+}

@@ -1,0 +1,38 @@
+import type { NativeDesktop } from './NativeDesktop'
+
+/** Something that is loaded and connected when it is first needed. */
+function lazily<Thing>(create: () => Promise<Thing>) {
+  let created: Promise<Thing> | undefined
+  return {
+    get: () => (created ??= create()),
+    close: (end: (thing: Thing) => void) => void created?.then(end, () => {}),
+  }
+}
+
+/** Under Wayland no program may touch windows or keys that are not its own: there the desktop is asked. */
+export function linuxDesktop(icon: string): NativeDesktop {
+  const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
+  const display = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
+  const bus = lazily(async () => new (await import('./dbus/SessionBus')).SessionBus())
+  const notifications = lazily(
+    async () => new (await import('./dbus/Notifications')).Notifications(await bus.get(), icon),
+  )
+  const shortcut = lazily(async () =>
+    isWayland
+      ? new (await import('./dbus/PortalShortcut')).PortalShortcut(await bus.get())
+      : new (await import('./x11/XShortcut')).XShortcut(await display.get()),
+  )
+
+  return {
+    opensPanelsUnseen: !isWayland,
+    expectPanel: isWayland
+      ? undefined
+      : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
+    bindShortcut: async (keys, onPress) => (await shortcut.get()).bind(keys, onPress),
+    notify: async notification => (await notifications.get()).show(notification),
+    close() {
+      display.close(connection => connection.close())
+      bus.close(connection => connection.close())
+    },
+  }
+}

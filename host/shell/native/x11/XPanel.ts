@@ -1,0 +1,158 @@
+import x11, { type Extensions, type XEvent } from 'x11'
+import { capturePath } from '../../../../bridge/QuickCaptureBridge'
+import type { NativePanel } from '../NativeDesktop'
+import {
+  firstPosition,
+  nearestDisplay,
+  recalculatePositionToDisplay,
+  type DisplayBounds,
+  type Position,
+  type Size,
+} from './displays'
+import { ask, type XDisplay } from './XDisplay'
+
+const { PropertyChange, StructureNotify, SubstructureNotify, SubstructureRedirect } = x11.eventMask
+/** The browser names the class of an application's window after its address. */
+const className = capturePath.replaceAll('/', '')
+const LONGEST_OPENING = 15_000
+const ALL_DESKTOPS = 0xffffffff
+const WITHOUT_FRAME = [2, 0, 0, 0, 0]
+const panelStates = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
+
+/** Hidden, the window is withdrawn: the window manager forgets it, and has to be told everything anew. */
+export class XPanel implements NativePanel {
+  private window = 0
+  private position: Position | null = null
+  private focusedBefore: number | null = null
+  private readonly found: Promise<void>
+
+  private constructor(
+    private readonly display: XDisplay,
+    private readonly shape: Extensions['shape'] | null,
+    browser: number,
+  ) {
+    this.found = this.find(browser).then(window => this.catchUnseen(window))
+    // Whoever takes the window hears of it.
+    this.found.catch(() => {})
+  }
+
+  static async expect(display: XDisplay, browser: number): Promise<XPanel> {
+    const shape = await ask<Extensions['shape']>(answer => display.client.require('shape', answer)).catch(() => null)
+    return new XPanel(display, shape, browser)
+  }
+
+  take(): Promise<void> {
+    return this.found
+  }
+
+  async show(): Promise<void> {
+    const { display, window } = this
+    const states = await Promise.all(panelStates.map(state => display.atom(state)))
+    this.focusedBefore = await display.number(display.root, '_NET_ACTIVE_WINDOW')
+    const { x, y } = await this.placeAtPointer()
+    await display.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', WITHOUT_FRAME)
+    await display.setProperty(window, '_NET_WM_STATE', 'ATOM', states)
+    await display.setProperty(window, '_NET_WM_DESKTOP', 'CARDINAL', [ALL_DESKTOPS])
+
+    const mapped = display.next(window, 'MapNotify')
+    display.client.MoveWindow(window, x, y)
+    display.client.MapWindow(window)
+    await mapped
+    // Some window managers choose a place of their own.
+    display.client.MoveWindow(window, x, y)
+    await display.activate(window)
+  }
+
+  async hide(): Promise<void> {
+    const { display, window, focusedBefore } = this
+    const hasFocus = (await display.number(display.root, '_NET_ACTIVE_WINDOW')) === window
+    const { destX: x, destY: y } = await ask<{ destX: number; destY: number }>(answer =>
+      display.client.TranslateCoordinates(window, display.root, 0, 0, answer),
+    )
+    this.position = { x, y }
+    await this.withdraw()
+    if (hasFocus && focusedBefore) await display.activate(focusedBefore)
+  }
+
+  /** A new window gets its class a moment after it is made, and before it is shown. */
+  private find(browser: number): Promise<number> {
+    const { client, root } = this.display
+    return new Promise((resolve, reject) => {
+      const end = () => {
+        clearTimeout(timeout)
+        client.off('event', look)
+        client.ChangeWindowAttributes(root, { eventMask: 0 })
+      }
+      const look = ({ name, wid, overrideRedirect }: XEvent) => {
+        const isNew = name === 'CreateNotify' && !overrideRedirect
+        if (isNew) client.ChangeWindowAttributes(wid, { eventMask: PropertyChange | StructureNotify })
+        if (!isNew && name !== 'PropertyNotify') return
+        void this.isOurs(wid, browser).then(isOurs => {
+          if (!isOurs) return
+          end()
+          resolve(wid)
+        })
+      }
+      const timeout = setTimeout(() => {
+        end()
+        reject(new Error('The window did not appear on this display'))
+      }, LONGEST_OPENING)
+      client.on('event', look)
+      client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
+    })
+  }
+
+  private isOurs(window: number, browser: number): Promise<boolean> {
+    return Promise.all([this.display.property(window, 'WM_CLASS'), this.display.number(window, '_NET_WM_PID')]).then(
+      ([name, process]) => process === browser && name.includes(className),
+      () => false,
+    )
+  }
+
+  /** The browser shows every window that it opens. This one then has no pixels, and the window manager hears nothing. */
+  private async catchUnseen(window: number): Promise<void> {
+    const { display, shape } = this
+    this.window = window
+    const mapped = display.next(window, 'MapNotify', LONGEST_OPENING)
+    display.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
+    shape?.Rectangles(0, 0, window, 0, 0, [])
+    const { mapState } = await ask<{ mapState: number }>(answer => display.client.GetWindowAttributes(window, answer))
+    if (mapState === 0) await mapped
+
+    await this.withdraw()
+    display.client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
+    shape?.Mask(0, 0, window, 0, 0, 0)
+  }
+
+  private async withdraw(): Promise<void> {
+    const { display, window } = this
+    const unmapped = display.next(window, 'UnmapNotify')
+    display.client.UnmapWindow(window)
+    const notice = { name: 'UnmapNotify', event: display.root, wid: window, fromConfigure: false }
+    display.client.SendEvent(display.root, 0, SubstructureRedirect | SubstructureNotify, notice)
+    await unmapped
+  }
+
+  private async placeAtPointer(): Promise<Position> {
+    const { client, root } = this.display
+    const [displays, { rootX, rootY }] = await Promise.all([
+      this.listDisplays(),
+      ask<{ rootX: number; rootY: number }>(answer => client.QueryPointer(root, answer)),
+    ])
+    const target = nearestDisplay(displays, { x: rootX, y: rootY })
+    if (!this.position) return firstPosition(target, await this.sizeOf(this.window))
+    return recalculatePositionToDisplay(this.position, nearestDisplay(displays, this.position), target)
+  }
+
+  private async listDisplays(): Promise<DisplayBounds[]> {
+    const { client, root } = this.display
+    const listed = await ask<Extensions['xinerama']>(answer => client.require('xinerama', answer))
+      .then(xinerama => ask<DisplayBounds[]>(answer => xinerama.QueryScreens(answer)))
+      .catch(() => [])
+    return listed.length > 0 ? listed : [{ ...(await this.sizeOf(root)), x: 0, y: 0 }]
+  }
+
+  private sizeOf(window: number): Promise<Size> {
+    return ask(answer => this.display.client.GetGeometry(window, answer))
+  }
+}

@@ -1,0 +1,35 @@
+export interface Position {
+  x: number
+  y: number
+}
+export interface Size {
+  width: number
+  height: number
+}
+export type DisplayBounds = Position & Size
+
+/** There is always one. */
+export function nearestDisplay(displays: DisplayBounds[], { x, y }: Position): DisplayBounds {
+  const distance = (display: DisplayBounds) =>
+    Math.hypot(
+      Math.max(display.x - x, 0, x - (display.x + display.width - 1)),
+      Math.max(display.y - y, 0, y - (display.y + display.height - 1)),
+    )
+  return displays.reduce((nearest, display) => (distance(display) < distance(nearest) ? display : nearest))
+}
+
+/** The same place, as a share of its width and height, on another display. */
+export function recalculatePositionToDisplay({ x, y }: Position, from: DisplayBounds, to: DisplayBounds): Position {
+  return {
+    x: Math.floor(to.x + ((x - from.x) * to.width) / from.width),
+    y: Math.floor(to.y + ((y - from.y) * to.height) / from.height),
+  }
+}
+
+/** In the middle, a little above where the eyes rest. */
+export function firstPosition(display: DisplayBounds, { width, height }: Size): Position {
+  return {
+    x: Math.floor(display.x + (display.width - width) / 2),
+    y: Math.floor(display.y + (display.height - height) / 3),
+  }
+}

@@ -1,0 +1,58 @@
+import { spawn } from 'node:child_process'
+import { resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { scopedLogger } from '../log/scopedLogger'
+import type { Release } from '../updates/Installation'
+import { deploymentOf } from './deployment'
+import { hasDisplay } from './hasDisplay'
+import { profileFolder } from './profileFolder'
+import { startHost } from './startHost'
+
+const log = scopedLogger('host')
+
+export interface Launch {
+  /** The script that was called. */
+  script: string
+  browser: string
+  release?: Release
+}
+
+/** The application as a command, from a checkout or a packed release. Answers the exit code. */
+export async function runApplication({ script, browser, release }: Launch): Promise<number> {
+  const { values, positionals: links } = parseArgs({
+    options: { profile: { type: 'string' }, headless: { type: 'boolean', default: false } },
+    allowPositionals: true,
+  })
+  // One forgotten error must not take the window with it, and what is just being written.
+  process.on('uncaughtException', error => log.error('Go on after a forgotten error', error))
+
+  const application = await startHost({
+    profile: values.profile ? resolve(values.profile) : profileFolder(process.env),
+    browser,
+    headless: values.headless || !hasDisplay(),
+    links,
+    // Links of the system lead to the person's own data, never into a profile for trials.
+    startCommand: values.profile ? undefined : [process.execPath, script],
+    config: deploymentOf(process.env),
+    release,
+  })
+  if (!application) {
+    console.log('velnor is open already; its window comes to the front.')
+    return 0
+  }
+
+  onSignal(() => application.quit())
+  return (await application.ended) === 'restart' ? startAgain(links) : 0
+}
+
+function onSignal(listener: (signal: NodeJS.Signals) => void): void {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => listener(signal))
+}
+
+/** In a new process, so that it has everything new; this one stays for whoever waits for it. */
+function startAgain(openedLinks: string[]): Promise<number> {
+  const call = process.argv.slice(1).filter(part => !openedLinks.includes(part))
+  const next = spawn(process.execPath, call, { stdio: 'inherit' })
+  onSignal(signal => next.kill(signal))
+  return new Promise(ended => next.once('exit', code => ended(code ?? 1)))
+}

@@ -1,0 +1,6 @@
+import { createApp } from 'vue'
+import '@/ui/theme.css'
+import '@/ui/base.css'
+import QuickCapturePage from './QuickCapturePage.vue'
+
+createApp(QuickCapturePage).mount('#app')

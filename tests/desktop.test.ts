@@ -1,0 +1,160 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { findBrowser } from '../host/shell/chromium/findBrowser'
+import { hasTestDesktop } from '../scripts/setup/provideTestDesktop.mjs'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+import { TestDesktop } from './harness/TestDesktop'
+
+const OTHER = 'Another program'
+
+describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () => {
+  let desktop: TestDesktop
+  let application: Application
+  let capture: Page
+  let otherProfile: string
+
+  beforeAll(async () => {
+    desktop = await TestDesktop.start()
+    application = await startApplication({
+      desktop,
+      files: { 'Errands.md': 'Nothing yet\n' },
+      answers: { openDirectory: () => Promise.resolve(application.folder) },
+    })
+    await openFirstVault(application.page)
+    const target = await application.page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
+    capture = await target.asPage()
+    await capture.waitForSelector('.ProseMirror')
+
+    otherProfile = await mkdtemp(join(tmpdir(), 'velnor-other-'))
+    const page = `--app=data:text/html,<title>${OTHER}</title>`
+    desktop.open(
+      findBrowser()!,
+      '--no-sandbox',
+      '--no-first-run',
+      '--disable-background-networking',
+      `--user-data-dir=${otherProfile}`,
+      page,
+    )
+    await expectFocus(OTHER)
+  })
+  afterAll(async () => {
+    await application.remove()
+    desktop.end()
+    await rm(otherProfile, { recursive: true, force: true, maxRetries: 20 })
+  })
+
+  async function expectFocus(title: string): Promise<void> {
+    await eventually(async () => expect(await desktop.focused()).toBe(title))
+  }
+
+  async function openCapture(): Promise<void> {
+    await capture.waitForSelector('[contenteditable="true"]')
+    await desktop.xdotool('key', 'ctrl+shift+space')
+    await expectFocus('Quick Capture')
+    await capture.waitForFunction(() => document.hasFocus() && document.activeElement?.matches('.ProseMirror'), {
+      polling: 20,
+    })
+  }
+
+  async function captureText(text: string): Promise<void> {
+    await desktop.xdotool('type', text.replaceAll('\n', '\r'))
+    await desktop.xdotool('key', 'ctrl+Return')
+    await expectFocus(OTHER)
+  }
+
+  async function readToday(): Promise<string> {
+    const days = join(application.folder, 'My Day')
+    const [day] = (await readdir(days, { recursive: true })).filter(name => name.endsWith('.md'))
+    return readFile(join(days, day!), 'utf8')
+  }
+
+  test('a line, a task and a page are captured over another program, which gets the focus back', async () => {
+    await openCapture()
+    await captureText('A thought\n[] buy milk')
+    await eventually(async () => expect(await readToday()).toMatch(/A thought\s+- \[ \] buy milk/))
+
+    await openCapture()
+    await desktop.xdotool('key', 'ctrl+2')
+    await captureText('Garden\nPlant the beans')
+    const garden = () => readFile(join(application.folder, 'Garden.md'), 'utf8')
+    await eventually(async () => expect(await garden()).toContain('Plant the beans'))
+  })
+
+  test('what is cancelled stays in the window, and a capture outlives a reload of the main window', async () => {
+    await openCapture()
+    await desktop.xdotool('key', 'ctrl+1', 'type', 'Half a')
+    await desktop.xdotool('key', 'Escape')
+    await expectFocus(OTHER)
+
+    await openCapture()
+    await desktop.xdotool('type', ' thought')
+    await Promise.all([application.page.reload(), captureText('.')])
+    await eventually(async () => expect(await readToday()).toContain('Half a thought.'))
+  })
+
+  test('the window has the focus within 100 ms of the keys', async () => {
+    await capture.evaluate(() =>
+      addEventListener('focus', () => (document.body.dataset['focusedAt'] = String(Date.now()))),
+    )
+    // Other tests run beside this one and can only make it slower, so its best time counts.
+    let best = Infinity
+    for (let tries = 0; tries < 30 && best >= 100; tries++) {
+      await capture.waitForSelector('[contenteditable="true"]')
+      const pressedAt = Date.now()
+      await desktop.xdotool('key', '--delay', '0', 'ctrl+shift+space')
+      const focusedAt = await eventually(async () => {
+        const time = await capture.evaluate(() => Number(document.body.dataset['focusedAt']))
+        expect(time).toBeGreaterThanOrEqual(pressedAt)
+        return time
+      })
+      best = Math.min(best, focusedAt - pressedAt)
+      await desktop.xdotool('key', 'ctrl+shift+space')
+      await expectFocus(OTHER)
+    }
+    expect(best).toBeLessThan(100)
+  })
+
+  test('a reminder shows at its time, and a click on it opens its task', async () => {
+    const { page } = application
+    await exposeServices(page)
+    await page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
+    const due = Date.now() + 4000
+    await page.evaluate(
+      async start => {
+        const { entities } = window.services
+        const errands = entities.page.list().find(({ title }) => title === 'Errands')!
+        const dates = { date: null, dateTime: new Date(start), timeZone: null }
+        const task = entities.task.createFromProperties({
+          id: crypto.randomUUID(),
+          completed: false,
+          text: 'Call <em>Ann</em>',
+          start: dates,
+        })
+        await entities.page.saveToStore({ id: errands.id, content: `<ul>${task}</ul>` })
+      },
+      due + 10 * 60_000,
+    )
+
+    await desktop.run('dunstctl', 'close-all')
+    await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
+    expect(Date.now()).toBeGreaterThanOrEqual(due)
+    await desktop.run('dunstctl', 'action')
+    await page.waitForSelector('.ProseMirror ::-p-text(Ann)')
+    await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
+
+    await desktop.run('dunstctl', 'close-all')
+    expect(await desktop.run('dunstctl', 'history')).toMatch(/"Due in 10 minutes"[^]*"Call Ann"[^]*"velnor"/)
+  })
+
+  test('keys that another program has taken are told', async () => {
+    // The window manager switches windows with these.
+    await application.page.evaluate(() => window.hostBridge!.setQCShortcut('', 'alt+tab'))
+    await application.page.waitForSelector('::-p-text(Another program has the keys)')
+  })
+})

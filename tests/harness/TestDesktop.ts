@@ -1,0 +1,56 @@
+import { execFile, spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { promisify } from 'node:util'
+import { eventually } from './eventually'
+
+/** A Linux desktop of the test's own: a display, a window manager, a session bus and a service for notifications. */
+export class TestDesktop {
+  readonly environment: NodeJS.ProcessEnv = { ...process.env, WAYLAND_DISPLAY: undefined, XDG_SESSION_TYPE: 'x11' }
+  private readonly programs: ChildProcess[] = []
+
+  static async start(): Promise<TestDesktop> {
+    const desktop = new TestDesktop()
+    const { environment } = desktop
+    environment['DISPLAY'] =
+      `:${await desktop.firstLineOf('Xvfb', '-displayfd', '1', '-screen', '0', '1400x900x24', '-noreset')}`
+    environment['DBUS_SESSION_BUS_ADDRESS'] = await desktop.firstLineOf(
+      'dbus-daemon',
+      '--session',
+      '--nofork',
+      '--print-address',
+    )
+    desktop.open('openbox')
+    desktop.open('dunst')
+    await eventually(() => Promise.all([desktop.xdotool('get_desktop'), desktop.run('dunstctl', 'count')]))
+    return desktop
+  }
+
+  /** It runs until the desktop ends. */
+  open(program: string, ...args: string[]): ChildProcess {
+    const started = spawn(program, args, { env: this.environment, stdio: ['ignore', 'pipe', 'ignore'] })
+    this.programs.push(started)
+    return started
+  }
+
+  async run(program: string, ...args: string[]): Promise<string> {
+    return (await promisify(execFile)(program, args, { env: this.environment })).stdout.trim()
+  }
+
+  xdotool(...args: string[]): Promise<string> {
+    return this.run('xdotool', ...args)
+  }
+
+  /** The title of the window that has the focus. */
+  focused(): Promise<string> {
+    return this.xdotool('getactivewindow', 'getwindowname').catch(() => '')
+  }
+
+  end(): void {
+    for (const program of this.programs.toReversed()) program.kill()
+  }
+
+  private async firstLineOf(program: string, ...args: string[]): Promise<string> {
+    const [output] = (await once(this.open(program, ...args).stdout!, 'data')) as [Buffer]
+    return String(output).trim()
+  }
+}
