@@ -34,6 +34,7 @@ test.each<[string, Command, string, string | null]>([
   ['the second does not', code.leaveAfterEmptyLines, 'a\n|', null],
   ['Backspace behind an indent joins the lines', code.deleteIndent, 'a\n   |b', 'a|b'],
   ['Backspace stays inside the block', code.deleteIndent, '  |a', '|a'],
+  ['code that becomes text keeps its lines', code.codeToParagraphs, 'a\n\nb|c', 'a¶¶b|c'],
   ['a bracket wraps the selection', code.wrapSelection('(', ')'), '|abc|', '(|abc|)'],
   ['a bracket alone is typed', code.wrapSelection('(', ')'), 'a|', null],
   ['selecting all takes the code first', code.selectCode, 'a|b', '|ab|'],

@@ -92,6 +92,15 @@ export const keepIndent = inCode(({ text, from, to }, transaction) => {
   return transaction.insertText(`\n${INDENT.repeat(Math.floor(blanks.length / INDENT.length))}`)
 })
 
+/** A paragraph for each line. The engine would run them all together. */
+export const codeToParagraphs = inCode(({ text, start, from }, transaction) => {
+  const { schema } = transaction.doc.type
+  const lines = text.split('\n').map(line => schema.node('paragraph', null, line ? schema.text(line) : undefined))
+  transaction.replaceWith(start - 1, start + text.length + 1, lines)
+  const caret = start + from + lineStarts(text, 0, from).length - 1
+  return select(transaction, caret, caret)
+})
+
 /** The third Enter at the end leaves the block, and takes the two empty lines away. */
 export const leaveAfterEmptyLines: Command = (state, dispatch) => {
   const code = selectedCode(state)

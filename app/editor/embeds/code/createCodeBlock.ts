@@ -29,14 +29,14 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
       function turnIntoParagraph(): boolean {
         const { empty, from, $from } = editor.state.selection
         const isAtTop = from === 1 || $from.parent.content.size === 0
-        return empty && $from.parent.type === type && isAtTop && editor.commands.clearNodes()
+        return empty && $from.parent.type === type && isAtTop && run(code.codeToParagraphs)({ editor })
       }
 
       return {
         ...Object.fromEntries(
           pairs.map(pair => [pair.charAt(0), run(code.wrapSelection(pair.charAt(0), pair.charAt(1)))]),
         ),
-        'Mod-Alt-c': () => editor.commands.toggleCodeBlock(),
+        'Mod-Alt-c': run(chainCommands(code.codeToParagraphs, () => editor.commands.toggleCodeBlock())),
         Tab: run(code.indent),
         'Shift-Tab': run(code.outdent),
         'Mod-a': run(code.selectCode),
