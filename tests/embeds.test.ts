@@ -236,6 +236,11 @@ test('notes of another program show the images of their folder, and none from ou
 })
 
 test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {
+  // The browser's own guard would hide it if something got through.
+  await page.setBypassCSP(true)
+  await page.reload()
+  await exposeServices(page)
+  await open('Plain')
   const changedAt = () =>
     page.evaluate(() => window.services.entities.page.list().find(({ title }) => title === 'Hostile')!.updatedAt)
   const before = await changedAt()

@@ -20,7 +20,7 @@ export function insertBlocks(
   transaction.replaceRange(besideLine ?? from, besideLine ?? to, new Slice(Fragment.from(blocks), 0, 0))
   if (steps.length === firstStep) return null
 
-  let position: number | null = null
+  let position = null as number | null
   transaction.doc.descendants((node, at) => {
     if (node === last) position = at
     return position === null && !node.isTextblock

@@ -1,8 +1,8 @@
-import { shallowRef } from 'vue'
+import { shallowRef, type ShallowRef } from 'vue'
 
 /** A library that is fetched when it is first asked for. Whoever asks while drawing is drawn again once it is there. */
 export function loadOnDemand<Library>(fetch: () => Promise<Library>) {
-  const library = shallowRef<Library | null>(null)
+  const library: ShallowRef<Library | null> = shallowRef(null)
   let loading: Promise<void> | undefined
 
   /** Also resolves when it failed: what needs the library stays plain. */

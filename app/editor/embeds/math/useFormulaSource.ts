@@ -104,7 +104,7 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     const isFromElsewhere = stored.trim() !== value.value.trim()
     if (open.value && isFromElsewhere) value.value = sourceAtOpening = stored
   })
-  onMounted(() => props.node.attrs.new && void edit())
+  onMounted(() => props.node.attrs.new === true && void edit())
 
   return { open, value, edit, change, finish, handleBlur, handleKeys, onFieldBlur }
 }
