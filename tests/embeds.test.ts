@@ -1,6 +1,5 @@
 import { readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -134,7 +133,7 @@ test('formulas are typed, entered and left with the keys', async () => {
 test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await writeIn('Diagram')
   await page.$eval('.ProseMirror', element =>
-    (element as unknown as { editor: Editor }).editor.commands.insertMermaid(),
+    (element as unknown as { editor: { commands: { insertMermaid(): boolean } } }).editor.commands.insertMermaid(),
   )
   await page.waitForSelector('.cm-content:focus')
   await press('Control', 'End')
