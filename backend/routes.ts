@@ -1,6 +1,7 @@
 import { loginRoutes } from './accounts/loginRoutes'
 import { providerRoutes } from './accounts/providerRoutes'
 import { userRoutes } from './accounts/userRoutes'
+import { assistantRoutes } from './assistant/assistantRoutes'
 import type { Backend } from './Backend'
 import { feedRoutes } from './outside/feedRoutes'
 import { quickAddRoutes } from './quickAdd/quickAddRoutes'
@@ -20,6 +21,7 @@ export const routes: ((backend: Backend) => void)[] = [
   imageRoutes,
   sharingRoutes,
   quickAddRoutes,
+  assistantRoutes,
   feedRoutes,
   webRoutes,
 ]

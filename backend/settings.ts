@@ -1,4 +1,6 @@
 import { resolve } from 'node:path'
+import { chatServiceOf } from '@/shared/assistant/chatService'
+import { DAILY_QUESTIONS } from '@/shared/assistant/limits'
 import type { LoginProvider } from '@/shared/cloud/contract'
 
 type Environment = Record<string, string | undefined>
@@ -44,6 +46,10 @@ export function readSettings(environment: Environment, call: { port?: string; da
     allowsPrivateAddresses: text('ALLOW_PRIVATE_ADDRESSES') === 'true',
     smtpUrl: text('SMTP_URL'),
     mailFrom: text('MAIL_FROM', 'velnor@localhost'),
+    chatService: chatServiceOf(environment),
+    /** Without it, only those who bring their own key have an assistant. */
+    chatKey: text('CHAT_KEY'),
+    chatDailyLimit: Number(text('CHAT_DAILY_LIMIT', String(DAILY_QUESTIONS))),
     githubApiUrl: address('GITHUB_API_URL', 'https://api.github.com'),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),

@@ -43,5 +43,6 @@ export function connectWorkers(
   workers.utils.emit('utils initialize', { context: { config } })
   void workers.integrations.initialize(config)
   workers.cloudService.emit('cloud intialize', { config })
+  workers.assistant.emit('assistant initialize', { config })
   return workers
 }

@@ -189,11 +189,11 @@ export class EditorController {
       events.on('editor:tab-group-blur', focus.blurEditor),
       events.on(
         `assistant:summary-${context.groupId}`,
-        inActiveGroup(() => utils.assistant?.makeSummary()),
+        inActiveGroup(() => utils.assistant.makeSummary()),
       ),
       events.on(
         `assistant:mermaid-${context.groupId}`,
-        inActiveGroup(() => utils.assistant?.makeMermaid()),
+        inActiveGroup(() => utils.assistant.makeMermaid()),
       ),
     ]
     return () => stops.forEach(stop => stop())

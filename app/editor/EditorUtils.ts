@@ -3,20 +3,8 @@ import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { useTabsStore } from '@/store'
+import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
-
-/** What the assistant does in a page. */
-export interface EditorAssistantActions {
-  makeSummary(): unknown
-  makeMermaid(): unknown
-}
-
-declare module '@/services' {
-  interface AppServices {
-    /** There once the assistant is. */
-    createEditorAssistant?(editor: Editor, context: EditorContext): EditorAssistantActions
-  }
-}
 
 export type FocusTarget = number | 'start' | 'end'
 export type FoundNode = { child: Node; pos: number } | { child: null; pos: null }
@@ -26,13 +14,13 @@ const selectedAsAWhole = ['image', 'mermaid-component', 'jira-issue']
 
 /** Focuses one editor, finds nodes in its page and tells what is selected. */
 export class EditorUtils {
-  readonly assistant?: EditorAssistantActions
+  readonly assistant: EditorAssistantActions
 
   constructor(
     readonly editor: Editor,
     readonly context: EditorContext,
   ) {
-    this.assistant = context.services.createEditorAssistant?.(editor, context)
+    this.assistant = new EditorAssistantActions(editor, context)
   }
 
   /** Two groups can show pages; what asks for "the editor" means the one in use. */

@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import type { TabData } from '@/shared/records'
+import { AssistantEntityService } from './assistant/AssistantEntityService'
 import { AutoUpdaterService } from './autoUpdater/AutoUpdaterService'
 import { AppleCalendarEntityService } from './appleCalendar/AppleCalendarEntityService'
 import { EventEntityService } from './event/EventEntityService'
@@ -37,6 +38,7 @@ export function createEntities(context: AppServices) {
     myDay: new MyDayEntityService(context),
     project: new ProjectEntityService(context),
     folder: new FolderEntityService(context),
+    assistant: new AssistantEntityService(context),
     autoUpdater: new AutoUpdaterService(context),
   }
 }
@@ -55,7 +57,6 @@ export interface IntegrationEntities {
     getViewDefinition(id: string): { name?: string } | null
   }
   googleCalendar?: { authorize(vaultId: string): Promise<void> }
-  assistant?: { activeIntegration: { data?: { type?: string } } | null }
 }
 
 export type Entities = ReturnType<typeof createEntities> & IntegrationEntities

@@ -61,6 +61,7 @@ const tabs = {
   assistant: {
     section: 'Vault',
     label: 'Assistant',
+    body: () => import('./assistant/AssistantSettings.vue'),
     needsCloudVault: true,
   },
   'jira-integration': {

@@ -11,6 +11,8 @@ type HelpAddress =
   | 'download'
   | 'googleCalendarSettings'
   | 'calendarGuide'
+  | 'assistantGuide'
+  | 'assistantPrivacy'
 
 /**
  * What every part of the application knows about this build and this run. The boot page makes it, the window
@@ -38,6 +40,8 @@ export interface RuntimeConfig {
   trackingUrl: string
   trackingUrlV2: string
   crashReportUrl?: string
+  /** Where the assistant asks with the person's own key. */
+  chatService?: { url: string; model: string }
   /** Of the phone builds: the application's page in the store that it came from. */
   appStoreUrl?: string
   /** Shown where something went wrong. */

@@ -1,12 +1,10 @@
 import { isToday } from 'date-fns'
 import type { AppServices } from '@/services'
+import { failureTexts } from '@/shared/assistant/failureTexts'
 import { AssistantOperation, ServiceKey } from '@/shared/constants'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { useAppSettingsStore, useVaultSettingsStore, useVaultStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
-
-interface ChatMessage {
-  content: string
-}
 
 /** Requests to the assistant, and the count of those of the day. */
 export class AssistantUtils {
@@ -25,7 +23,7 @@ export class AssistantUtils {
   }
 
   get allowAssistantUsage(): boolean {
-    return Boolean(this.services.entities.assistant?.activeIntegration)
+    return Boolean(this.services.entities.assistant.activeIntegration)
   }
 
   incrementAssistantUsage(): Promise<void> {
@@ -40,16 +38,18 @@ export class AssistantUtils {
     await settings.updateAssistantOptions({ usage: isFirstOfDay ? 1 : usage })
   }
 
-  /** The text of a diagram, or why there is none. */
+  /** The text of a diagram, or "Not possible". Empty when the request failed, which the user has been told. */
   async generateMermaid(message: string, source: TrackingActionSource = 'Bubble Menu'): Promise<string> {
     const { serviceRegistry, tracking } = this.services
-    const messages = (await serviceRegistry.forward(ServiceKey.ASSISTANT, AssistantOperation.GENERATE_MERMAID, {
-      vaultId: useVaultStore().activeVaultId,
-      chatId: crypto.randomUUID(),
-      message,
-      callerContext: 'utils/assistant generateMermaid',
-    })) as ChatMessage[] | null
-    const content = messages?.at(-1)?.content ?? ''
+    const request = { vaultId: this.vaultId, chatId: crypto.randomUUID(), message }
+    const messages = await serviceRegistry
+      .invoke(ServiceKey.ASSISTANT, AssistantOperation.GENERATE_MERMAID, {
+        ...request,
+        callerContext: 'utils/assistant generateMermaid',
+      })
+      .catch(() => null)
+    const { content, failure } = messages?.at(-1) ?? { content: '', failure: failureTexts.stalled }
+    if (failure) this.showFailure(failure)
     const sourceMeta = !content || content.includes('Not possible') ? 'Fail' : 'Success'
     tracking.trackEventV2('Assistant', { action: 'Generate Mermaid', source, sourceMeta })
     return content
@@ -57,15 +57,26 @@ export class AssistantUtils {
 
   /** The summary arrives through the events of the chat. */
   generateSummary(message: string, chatId: string): void {
-    this.emit(AssistantOperation.GENERATE_SUMMARY, { vaultId: useVaultStore().activeVaultId, chatId, message })
+    const request = { vaultId: this.vaultId, chatId, message }
+    this.services.serviceRegistry.emit(ServiceKey.ASSISTANT, AssistantOperation.GENERATE_SUMMARY, request)
   }
 
   /** The answer arrives through the events of the chat. */
   askAssistant(message: string, vaultId: string, chatId: string): void {
-    this.emit(AssistantOperation.ASK_ASSISTANT, { message, vaultId, chatId })
+    const request = { vaultId, chatId, message }
+    this.services.serviceRegistry.emit(ServiceKey.ASSISTANT, AssistantOperation.ASK_ASSISTANT, request)
   }
 
-  private emit(operation: AssistantOperation, payload: unknown): void {
-    this.services.serviceRegistry.service(ServiceKey.ASSISTANT)?.execute(operation, payload, false)
+  /** Nobody waits for the answer any more. */
+  cancel(chatId: string): void {
+    this.services.serviceRegistry.emit(ServiceKey.ASSISTANT, AssistantOperation.CANCEL, { chatId })
+  }
+
+  showFailure(displayText: string): void {
+    this.services.notification.show({ component: ErrorNotification, bind: { displayText } })
+  }
+
+  private get vaultId(): string {
+    return useVaultStore().activeVaultId ?? ''
   }
 }

@@ -40,4 +40,10 @@ export const schemaSteps = [
      kind TEXT NOT NULL,
      id TEXT NOT NULL
    );`,
+  `CREATE TABLE assistantUsage (
+     userId TEXT PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+     day TEXT NOT NULL,
+     questions INTEGER NOT NULL,
+     requests INTEGER NOT NULL
+   );`,
 ]

@@ -16,11 +16,12 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     const folder = pages()
     if (!folder || path.startsWith('api/')) throw new Refusal(404, 'not found')
 
+    const origins = [settings.baseUrl, settings.chatService.url].map(address => new URL(address).origin)
     const isFile = /\.\w+$/.test(path) && path !== 'index.html'
     const page = isFile ? '' : await readFile(join(folder, 'index.html'), 'utf8')
     // The built files have their content's hash in their names.
     reply.header('Cache-Control', path.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
-    reply.header('Content-Security-Policy', contentSecurityPolicy(page, [new URL(settings.baseUrl).origin]))
+    reply.header('Content-Security-Policy', contentSecurityPolicy(page, origins))
     if (isFile) return reply.sendFile(path, folder)
 
     const tag = `<meta name="deployment" content="${escape(JSON.stringify(deployment()))}" />`
@@ -28,7 +29,7 @@ export function webRoutes({ server, settings, pages }: Backend): void {
   })
 
   function deployment(): Partial<RuntimeConfig> {
-    const { baseUrl, webUrl } = settings
-    return { baseUrl, feBaseUrl: webUrl, githubProxyUrl: `${baseUrl}/proxy/github` }
+    const { baseUrl, webUrl, chatService } = settings
+    return { baseUrl, chatService, feBaseUrl: webUrl, githubProxyUrl: `${baseUrl}/proxy/github` }
   }
 }

@@ -1,3 +1,4 @@
+import { chatServiceOf } from '@/shared/assistant/chatService'
 import type { RuntimeConfig } from '@/shared/config'
 
 /** The addresses of the services behind the application. Without them it works on this machine alone. */
@@ -10,6 +11,7 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
     trackingUrl: environment['VELNOR_TRACKING_V1_URL'] ?? '',
     crashReportUrl: environment['VELNOR_CRASH_REPORT_URL'],
     trackingUrlV2: environment['VELNOR_TRACKING_URL'] ?? '',
+    chatService: chatServiceOf(environment),
     supportEmail: environment['VELNOR_SUPPORT_EMAIL'],
     helpAddresses: {
       whatsNew: environment['VELNOR_WHATS_NEW_URL'],
@@ -21,6 +23,8 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
       roadmap: environment['VELNOR_ROADMAP_URL'],
       website: environment['VELNOR_WEBSITE_URL'],
       download: environment['VELNOR_DOWNLOAD_URL'],
+      assistantGuide: environment['VELNOR_ASSISTANT_GUIDE_URL'],
+      assistantPrivacy: environment['VELNOR_ASSISTANT_PRIVACY_URL'],
       googleCalendarSettings: environment['VELNOR_GOOGLE_CALENDAR_SETTINGS_URL'],
     },
   }

@@ -113,6 +113,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
       config.trackingUrl,
       config.trackingUrlV2,
       config.crashReportUrl,
+      config.chatService?.url,
     ]),
     requests,
     native: options.headless

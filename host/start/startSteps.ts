@@ -1,4 +1,5 @@
 import type { Host } from '../Host'
+import { registerAssistantAssetHandlers } from '../assistant/model/registerAssistantAssetHandlers'
 import { registerQuickaddService } from '../assistant/registerQuickaddService'
 import { registerAppleCalendarSyncService } from '../appleCalendar/registerAppleCalendarSyncService'
 import {
@@ -58,6 +59,7 @@ const steps: Partial<Record<(typeof order)[number], Step>> = {
   miscRequests: registerMiscRequests,
   reminders: registerReminders,
   appleCalendar: registerAppleCalendarSyncService,
+  assistantModel: registerAssistantAssetHandlers,
   requestModifiers: modifyRequests,
   mainWindow: createMainWindow,
   quickCaptureWindow: createSubWindows,

@@ -4,8 +4,9 @@ import type { Vault } from '@/shared/records'
 import type { BaseIndexedDB, ProgressReporter } from './base/BaseIndexedDB'
 import type { DatabaseComms, WorkerContext } from './context'
 import { Account } from './controller/Account'
+import { AssistantContent } from './controller/AssistantContent'
 import { CloudConnection } from './controller/CloudConnection'
-import type { AccountKeys, AssistantContent } from './controller/laterServices'
+import type { AccountKeys } from './controller/laterServices'
 import { VaultFolders } from './controller/VaultFolders'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
@@ -55,10 +56,10 @@ export class DatabaseController {
   readonly folders: VaultFolders
   readonly cloud: CloudConnection
   readonly account: Account
+  readonly assistantContent: AssistantContent
   readonly idleTime = new IdleTime()
 
   keys?: AccountKeys
-  assistantContent?: AssistantContent
 
   readonly Projects: ProjectsIndexedDB
   readonly Documents: DocumentsIndexedDB
@@ -90,6 +91,7 @@ export class DatabaseController {
     this.folders = new VaultFolders(context)
     this.cloud = new CloudConnection(context)
     this.account = new Account(context)
+    this.assistantContent = new AssistantContent(context)
     this.cloud.registerNetworkHandlers()
 
     this.Projects = new ProjectsIndexedDB(context)

@@ -123,9 +123,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database decrypt': ({ data }) => controller.keys?.decryptIntegrations(data) ?? data,
 
     'database get relevant content': ({ vaultId, propertiesMatch }) =>
-      controller.assistantContent?.getRelevantContent(vaultId, propertiesMatch) ?? [],
-    'database get integration myself': ({ vaultId }) =>
-      controller.assistantContent?.getMyselfFromIntegrations(vaultId) ?? {},
+      controller.assistantContent.getRelevantContent(vaultId, propertiesMatch),
+    'database get integration myself': ({ vaultId }) => controller.assistantContent.getMyselfFromIntegrations(vaultId),
   }
 }
 

@@ -165,6 +165,7 @@ export const AssistantOperation = {
   QUERY_KNOWLEDGE_BASE: 'assistant query knowledge base',
   QUERY_KNOWLEDGE_BASE_LOCAL: 'local assistant query knowledge base',
   ASK_ASSISTANT: 'assistant ask assistant',
+  CANCEL: 'assistant cancel',
   INITIALIZE: 'assistant initialize',
   SET_CONFIG: 'assistant set config',
   GET_TOOL_CONTEXT: 'assistant get tool context',

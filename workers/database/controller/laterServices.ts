@@ -12,9 +12,3 @@ export interface AccountKeys {
   decryptAndVerifyRecoveryKey(id: string, recoveryKey: string): Promise<{ isValid: boolean; keys: unknown }>
   decryptIntegrations(integrations: Integration[]): Promise<Integration[]>
 }
-
-/** What the assistant asks about a vault's content. */
-export interface AssistantContent {
-  getRelevantContent(vaultId: string, propertiesMatch: unknown): Promise<unknown[]>
-  getMyselfFromIntegrations(vaultId: string): Promise<{ github?: unknown; jira?: unknown }>
-}

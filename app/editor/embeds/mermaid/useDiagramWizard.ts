@@ -24,9 +24,11 @@ export function useDiagramWizard(text: Ref<string>) {
   async function generate(prompt: string): Promise<void> {
     if (!utils.assistant.allowAssistantUsage) return
     generatingMermaid.value = true
+    void utils.assistant.incrementAssistantUsage()
     try {
       const answer = await utils.assistant.generateMermaid(prompt, 'Mermaid Modal')
-      if (answer) text.value = toGeneratedText(prompt, answer)
+      if (answer.includes('Not possible')) utils.showMiscNotification('Invalid input. Could not generate chart.')
+      else if (answer) text.value = toGeneratedText(prompt, answer)
     } catch (error) {
       console.error('The assistant wrote no diagram', error)
     } finally {

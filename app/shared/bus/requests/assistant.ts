@@ -1,5 +1,43 @@
+import type { RuntimeConfig } from '../../config'
 import type { AssistantIndex } from '../../constants'
 import type { Request } from '../requests'
+
+/** The `data` of an integration of the type "ai_assistant": one way to reach the chat service. */
+export type AssistantAccess = {
+  /** Through the backend, or with the person's own key. */
+  type: 'default' | 'custom'
+  isActive: boolean
+  apiKey?: string | null
+}
+
+/** What a run tells the window, under "assistant-ask-emit-" or "assistant-summary-emit-" and the id of its chat. */
+export type AssistantMessage =
+  | { type: 'tool'; content: { toolName: string; content: string } }
+  | { type: 'content'; content: string }
+  /** Always the last one. The failure is a sentence for the user. */
+  | { type: 'end'; content: { failure?: string } }
+
+/** A record as the model gets to read it. It learns no ids. */
+export interface ToolContentItem {
+  title: string
+  source: 'velnor' | 'jira' | 'github' | 'linear'
+  /** "page", "My Day", "issue" or "pull_request". */
+  type: string
+  [detail: string]: unknown
+}
+
+export interface ChatMessage {
+  role: string
+  content: string
+  /** Why the answer is empty. */
+  failure?: string
+}
+
+export interface RunRequest {
+  vaultId: string
+  chatId: string
+  message: string
+}
 
 interface Indexed {
   vaultId: string
@@ -7,8 +45,15 @@ interface Indexed {
   entity: { id: string; vaultId?: string }
 }
 
-/** The assistant service starts with the bus alone; its other operations join this table with what they do. */
 export interface AssistantRequests {
+  'assistant initialize': Request<{ config: RuntimeConfig }, void>
+  'assistant ask assistant': Request<RunRequest, void>
+  'assistant generate summary': Request<RunRequest, void>
+  /** The last message holds the diagram, or "Not possible". */
+  'assistant generate mermaid': Request<RunRequest, ChatMessage[]>
+  /** The ids of the records in the chat's last tool result, in their order. */
+  'assistant get tool context': Request<{ chatId: string }, string[] | null>
+  'assistant cancel': Request<{ chatId: string }, void>
   'assistant vector index': Request<Indexed, void>
   'assistant vector remove': Request<Indexed, void>
 }

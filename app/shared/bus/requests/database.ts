@@ -1,3 +1,4 @@
+import type { MyselfRecord, VaultItem } from '../../assistant/VaultItem'
 import type { RuntimeConfig } from '../../config'
 import type { DatabaseQuery, Image, Integration, LocalConflict, SaveOptions, User, Vault } from '../../records'
 import type { Request } from '../requests'
@@ -80,8 +81,8 @@ export interface DatabaseOperations {
   >
   'database decrypt': Request<{ data: Integration[] }, Integration[]>
 
-  'database get relevant content': Request<{ vaultId: string; propertiesMatch: unknown }, unknown[]>
-  'database get integration myself': Request<{ vaultId: string }, { github?: unknown; jira?: unknown }>
+  'database get relevant content': Request<{ vaultId: string; propertiesMatch: unknown }, VaultItem[]>
+  'database get integration myself': Request<{ vaultId: string }, MyselfRecord>
 }
 
 /** The arguments stand under `payload`; some callers put them beside the table instead. */

@@ -1,0 +1,54 @@
+import type { AppServices } from '@/services'
+import type { AssistantAccess } from '@/shared/bus/requests/assistant'
+import { AssistantOperation, IntegrationType, ServiceKey } from '@/shared/constants'
+import type { Integration } from '@/shared/records'
+import { useIntegrationStore, useVaultStore } from '@/store'
+
+export type AssistantIntegration = Integration & { data?: Partial<AssistantAccess> }
+
+/** The records that say how the open vault's assistant reaches the chat service. */
+export class AssistantEntityService {
+  constructor(private readonly context: AppServices) {}
+
+  list(): AssistantIntegration[] {
+    return useIntegrationStore().byType(IntegrationType.AI_ASSISTANT)
+  }
+
+  get activeIntegration(): AssistantIntegration | null {
+    return this.list().find(({ data }) => data?.isActive) ?? null
+  }
+
+  createIntegration(data: AssistantAccess): AssistantIntegration {
+    const now = new Date().toISOString()
+    const vaultId = useVaultStore().activeVaultId ?? ''
+    return {
+      id: crypto.randomUUID(),
+      type: IntegrationType.AI_ASSISTANT,
+      vaultId,
+      data,
+      createdAt: now,
+      updatedAt: now,
+    }
+  }
+
+  saveToStore(integration: Integration): Promise<void> {
+    return useIntegrationStore().save(integration)
+  }
+
+  /** A save is laid over what is stored, so a key that is not given must be struck out. */
+  async updateIntegration(access: AssistantAccess): Promise<void> {
+    const data = { apiKey: null, ...access }
+    // Two devices may each have made a record.
+    const integrations = this.list().length > 0 ? this.list() : [this.createIntegration(data)]
+    await Promise.all(integrations.map(integration => this.saveToStore({ ...integration, data })))
+  }
+
+  delete(id: string): Promise<void> {
+    return useIntegrationStore().delete({ id })
+  }
+
+  /** The ids of the records that the chat has found last. */
+  getToolContext(chatId: string): Promise<string[] | null> {
+    return this.context.serviceRegistry.invoke(ServiceKey.ASSISTANT, AssistantOperation.GET_TOOL_CONTEXT, { chatId })
+  }
+}

@@ -1,0 +1,70 @@
+import { decodeHTML } from 'entities/decode'
+import { parseStoredDate, serializeTaskDateObject } from '../dates'
+import { readAttribute, taskElementPattern } from '../pageHtml/patterns'
+import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
+import { dateKeys, toPropertyFilters, type PropertyFilter } from './toPropertyFilters'
+import { firstText, isIssue, kindOf, type MyselfRecord, type PageTask, type VaultItem } from './VaultItem'
+
+/** The items that pass every filter. A page also passes through a task in it that does. */
+export function filterByProperties(items: VaultItem[], given: unknown, myself: MyselfRecord): VaultItem[] {
+  const filters = toPropertyFilters(given)
+  if (filters.length === 0) return items
+  const passes = (item: VaultItem) => filters.every(filter => matches(filter, item, myself))
+  const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
+
+  return items.flatMap(item => {
+    // Users and statuses have no status of their own, and would pass wherever something is to differ.
+    if (kindOf(item) !== 'page') return isIssue(item) && passes(item) ? item : []
+    const matchingTasks = asksForTasks ? tasksOf(item).filter(task => passes(asPage(task, item))) : []
+    if (matchingTasks.length > 0) return { ...item, matchingTasks }
+    return passes(item) ? item : []
+  })
+}
+
+function matches(filter: PropertyFilter, item: VaultItem, myself: MyselfRecord): boolean {
+  const { key, value, operation } = filter
+  if (dateKeys.includes(key)) return compare([dayOf(item, key)], operation, toDay(value))
+  if (key === 'assignee' || key === 'creator') return matchesPerson(filter, key, item, myself)
+  if (key === 'status') return compare(statusWordsOf(item), operation, value)
+  return compare([key === 'type' ? typeOf(item) : item[key]], operation, value)
+}
+
+function matchesPerson(
+  { value, operation }: PropertyFilter,
+  role: 'assignee' | 'creator',
+  item: VaultItem,
+  myself: MyselfRecord,
+): boolean {
+  const kind = kindOf(item)
+  if (kind === 'page') return true
+  if (kind !== 'jira' && kind !== 'github') return compare([item[role]], operation, value)
+  const ownName = firstText(myself, kind === 'jira' ? 'jira.displayName' : 'github.login')
+  const wanted = (value === 'you' && ownName) || String(value)
+  const withoutName = kind === 'jira' && role === 'creator' ? wanted : undefined
+  return compare([personOf(item, role) ?? withoutName], operation, wanted)
+}
+
+/** `names` all say the same about the item. */
+function compare(names: unknown[], operation: unknown, wanted: unknown): boolean {
+  const isEqual = wanted !== undefined && names.includes(wanted)
+  if (operation === 'eq') return isEqual
+  if (operation === 'neq') return !isEqual
+  const [own] = names
+  const isOrdered = typeof own === typeof wanted && (typeof own === 'string' || typeof own === 'number')
+  if (operation === 'gte') return isOrdered && own >= (wanted as typeof own)
+  return operation === 'lte' && isOrdered && own <= (wanted as typeof own)
+}
+
+function tasksOf({ content, archived, template }: VaultItem): PageTask[] {
+  if (typeof content !== 'string' || archived || template) return []
+  return [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
+    text: decodeHTML(text.replace(/<[^>]*>/g, '')),
+    completed: readAttribute(attributes, 'completed') === 'true',
+    start: serializeTaskDateObject(parseStoredDate(readAttribute(attributes, 'start'))),
+  }))
+}
+
+/** A task without a date of its own has that of its page. */
+function asPage({ completed, start }: PageTask, page: VaultItem): VaultItem {
+  return { ...page, pageStatus: completed ? 'done' : 'todo', start: start ?? page.start }
+}

@@ -1,0 +1,9 @@
+import type { CommsFunctions } from '@/shared/bus'
+import type { RuntimeConfig } from '@/shared/config'
+
+/** What runs and tools have of their worker. */
+export interface AssistantContext extends Pick<CommsFunctions, 'emit' | 'invoke'> {
+  config: Pick<RuntimeConfig, 'baseUrl' | 'chatService'>
+  /** How many milliseconds the chat service may be silent. */
+  patience: number
+}

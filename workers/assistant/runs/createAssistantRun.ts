@@ -1,0 +1,32 @@
+import type { AssistantContext } from '../AssistantContext'
+import type { AssistantHistoryStore } from '../AssistantHistoryStore'
+import { AssistantToolRegistry } from '../tools/AssistantToolRegistry'
+import { createPageTool } from '../tools/createPageTool'
+import { relevantContentTool } from '../tools/relevantContentTool'
+import { createPageDefinition, relevantContentDefinition } from '../tools/toolDefinitions'
+import { cleanDiagram } from '../withoutOutsideContent'
+import { AssistantConversation, type Emitter, type RunParts } from './AssistantConversation'
+import { AskPrompts, MermaidPrompts, SummaryPrompts } from './prompts'
+
+export type RunKind = 'ask' | 'summary' | 'mermaid'
+
+export function createAssistantRun(
+  context: AssistantContext,
+  kind: RunKind,
+  history: AssistantHistoryStore,
+): AssistantConversation {
+  const tools = new AssistantToolRegistry()
+  if (kind === 'ask') {
+    tools.registerTool(relevantContentTool(context), relevantContentDefinition)
+    tools.registerTool(createPageTool(context), createPageDefinition)
+  }
+  const emit: Emitter = (chatId, data) =>
+    context.emit('appEvents', 'emit', { event: `assistant-${kind}-emit-${chatId}`, data })
+  const parts: Record<RunKind, RunParts> = {
+    ask: { tools, prompts: AskPrompts, emit, tellsFailure: true },
+    // Its text goes into a page, where a failure has no place.
+    summary: { tools, prompts: SummaryPrompts, emit },
+    mermaid: { tools, prompts: MermaidPrompts, emit: () => {}, clean: cleanDiagram },
+  }
+  return new AssistantConversation(context, history, parts[kind])
+}

@@ -1,0 +1,76 @@
+import { filterByProperties } from '@/shared/assistant/filterByProperties'
+import { PROVIDED_RESULTS } from '@/shared/assistant/limits'
+import { resolveJiraIssues } from '@/shared/assistant/resolveJiraIssues'
+import { asksForMyself, listFilters, type PropertyFilter } from '@/shared/assistant/toPropertyFilters'
+import type { VaultItem } from '@/shared/assistant/VaultItem'
+import { SearchIndex } from '@/shared/constants'
+import type { AssistantContext } from '../AssistantContext'
+import type { Tool } from './AssistantToolRegistry'
+import { buildContentItems } from './buildContentItems'
+
+const callerContext = 'tools/content getRelevantEntities'
+const pageKinds: SearchIndex[] = [SearchIndex.DOCUMENT, SearchIndex.MY_DAY]
+const itemKinds: SearchIndex[] = [SearchIndex.JIRA_ISSUE, SearchIndex.INTEGRATION_DATA]
+
+/** Finds records by their words, their properties, or both. */
+export function relevantContentTool(context: AssistantContext): Tool {
+  async function findByWords(vaultId: string, text: string, filters: PropertyFilter[]): Promise<VaultItem[]> {
+    const myself = asksForMyself(filters)
+      ? await context.invoke('database', 'database get integration myself', { vaultId })
+      : {}
+    const found = await getRelevantEntities(vaultId, text)
+    const resolved = await resolveJiraIssues(found, ids => listByIds(vaultId, 'integrationsData', ids))
+    return filterByProperties(resolved, filters, myself)
+  }
+
+  async function findByProperties(vaultId: string, propertiesMatch: PropertyFilter[]): Promise<VaultItem[]> {
+    const payload = { vaultId, propertiesMatch }
+    const items = await context.invoke('database', 'database get relevant content', { payload })
+    return Array.isArray(items) ? items : []
+  }
+
+  /** The best first. */
+  async function getRelevantEntities(vaultId: string, query: string): Promise<VaultItem[]> {
+    const { documents: hits } = await context.invoke('searchService', 'search query', {
+      query,
+      options: {
+        fields: ['title', 'content'],
+        activeVault: { id: vaultId },
+        thisVaultOnly: true,
+        excludeTypes: [SearchIndex.COMMANDS],
+      },
+      callerContext,
+    })
+    // A day without a page has no id.
+    const idsOf = (kinds: SearchIndex[]) =>
+      hits.filter(hit => hit.id && kinds.includes(hit.searchIndexType)).map(hit => hit.id)
+    const [pages, items] = await Promise.all([
+      listByIds(vaultId, 'documents', idsOf(pageKinds)),
+      listByIds(vaultId, 'integrationsData', idsOf(itemKinds)),
+    ])
+    const scores = new Map(hits.map(({ id, score }) => [id, score]))
+    return [
+      ...pages.map((page): VaultItem => ({ ...page, dbTableName: 'documents' })),
+      ...items.map((item): VaultItem => ({ ...item, dbTableName: 'integrationData' })),
+    ].sort((first, second) => (scores.get(second.id) ?? 0) - (scores.get(first.id) ?? 0))
+  }
+
+  async function listByIds(vaultId: string, table: string, ids: string[]): Promise<{ id: string }[]> {
+    if (ids.length === 0) return []
+    const request = { vaultId, table, payload: { vaultId, ids }, callerContext }
+    const records = await context.invoke('database', 'database list by ids', request)
+    return Array.isArray(records) ? records : []
+  }
+
+  return async (vaultId, { content_match: words, properties_match: properties }) => {
+    const filters = listFilters(properties)
+    const text = typeof words === 'string' ? words.replaceAll(',', ' ') : ''
+    const found = text.trim() ? await findByWords(vaultId, text, filters) : await findByProperties(vaultId, filters)
+    const provided = found.slice(0, PROVIDED_RESULTS)
+    return {
+      metadata: { totalResultsCount: found.length, providedResultsCount: provided.length },
+      content: buildContentItems(provided, text),
+      ids: provided.map(({ id }) => id),
+    }
+  }
+}
