@@ -7,7 +7,7 @@ import { createTaskKeys } from '@/editor/tasks/taskKeys'
 import { TASK_NODE, TaskItemContent } from '@/shared/pageHtml'
 
 const inputRegex = /^\s*\[([ x(|]?)\]\s$/
-/** The capture is counted as a whole, and no task in it repeats. */
+/** The capture is counted as a whole, and its tasks have no dates. */
 const nothing = () => {}
 
 const createView: NodeViewRenderer = ({ node: first, editor, getPos }) => {
@@ -48,7 +48,7 @@ export const CaptureTask = TaskItemContent.extend({
     return createTaskKeys(
       this.editor,
       { created: nothing, deleted: nothing, inserted: nothing },
-      { confirmSeries: nothing },
+      { confirmSeries: nothing, showDates: nothing },
     )
   },
 

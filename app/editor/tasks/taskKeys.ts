@@ -16,7 +16,7 @@ const DEPTH_IN_TOP_LIST = 3
 export function createTaskKeys(
   editor: Editor,
   tracking: TaskTracking,
-  actions: Pick<TaskActions, 'confirmSeries'>,
+  actions: Pick<TaskActions, 'confirmSeries' | 'showDates'>,
 ): Record<string, () => boolean> {
   const inTask = (act: () => boolean) => () => editor.state.selection.$from.parent.type.name === TASK_NODE && act()
 
