@@ -124,7 +124,11 @@ test('formulas are typed, entered and left with the keys', async () => {
   await press('Control', 'Enter')
   await page.keyboard.type('end $y$')
   await press('Backspace')
-  await page.keyboard.type('\n$$z')
+  await page.keyboard.type('\n/equation')
+  await page.waitForSelector('[role="option"]::-p-text(Equation)')
+  await press('Enter')
+  await page.waitForSelector('.block-source:focus')
+  await page.keyboard.type('z')
   await press('Backspace')
   await press('Escape')
   await expectFile('Formulas', /Let \$x\^2\$ be\n+\$\$\na\+b\n\$\$\n+end\s*$/)
@@ -132,9 +136,9 @@ test('formulas are typed, entered and left with the keys', async () => {
 
 test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await writeIn('Diagram')
-  await page.$eval('.ProseMirror', element =>
-    (element as unknown as { editor: { commands: { insertMermaid(): boolean } } }).editor.commands.insertMermaid(),
-  )
+  await page.keyboard.type('/mermaid')
+  await page.waitForSelector('[role="option"]::-p-text(Mermaid)')
+  await press('Enter')
   await page.waitForSelector('.cm-content:focus')
   await press('Control', 'End')
   await page.keyboard.type('A --> B[日本<br>語] --> C --> D')

@@ -115,6 +115,14 @@ test('links keep their text when pages come and go, and follow those that move',
   expect(write(html.replace('word', 'words'), text)).toBe('* [[Later]] [[Bb/Notes|mine]] [[Start]] words')
 })
 
+test('an image that is stored after its page gets its path into the file', () => {
+  const { write, storage } = openVault()
+  const html = '<image-component id="late" alt="bay"></image-component><p>word</p>'
+  const text = write(html, 'word')
+  storage.set('v', 'image', { id: 'late', filepath: '/v/Bb/bay.png' })
+  expect(write(html, text)).toBe('![bay](bay.png)\nword')
+})
+
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }

@@ -6,6 +6,7 @@ import { findDefinitions } from '../reader/findDefinitions'
 import { readMarkdown } from '../reader/readMarkdown'
 import { writeMarkdown } from '../writer/writeMarkdown'
 import { findStretches, widenChanges, type Stretch } from './findStretches'
+import { nameArrivedImages } from './nameArrivedImages'
 import { readPieces, type Piece } from './readPieces'
 import { Spellings } from './Spellings'
 import { isSameUnit, toUnits, type Unit } from './units'
@@ -24,7 +25,7 @@ const attempts = [
  * version control, and other programs read more in them than a page holds. No text counts until it reads back as the page.
  */
 export function writeOverSource(page: Node, source: string, usualEnd: string, given: ConversionContext): string {
-  const lines = source.split(/\r\n|\n|\r/)
+  const lines = nameArrivedImages(source, page, given).split(/\r\n|\n|\r/)
   const ends = source.match(/\r\n|\n|\r/g) ?? []
   const lineEnd = commonestOf(ends) ?? usualEnd
   const context = { ...given, spellings: new Spellings(source, page), definitions: findDefinitions(lines) }
