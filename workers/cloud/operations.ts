@@ -6,7 +6,7 @@ import type { CloudService } from './CloudService'
 export type CloudOperations = Omit<Handlers<CloudRequests>, 'cloud intialize'>
 
 export function createOperations(cloud: CloudService): CloudOperations {
-  const { Loader, Websockets } = cloud
+  const { GoogleCalendar, Loader, Websockets } = cloud
 
   /** What the cloud has no place for is answered with nothing. */
   function withService<Reply>(entity: string, call: (service: CloudEntityService) => Reply): Reply {
@@ -40,6 +40,12 @@ export function createOperations(cloud: CloudService): CloudOperations {
 
     'cloud fetch feed': ({ url }) =>
       cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'text' }),
+
+    'google integration get events': query => GoogleCalendar.getEvents(query),
+    'google integration save event': change => GoogleCalendar.saveEvent(change, change.event),
+    'google integration move event': change => GoogleCalendar.moveEvent(change, change.destination, change.eventId),
+    'google integration delete event': change => GoogleCalendar.deleteEvent(change, change.eventId),
+    'google integration create watch': calendar => GoogleCalendar.createWatch(calendar),
 
     'cloud websockets intialize': () => Websockets.initialize(),
     'cloud websockets register namespace': ({ vaultId }) => Websockets.registerProtocol(vaultId),

@@ -9,6 +9,7 @@ export interface EventDraft {
   location: string
   description: string
   attendees: Attendee[]
+  calendar: Pick<CalendarEvent, 'calendarId' | 'integrationId' | 'integrationType'>
   allDay: boolean
   start: Date
   /** Of an all-day event a moment of its last day. */
@@ -25,6 +26,7 @@ export function toDraft(event: CalendarEvent, series: CalendarEvent | null): Eve
     location: event.location ?? '',
     description: descriptionText(event.description ?? ''),
     attendees: event.attendees ?? [],
+    calendar: { calendarId: event.calendarId, integrationId: event.integrationId ?? null },
     allDay,
     // The hours are there for when it stops being all-day.
     start: allDay ? addHours(first, 9) : first,
@@ -49,6 +51,7 @@ export function changesOf(draft: EventDraft, before: EventDraft): Partial<Calend
     ...(location !== before.location && { location }),
     ...(description !== before.description && { description }),
     ...(attendees !== before.attendees && { attendees }),
+    ...(draft.calendar !== before.calendar && draft.calendar),
     ...(isMoved && times),
   }
 }

@@ -1,4 +1,5 @@
 import { addDays, differenceInCalendarDays, startOfDay } from 'date-fns'
+import { isOfGoogle } from '@/entities/event/googleChanges'
 import { copyTimeOfDay, extractDate, formatInstanceDate, parseInstanceDate } from '@/shared/dates'
 import type { CalendarEvent, TaskDateObject } from '@/shared/records'
 import { isRule } from './EventDraft'
@@ -17,12 +18,13 @@ export interface EventEdit {
   rule?: string | null
 }
 
-/** The records to save for an edit of an event of the vault's own calendar, in an order in which none is lost. */
+/** The records to save for an edit of an event, in an order in which none is lost. */
 export function editEvent(edit: EventEdit): EventChange[] {
   const { event, series, scope, changes } = edit
   if (!series) return editSeries({ ...edit, series: event })
   if (scope === 'all') return editSeries({ ...edit, series })
-  if (event.status !== 'new') return [{ id: event.id, ...changes }]
+  // Google makes the exception itself.
+  if (event.status !== 'new' || isOfGoogle(event)) return [{ id: event.id, ...changes }]
 
   const own = { id: crypto.randomUUID(), status: 'confirmed', filepath: null, linkedDocumentId: null } as const
   return [{ ...event, ...own, ...changes }, withoutOccurrence(series, event)]

@@ -3,6 +3,7 @@ import { useServices } from '@/services'
 import { IntegrationType } from '@/shared/constants'
 import { CalendarInjectionKeys as keys } from '@/shell/tabs/injectionKeys'
 import { useEventStore, useVaultSettingsStore } from '@/store'
+import { isWritable } from '../sources/calendarSources'
 import { calendarOwnerEmailOf } from './attendance'
 import { conferencingOf } from './conferencingOf'
 import { eventOfItem, type ShownEvent } from './eventOfItem'
@@ -16,7 +17,7 @@ export function provideEventFacts(shown: () => ShownEvent) {
   const event = computed(() => events.byId(shown().id) ?? eventOfItem(shown()))
   const calendar = computed(() => utils.calendar.calendarOf(event.value))
   const isOwn = computed(() => !event.value.integrationId && event.value.calendarId === settings.defaultCalendar.id)
-  const isReader = computed(() => !isOwn.value && !['owner', 'writer'].includes(String(calendar.value?.accessRole)))
+  const isReader = computed(() => !isOwn.value && !isWritable(calendar.value))
   const canModify = computed(
     () => isOwn.value || (!isReader.value && Boolean(event.value.organizer?.self || event.value.guestsCanModify)),
   )

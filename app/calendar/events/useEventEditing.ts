@@ -1,4 +1,5 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
+import { isOfGoogle } from '@/entities/event/googleChanges'
 import { useServices } from '@/services'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
@@ -27,27 +28,34 @@ export function useEventEditing(event: CalendarEvent) {
     draft.value = { ...draft.value, ...follows, ...fields }
   }
 
-  function save(): void {
+  /** False when the form should stay, with what was typed. */
+  async function save(): Promise<boolean> {
+    if (isDone) return false
+    if (!isNew && !isChanged()) return true
     isDone = true
     const series = seriesOf()
     const changes = changesOf(draft.value, before)
     const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
-    if (!isNew && !isChanged()) return
-    const edited = editEvent({ event, series, exceptions: exceptionsOf(series), scope: scope.value, changes, rule })
-    void entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
+    const exceptions = isOfGoogle(event) ? [] : exceptionsOf(series)
+    const edited = editEvent({ event, series, exceptions, scope: scope.value, changes, rule })
+    isDone = await entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
+    return isDone
   }
 
-  function remove(): void {
+  async function remove(): Promise<boolean> {
     isDone = true
     const series = seriesOf()
-    if (series && scope.value === 'one') {
-      void entities.event.removeWithUndo(event.status === 'new' ? [] : [event], [withoutOccurrence(series, event)])
-    } else void entities.event.removeWithUndo([series ?? event, ...exceptionsOf(series ?? event)])
+    const whole = series && scope.value === 'one' ? null : (series ?? event)
+    if (isOfGoogle(event)) isDone = await entities.event.removeAtGoogle(whole ?? event)
+    else if (whole) void entities.event.removeWithUndo([whole, ...exceptionsOf(whole)])
+    else if (series) void entities.event.removeWithUndo(event.status === 'new' ? [] : [event], [withoutOccurrence(series, event)])
+    return isDone
   }
 
   const exceptionsOf = (series: CalendarEvent | null) => (series ? events.byParentId(series.id) : [])
   const isChanged = () => Object.keys(changesOf(draft.value, before)).length > 0 || draft.value.rule !== before.rule
-  onBeforeUnmount(() => !isDone && isChanged() && save())
+  // At Google a change is sent to the guests, so it needs the person's word.
+  onBeforeUnmount(() => isChanged() && !draft.value.calendar.integrationId && save())
 
   return {
     draft,
@@ -59,6 +67,6 @@ export function useEventEditing(event: CalendarEvent) {
     change,
     save,
     remove,
-    cancel: () => void (isDone = true),
+    cancel: () => (isDone = true),
   }
 }

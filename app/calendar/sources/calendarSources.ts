@@ -18,6 +18,10 @@ export function calendarsOf(source: Integration): CalendarEntry[] {
   return (isFeed(source) ? [source.data?.calendar ?? {}] : (source.data?.calendars ?? [])) as CalendarEntry[]
 }
 
+export function isWritable(calendar: CalendarEntry | null): boolean {
+  return calendar?.accessRole === 'owner' || calendar?.accessRole === 'writer'
+}
+
 export function sectionName(source: Integration): string {
   const name = isFeed(source) ? calendarsOf(source)[0]?.name : (source.data?.googleAccountEmail ?? source.data?.name)
   return typeof name === 'string' ? name : 'Calendar'

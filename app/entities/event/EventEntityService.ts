@@ -1,7 +1,8 @@
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
-import { tellFailure } from '@/store/records/tellFailure'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { EntityController } from '../EntityController'
+import { deleteAtGoogle, isOfGoogle, saveAtGoogle } from './googleChanges'
 
 type EventChange = Partial<CalendarEvent> & { id: string }
 
@@ -19,16 +20,14 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     }
   }
 
-  /** The window shows them at once. A failure is told to the person, and answers false. */
-  async saveChanges(changes: EventChange[]): Promise<boolean> {
-    try {
-      await Promise.all(changes.map(change => useEventStore().update(change)))
-      return true
-    } catch (error) {
-      console.error('An event could not be saved', error)
-      tellFailure(this.context, 'The event could not be saved.')
-      return false
-    }
+  /** A failure is told to the person, and answers false. */
+  saveChanges(changes: EventChange[]): Promise<boolean> {
+    return this.orTell('The event could not be saved', Promise.all(changes.map(change => this.saveChange(change))))
+  }
+
+  /** Also a single occurrence. */
+  removeAtGoogle(event: CalendarEvent): Promise<boolean> {
+    return this.orTell('The event could not be deleted', deleteAtGoogle(this.context, event))
   }
 
   /** With the changes of its series that the removal of an occurrence needs. */
@@ -44,7 +43,24 @@ export class EventEntityService extends EntityController<CalendarEvent> {
 
   async respond(event: CalendarEvent, email: string, responseStatus: Attendee['responseStatus']): Promise<void> {
     const attendees = event.attendees?.map(guest => (guest.email === email ? { ...guest, responseStatus } : guest))
-    if (await this.saveChanges([{ id: event.id, attendees }])) this.context.utils.showMiscNotification('Response sent')
+    const isSent = await this.orTell('Your response could not be sent', this.saveChange({ id: event.id, attendees }))
+    if (isSent) this.context.utils.showMiscNotification('Response sent')
+  }
+
+  private saveChange(change: EventChange): Promise<void> {
+    const known = this.byId(change.id)
+    return isOfGoogle(known ?? change) ? saveAtGoogle(this.context, known, change) : useEventStore().update(change)
+  }
+
+  private async orTell(displayText: string, work: Promise<unknown>): Promise<boolean> {
+    try {
+      await work
+      return true
+    } catch (error) {
+      console.error(displayText, error)
+      this.context.notification.show({ component: ErrorNotification, bind: { displayText } })
+      return false
+    }
   }
 
   private async remove(id: string): Promise<void> {

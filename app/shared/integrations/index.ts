@@ -1,4 +1,5 @@
 export * from './appleCalendar'
 export * from './BaseIntegration'
 export * from './feedSource'
+export * from './googleCalendar'
 export * from './IntegrationStatus'

@@ -100,6 +100,10 @@ export const useIntegrationStore = defineStore('integration', () => {
           ),
         }
     await table.save({ id: integrationId, data })
+    // Of an account only the chosen calendars are fetched.
+    if (calendar.selected && integration.type === IntegrationType.GOOGLE_CALENDAR) {
+      workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId: integration.vaultId, id: integrationId })
+    }
   }
 
   async function updateICSDefaultReminders(change: { id: string; defaultReminders: Reminder[] }): Promise<void> {

@@ -1,5 +1,5 @@
 import { toDownloadAddress } from '@/shared/integrations'
-import { fetchWithinLimits, type OutsideFailure } from '@/shared/outside'
+import type { OutsideFailure } from '@/shared/outside'
 import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
 import type { IntegrationContext } from '../IntegrationContext'
 import { SourceFailure } from '../Runner'
@@ -15,18 +15,20 @@ const failureTexts: Record<OutsideFailure, string> = {
 
 /** The large providers allow no browser to fetch their feeds: the host does it, or the backend. */
 export async function downloadFeed(context: IntegrationContext, address: string): Promise<Uint8Array> {
-  const { platform, baseUrl } = context.$config
   const url = toDownloadAddress(address)
   const { status, body, failure } =
-    platform === 'desktop'
+    context.$config.platform === 'desktop'
       ? await fetchThroughHost(context, { url, ...limits })
-      : await fetchWithinLimits({
-          url: `${baseUrl}/api/integrations/ics/proxy?url=${encodeURIComponent(url)}`,
-          ...limits,
-        })
+      : await fetchThroughBackend(context, url)
   if (failure) throw new SourceFailure(failureTexts[failure])
   if (status < 200 || status > 299) throw new SourceFailure(`${statusText(status)} (error ${status}).`)
   return body
+}
+
+async function fetchThroughBackend({ invoke }: IntegrationContext, url: string) {
+  const { status, data } = await invoke('cloudService', 'cloud fetch feed', { url }, [], limits.timeout)
+  const failure: OutsideFailure | undefined = status === -1 ? 'unreachable' : undefined
+  return { status, failure, body: new TextEncoder().encode(typeof data === 'string' ? data : '') }
 }
 
 function statusText(status: number): string {

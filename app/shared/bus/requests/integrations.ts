@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '../../config'
+import type { GoogleEventChanges } from '../../integrations'
 import type { Integration } from '../../records'
 import type { Request } from '../requests'
 
@@ -22,6 +23,11 @@ export interface IntegrationsRequests {
   'integrations emit': Request<{ event: string; payload?: unknown }, void>
   /** Without an id: every integration of the vault. */
   'integrations manual run': Request<{ vaultId: string; id?: string }, void>
+
+  /** These three answer whether Google took the change. */
+  'google integration save event': Request<GoogleEventChanges['google integration save event'], boolean>
+  'google integration move event': Request<GoogleEventChanges['google integration move event'], boolean>
+  'google integration delete event': Request<GoogleEventChanges['google integration delete event'], boolean>
 
   'github integration initialize': Request<ForIntegration, void>
   'github integration initial load repository': Request<ForIntegration & { id: string }, void>

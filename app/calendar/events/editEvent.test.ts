@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { createTaskDateObject, getRecurringEventInstances } from '@/shared/dates'
+import type { CalendarEvent } from '@/shared/records'
+import { editEvent, withoutOccurrence, type EventEdit } from './editEvent'
+import { ruleOnOtherDay } from './repetition'
+
+const at = (day: number, hour: number) => createTaskDateObject(null, new Date(2024, 0, day, hour))
+const january = { start: new Date(2024, 0, 1), end: new Date(2024, 0, 24) }
+const mondays = 'RRULE:FREQ=WEEKLY;BYDAY=MO'
+const whole: CalendarEvent = { id: 'yoga', vaultId: '', start: at(1, 9), end: at(1, 10), recurrence: [mondays] }
+const [, second, third] = getRecurringEventInstances(whole, january) as [CalendarEvent, CalendarEvent, CalendarEvent]
+const series = { ...whole, ...withoutOccurrence(whole, third) }
+const tuesdayEvening = { start: at(9, 18), end: at(9, 19) }
+
+test.each<{ name: string; edit: Pick<EventEdit, 'scope' | 'changes' | 'rule'>; starts: string[] }>([
+  { name: 'one moves alone', edit: { scope: 'one', changes: tuesdayEvening }, starts: ['9 18', '1 9', '22 9'] },
+  {
+    name: 'all move, and the week that was taken out stays out',
+    edit: { scope: 'all', changes: tuesdayEvening, rule: ruleOnOtherDay(mondays, new Date(2024, 0, 8), new Date(2024, 0, 9)) },
+    starts: ['2 18', '9 18', '23 18'],
+  },
+  { name: 'without its rule the edited one stays', edit: { scope: 'all', changes: {}, rule: null }, starts: ['8 9'] },
+])('$name', ({ edit, starts }) => {
+  const found = editEvent({ event: second, series, exceptions: [], ...edit })
+    .map(change => (change.id === series.id ? { ...series, ...change } : (change as CalendarEvent)))
+    .flatMap(event => (event.recurrence ? getRecurringEventInstances(event, january) : event))
+  expect(found.map(({ start }) => `${start?.dateTime?.getDate()} ${start?.dateTime?.getHours()}`)).toEqual(starts)
+})

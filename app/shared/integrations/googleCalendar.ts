@@ -1,0 +1,47 @@
+import type { CalendarRange } from '../dates/ranges'
+import type { StoredDateObject, StoredEvent } from '../records'
+
+/** An event as Google has it: the fields of ours, under its own id. A cancelled one may have little more than that. */
+export type GoogleEvent = Partial<Omit<StoredEvent, 'vaultId' | 'start' | 'end' | 'originalStartTime'>> & {
+  start?: StoredDateObject | null
+  end?: StoredDateObject | null
+  originalStartTime?: StoredDateObject | null
+  created?: string
+  updated?: string
+}
+
+export interface InGoogleCalendar {
+  vaultId: string
+  integrationId: string
+  calendarId: string
+}
+
+/** Either all of a stretch of time, or with a token what has changed since it was given. */
+export interface GoogleEventsQuery extends InGoogleCalendar {
+  range?: CalendarRange | null
+  syncToken?: string | null
+  pageToken?: string | null
+}
+
+export interface GoogleEventsPage {
+  items?: GoogleEvent[]
+  nextPageToken?: string
+  /** On the last page. */
+  nextSyncToken?: string
+}
+
+/** What can be done to an event at Google. One without an id is new; of another only the given fields change. */
+export interface GoogleEventChanges {
+  'google integration save event': InGoogleCalendar & { event: GoogleEvent }
+  'google integration move event': InGoogleCalendar & { eventId: string; destination: string }
+  'google integration delete event': InGoogleCalendar & { eventId: string }
+}
+
+export function toLocalEventId({ integrationId, calendarId }: InGoogleCalendar, remoteId: string): string {
+  return ['google_calendar', integrationId, calendarId, remoteId].join('/')
+}
+
+/** Also of an occurrence, whose id ends as Google's does. */
+export function toRemoteEventId(id: string): string {
+  return id.slice(id.lastIndexOf('/') + 1)
+}

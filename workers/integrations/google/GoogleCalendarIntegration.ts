@@ -1,0 +1,158 @@
+import { addDays, endOfDay, startOfDay } from 'date-fns'
+import type { CloudResponse } from '@/shared/bus/requests/cloud'
+import { isAccepted } from '@/shared/cloud/CloudHttp'
+import { IntegrationType } from '@/shared/constants'
+import { deserializeTaskDateObject, getRecurringEventInstances, isInRange, type CalendarRange } from '@/shared/dates'
+import { IntegrationAuthStatus, type GoogleEvent, type GoogleEventsQuery, type InGoogleCalendar } from '@/shared/integrations'
+import type { CalendarEvent, Integration, StoredEvent } from '@/shared/records'
+import { changedItems } from '../changedItems'
+import { Runner, SourceFailure, type RunnerOperations } from '../Runner'
+import { lookupSyncToken, syncTokenCache, type SyncTokenEntry } from './syncTokenCache'
+import { toStoredEvent } from './toStoredEvent'
+
+const TABLE = 'googleCalendarEvents'
+const CLOUD_TIMEOUT = 60_000
+/** Days that are fetched around those that are looked at. */
+const MARGIN = 60
+/** Of a token that Google no longer knows, and of an event that is deleted already. */
+const GONE = 410
+
+/** Keeps the events of the chosen calendars of a Google account, and takes the person's changes there. */
+export class GoogleCalendarIntegration extends Runner {
+  override readonly name = IntegrationType.GOOGLE_CALENDAR
+  /** What a calendar has shown that is still to be fetched, by source. */
+  private readonly wanted = new Map<string, CalendarRange[]>()
+  private fetching: Promise<unknown> = Promise.resolve()
+
+  override readonly operations: RunnerOperations = {
+    'google integration watch emit': ({ vaultId, integrationId = '', calendarId = '' }) => this.follow({ vaultId, integrationId, calendarId }),
+    'google integration save event': async change => {
+      const answer = await this.context.invoke('cloudService', 'google integration save event', change, [], CLOUD_TIMEOUT)
+      return this.followChange(isAccepted(answer), change)
+    },
+    'google integration move event': async change => {
+      const answer = await this.context.invoke('cloudService', 'google integration move event', change, [], CLOUD_TIMEOUT)
+      return this.followChange(isAccepted(answer), change, { ...change, calendarId: change.destination })
+    },
+    'google integration delete event': async change => {
+      const answer = await this.context.invoke('cloudService', 'google integration delete event', change, [], CLOUD_TIMEOUT)
+      return this.followChange(isAccepted(answer) || answer.status === GONE, change)
+    },
+  }
+
+  override wantsRange(source: Integration, range: CalendarRange): boolean {
+    const covers = ({ start, end }: CalendarRange) => start <= range.start && end >= range.end
+    const wanted = this.wanted.get(source.id) ?? []
+    const isFetched = (calendarId: string) => syncTokenCache.get(source.id)?.get(calendarId)?.intervals.some(covers)
+    if (wanted.some(covers) || selectedCalendars(source).every(isFetched)) return false
+    this.wanted.set(source.id, [...wanted, around(range)])
+    return true
+  }
+
+  protected async run(source: Integration): Promise<Partial<Integration>> {
+    const ranges = [aroundToday(), ...(this.wanted.get(source.id) ?? [])]
+    this.wanted.delete(source.id)
+    const fetches = selectedCalendars(source).flatMap(id => ranges.map(range => this.retrieveEvents(source, id, range)))
+    // A calendar that is no longer shared does not hold up the others.
+    const failure = (await Promise.allSettled(fetches)).find(outcome => outcome.status === 'rejected')
+    if (failure) throw failure.reason
+    return source.data?.state === 'loading' ? { data: { state: null } } : {}
+  }
+
+  /** Without a range: what has changed. One after another, or an older answer could be stored last. */
+  retrieveEvents(source: Integration, calendarId: string, range: CalendarRange | null): Promise<void> {
+    const fetched = this.fetching.then(() => this.fetchAndStore(source, calendarId, range))
+    this.fetching = fetched.catch(() => syncTokenCache.get(source.id)?.delete(calendarId))
+    return fetched
+  }
+
+  private async fetchAndStore(source: Integration, calendarId: string, asked: CalendarRange | null): Promise<void> {
+    const calendar = { vaultId: source.vaultId, integrationId: source.id, calendarId }
+    const entries = syncTokenCache.get(source.id) ?? new Map<string, SyncTokenEntry>()
+    syncTokenCache.set(source.id, entries)
+    const syncToken = lookupSyncToken(source.id, calendarId, asked)
+    const range = syncToken ? null : (asked ?? aroundToday())
+
+    const answer = await this.fetchPages(source, { ...calendar, range, syncToken })
+    if (!answer) {
+      entries.delete(calendarId)
+      return this.fetchAndStore(source, calendarId, asked)
+    }
+    await this.store(source, calendar, answer.items, range)
+
+    const entry = entries.get(calendarId)
+    // The token of a further range knows nothing of what has changed in the former ones.
+    if (entry && (syncToken || !entry.syncToken)) entry.syncToken = answer.syncToken
+    if (entry || !range) return
+    entries.set(calendarId, { syncToken: answer.syncToken, intervals: [range] })
+    this.context.emit('cloudService', 'google integration create watch', calendar)
+  }
+
+  /** Null when the token is too old. */
+  private async fetchPages(source: Integration, query: GoogleEventsQuery) {
+    const items: GoogleEvent[] = []
+    for (let pageToken: string | undefined; ; ) {
+      const asked: GoogleEventsQuery = { ...query, pageToken }
+      const answer = await this.context.invoke('cloudService', 'google integration get events', asked, [], CLOUD_TIMEOUT)
+      if (answer.status === GONE && query.syncToken) return null
+      if (!isAccepted(answer) || !answer.data) throw await this.failureOf(source, answer)
+      items.push(...(answer.data.items ?? []))
+      pageToken = answer.data.nextPageToken
+      if (!pageToken) return { items, syncToken: answer.data.nextSyncToken ?? null }
+    }
+  }
+
+  private async failureOf(source: Integration, { status }: CloudResponse): Promise<SourceFailure> {
+    if (status !== 403) return new SourceFailure('Google Calendar could not be reached.')
+    await this.saveFields(source, { authStatus: IntegrationAuthStatus.UNAUTHORIZED })
+    return new SourceFailure('Google has refused access. Connect the account again.')
+  }
+
+  /** All of a range was listed, so what is missing there was deleted while nobody listened. */
+  private async store(source: Integration, calendar: InGoogleCalendar, items: GoogleEvent[], range: CalendarRange | null) {
+    if (items.length === 0 && !range) return
+    const ofSource = await this.records<StoredEvent>(TABLE, source).listOfIntegration(source.id)
+    const stored = ofSource.filter(({ calendarId }) => calendarId === calendar.calendarId)
+    const found = items.map(item => toStoredEvent(calendar, item))
+    // A cancelled occurrence is kept: it is what takes its day out of the series.
+    const isDeleted = ({ status, velnorRecurringId }: StoredEvent) => status === 'cancelled' && !velnorRecurringId
+    const listed = new Set(found.map(({ id }) => id))
+    const missing = stored.filter(event => range && !listed.has(event.id) && isDueIn(event, range))
+    const gone = new Set([...found.filter(isDeleted), ...missing].map(({ id }) => id))
+    const isGone = ({ id, velnorRecurringId }: StoredEvent) => gone.has(id) || gone.has(velnorRecurringId ?? '')
+    const kept = found.filter(event => !isGone(event))
+    await this.storeItems(TABLE, source, { toSave: changedItems(kept, stored), toDelete: stored.filter(isGone) })
+  }
+
+  private async follow({ vaultId, integrationId, calendarId }: InGoogleCalendar): Promise<void> {
+    const source = await this.records<Integration>('integrations', { vaultId }).retrieve(integrationId)
+    if (source && selectedCalendars(source).includes(calendarId)) await this.retrieveEvents(source, calendarId, null)
+  }
+
+  /** What Google made of a change is read like any other. */
+  private async followChange(isDone: boolean, ...calendars: InGoogleCalendar[]): Promise<boolean> {
+    for (const calendar of isDone ? calendars : []) {
+      await this.follow(calendar).catch((error: unknown) => console.warn('A changed event was not read again', error))
+    }
+    return isDone
+  }
+}
+
+function selectedCalendars({ data }: Integration): string[] {
+  const calendars = (data?.calendars ?? []) as { id: string; selected?: boolean }[]
+  return calendars.filter(({ selected }) => selected).map(({ id }) => id)
+}
+
+function around({ start, end }: CalendarRange): CalendarRange {
+  return { start: startOfDay(addDays(start, -MARGIN)), end: endOfDay(addDays(end, MARGIN)) }
+}
+
+function aroundToday(): CalendarRange {
+  return around({ start: new Date(), end: new Date() })
+}
+
+function isDueIn(stored: StoredEvent, range: CalendarRange): boolean {
+  const [start, end] = [stored.start, stored.end].map(deserializeTaskDateObject)
+  const event = { ...stored, start, end } as CalendarEvent
+  return (event.recurrence ? getRecurringEventInstances(event, range) : [event]).some(found => isInRange(found, range))
+}

@@ -1,0 +1,51 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { GoogleEventsQuery } from '@/shared/integrations'
+import type { Integration } from '@/shared/records'
+import { TestWindow } from '../../database/testing/TestWindow'
+import type { IntegrationContext } from '../IntegrationContext'
+import { GoogleCalendarIntegration } from './GoogleCalendarIntegration'
+import { lookupSyncToken, syncTokenCache } from './syncTokenCache'
+
+const march = ([first = 0, last = 0]: number[]) => ({ start: new Date(2024, 2, 0, first * 24), end: new Date(2024, 2, 0, last * 24) })
+
+test.each([
+  { name: 'inside', stored: [[1, 30]], asked: [10, 20], token: 'token', then: [[1, 30]] },
+  { name: 'a few hours beyond', stored: [[1, 10]], asked: [5.5, 10.25], token: 'token', then: [[1, 10.25]] },
+  { name: 'beyond', stored: [[1, 20]], asked: [15, 25], token: null, then: [[1, 25]] },
+  { name: 'under a day later', stored: [[1, 10]], asked: [10.75, 20], token: null, then: [[1, 20]] },
+  { name: 'between two', stored: [[1, 5], [20, 25]], asked: [4, 21], token: null, then: [[1, 25]] },
+  { name: 'well before', stored: [[10, 20]], asked: [1, 5], token: null, then: [[1, 5], [10, 20]] },
+])('a range $name what was fetched', ({ stored, asked, token, then }) => {
+  const entry = { syncToken: 'token', intervals: stored.map(march) }
+  syncTokenCache.set('source', new Map([['calendar', entry]]))
+  expect(lookupSyncToken('source', 'calendar', march(asked))).toBe(token)
+  expect(entry.intervals).toEqual(then.map(march))
+})
+
+test('events are fetched page by page, then only their changes, and anew when the token is too old', async () => {
+  const window = await TestWindow.open()
+  onTestFinished(() => window.kill())
+  const { id: vaultId } = await window.createVault()
+  const calendars = [{ id: 'work', selected: true }, { id: 'hidden' }]
+  const source: Integration = { id: 'account', vaultId, type: 'google_calendar', data: { calendars } }
+  await window.save(vaultId, 'integrations', { ...source })
+
+  const google = vi.fn<(query: GoogleEventsQuery) => unknown>()
+  const invoke = (service: string, operation: string, payload: GoogleEventsQuery) =>
+    service === 'database' ? window.ask(operation, payload) : google(payload)
+  const runner = new GoogleCalendarIntegration({ emit: () => {}, invoke } as unknown as IntegrationContext)
+  const event = (id: string) => ({ id, summary: id, start: { dateTime: new Date().toISOString() } })
+  async function run(...answers: object[]): Promise<unknown[]> {
+    for (const answer of answers) google.mockReturnValueOnce({ status: 200, ...answer })
+    await runner.manualExecute(source)
+    return (await window.list(vaultId, 'events')).map(({ summary }) => summary)
+  }
+
+  const firstPage = { data: { items: [event('a')], nextPageToken: 'more' } }
+  expect(await run(firstPage, { data: { items: [event('b')], nextSyncToken: 'one' } })).toEqual(['a', 'b'])
+  expect(await run({ data: { items: [{ id: 'a', status: 'cancelled' }], nextSyncToken: 'two' } })).toEqual(['b'])
+  expect(google.mock.lastCall?.[0]).toMatchObject({ calendarId: 'work', syncToken: 'one', range: null })
+  expect(await run({ status: 410 }, { data: { items: [event('c')], nextSyncToken: 'three' } })).toEqual(['c'])
+  expect(await run({ status: 403 })).toEqual(['c'])
+  expect(await window.list(vaultId, 'integrations')).toMatchObject([{ status: 'error', authStatus: 'unauthorized' }])
+})
