@@ -16,7 +16,11 @@ test.each<{ name: string; edit: Pick<EventEdit, 'scope' | 'changes' | 'rule'>; s
   { name: 'one moves alone', edit: { scope: 'one', changes: tuesdayEvening }, starts: ['9 18', '1 9', '22 9'] },
   {
     name: 'all move, and the week that was taken out stays out',
-    edit: { scope: 'all', changes: tuesdayEvening, rule: ruleOnOtherDay(mondays, new Date(2024, 0, 8), new Date(2024, 0, 9)) },
+    edit: {
+      scope: 'all',
+      changes: tuesdayEvening,
+      rule: ruleOnOtherDay(mondays, new Date(2024, 0, 8), new Date(2024, 0, 9)),
+    },
     starts: ['2 18', '9 18', '23 18'],
   },
   { name: 'without its rule the edited one stays', edit: { scope: 'all', changes: {}, rule: null }, starts: ['8 9'] },

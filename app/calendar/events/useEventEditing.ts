@@ -48,7 +48,8 @@ export function useEventEditing(event: CalendarEvent) {
     const whole = series && scope.value === 'one' ? null : (series ?? event)
     if (isOfGoogle(event)) isDone = await entities.event.removeAtGoogle(whole ?? event)
     else if (whole) void entities.event.removeWithUndo([whole, ...exceptionsOf(whole)])
-    else if (series) void entities.event.removeWithUndo(event.status === 'new' ? [] : [event], [withoutOccurrence(series, event)])
+    else if (series)
+      void entities.event.removeWithUndo(event.status === 'new' ? [] : [event], [withoutOccurrence(series, event)])
     return isDone
   }
 

@@ -13,7 +13,11 @@ export function isOfGoogle(event: Change | null): boolean {
 }
 
 /** Google has the last word on its events: the window sees a change when it comes back from there. */
-export async function saveAtGoogle({ serviceRegistry }: Bus, known: CalendarEvent | null, change: Change): Promise<void> {
+export async function saveAtGoogle(
+  { serviceRegistry }: Bus,
+  known: CalendarEvent | null,
+  change: Change,
+): Promise<void> {
   const calendar = calendarOf(known ?? change)
   const id = known ? toRemoteEventId(known.id) : undefined
   const event: GoogleEvent = { id, ...pick(change, 'summary', 'description', 'location', 'attendees', 'recurrence') }

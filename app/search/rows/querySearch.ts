@@ -1,7 +1,7 @@
 import type { AppServices } from '@/services'
 import type { QueryOptions } from '@/shared/bus/requests/search'
-import { SearchOperation, ServiceKey } from '@/shared/constants'
-import { useAppSettingsStore, useVaultStore } from '@/store'
+import { SearchIndex, SearchOperation, ServiceKey } from '@/shared/constants'
+import { useAppSettingsStore, useEventStore, useVaultStore } from '@/store'
 import { sortResults } from './sortResults'
 import type { FoundRows } from './useSearchRows'
 
@@ -27,6 +27,8 @@ export async function querySearch(
     },
     callerContext,
   })
-  const rows = sortResults(response?.documents ?? [], commandManager.getAvailableCommands())
+  const { isHidden } = useEventStore()
+  const hits = (response?.documents ?? []).filter(hit => hit.searchIndexType !== SearchIndex.EVENT || !isHidden(hit.id))
+  const rows = sortResults(hits, commandManager.getAvailableCommands())
   return { rows, isIndexing: response?.isIndexing }
 }

@@ -76,6 +76,15 @@ export const useEventStore = defineStore('event', () => {
     return expand(own, range).map(toCalendarItem)
   }
 
+  /** The person has switched its calendar off. */
+  function isHidden(id: string): boolean {
+    const event = table.rows.get(id)
+    const { defaultCalendar } = useVaultSettingsStore()
+    if (!event?.integrationId) return event?.calendarId === defaultCalendar.id && !defaultCalendar.visible
+    const calendar = useIntegrationStore().getCalendarByEvent(event)
+    return !calendar?.selected && !calendar?.visible
+  }
+
   function clear(): void {
     table.clear()
     mobileEventDetail.value = null
@@ -97,6 +106,7 @@ export const useEventStore = defineStore('event', () => {
     eventList: lookup(eventList),
     calendarEventList: lookup(calendarEventList),
     ownCalendarEventList: lookup(ownCalendarEventList),
+    isHidden: lookup(isHidden),
     refresh: table.refresh,
     clear,
     update: (change: Change<CalendarEvent>): Promise<void> => table.save(deserializeGiven(change)),

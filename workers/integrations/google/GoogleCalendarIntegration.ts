@@ -3,7 +3,12 @@ import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { isAccepted } from '@/shared/cloud/CloudHttp'
 import { IntegrationType } from '@/shared/constants'
 import { deserializeTaskDateObject, getRecurringEventInstances, isInRange, type CalendarRange } from '@/shared/dates'
-import { IntegrationAuthStatus, type GoogleEvent, type GoogleEventsQuery, type InGoogleCalendar } from '@/shared/integrations'
+import {
+  IntegrationAuthStatus,
+  type GoogleEvent,
+  type GoogleEventsQuery,
+  type InGoogleCalendar,
+} from '@/shared/integrations'
 import type { CalendarEvent, Integration, StoredEvent } from '@/shared/records'
 import { changedItems } from '../changedItems'
 import { Runner, SourceFailure, type RunnerOperations } from '../Runner'
@@ -25,17 +30,36 @@ export class GoogleCalendarIntegration extends Runner {
   private fetching: Promise<unknown> = Promise.resolve()
 
   override readonly operations: RunnerOperations = {
-    'google integration watch emit': ({ vaultId, integrationId = '', calendarId = '' }) => this.follow({ vaultId, integrationId, calendarId }),
+    'google integration watch emit': ({ vaultId, integrationId = '', calendarId = '' }) =>
+      this.follow({ vaultId, integrationId, calendarId }),
     'google integration save event': async change => {
-      const answer = await this.context.invoke('cloudService', 'google integration save event', change, [], CLOUD_TIMEOUT)
+      const answer = await this.context.invoke(
+        'cloudService',
+        'google integration save event',
+        change,
+        [],
+        CLOUD_TIMEOUT,
+      )
       return this.followChange(isAccepted(answer), change)
     },
     'google integration move event': async change => {
-      const answer = await this.context.invoke('cloudService', 'google integration move event', change, [], CLOUD_TIMEOUT)
+      const answer = await this.context.invoke(
+        'cloudService',
+        'google integration move event',
+        change,
+        [],
+        CLOUD_TIMEOUT,
+      )
       return this.followChange(isAccepted(answer), change, { ...change, calendarId: change.destination })
     },
     'google integration delete event': async change => {
-      const answer = await this.context.invoke('cloudService', 'google integration delete event', change, [], CLOUD_TIMEOUT)
+      const answer = await this.context.invoke(
+        'cloudService',
+        'google integration delete event',
+        change,
+        [],
+        CLOUD_TIMEOUT,
+      )
       return this.followChange(isAccepted(answer) || answer.status === GONE, change)
     },
   }
@@ -91,9 +115,15 @@ export class GoogleCalendarIntegration extends Runner {
   /** Null when the token is too old. */
   private async fetchPages(source: Integration, query: GoogleEventsQuery) {
     const items: GoogleEvent[] = []
-    for (let pageToken: string | undefined; ; ) {
+    for (let pageToken: string | undefined; ;) {
       const asked: GoogleEventsQuery = { ...query, pageToken }
-      const answer = await this.context.invoke('cloudService', 'google integration get events', asked, [], CLOUD_TIMEOUT)
+      const answer = await this.context.invoke(
+        'cloudService',
+        'google integration get events',
+        asked,
+        [],
+        CLOUD_TIMEOUT,
+      )
       if (answer.status === GONE && query.syncToken) return null
       if (!isAccepted(answer) || !answer.data) throw await this.failureOf(source, answer)
       items.push(...(answer.data.items ?? []))
@@ -109,7 +139,12 @@ export class GoogleCalendarIntegration extends Runner {
   }
 
   /** All of a range was listed, so what is missing there was deleted while nobody listened. */
-  private async store(source: Integration, calendar: InGoogleCalendar, items: GoogleEvent[], range: CalendarRange | null) {
+  private async store(
+    source: Integration,
+    calendar: InGoogleCalendar,
+    items: GoogleEvent[],
+    range: CalendarRange | null,
+  ) {
     if (items.length === 0 && !range) return
     const ofSource = await this.records<StoredEvent>(TABLE, source).listOfIntegration(source.id)
     const stored = ofSource.filter(({ calendarId }) => calendarId === calendar.calendarId)

@@ -6,15 +6,36 @@ import type { IntegrationContext } from '../IntegrationContext'
 import { GoogleCalendarIntegration } from './GoogleCalendarIntegration'
 import { lookupSyncToken, syncTokenCache } from './syncTokenCache'
 
-const march = ([first = 0, last = 0]: number[]) => ({ start: new Date(2024, 2, 0, first * 24), end: new Date(2024, 2, 0, last * 24) })
+const march = ([first = 0, last = 0]: number[]) => ({
+  start: new Date(2024, 2, 0, first * 24),
+  end: new Date(2024, 2, 0, last * 24),
+})
 
 test.each([
   { name: 'inside', stored: [[1, 30]], asked: [10, 20], token: 'token', then: [[1, 30]] },
   { name: 'a few hours beyond', stored: [[1, 10]], asked: [5.5, 10.25], token: 'token', then: [[1, 10.25]] },
   { name: 'beyond', stored: [[1, 20]], asked: [15, 25], token: null, then: [[1, 25]] },
   { name: 'under a day later', stored: [[1, 10]], asked: [10.75, 20], token: null, then: [[1, 20]] },
-  { name: 'between two', stored: [[1, 5], [20, 25]], asked: [4, 21], token: null, then: [[1, 25]] },
-  { name: 'well before', stored: [[10, 20]], asked: [1, 5], token: null, then: [[1, 5], [10, 20]] },
+  {
+    name: 'between two',
+    stored: [
+      [1, 5],
+      [20, 25],
+    ],
+    asked: [4, 21],
+    token: null,
+    then: [[1, 25]],
+  },
+  {
+    name: 'well before',
+    stored: [[10, 20]],
+    asked: [1, 5],
+    token: null,
+    then: [
+      [1, 5],
+      [10, 20],
+    ],
+  },
 ])('a range $name what was fetched', ({ stored, asked, token, then }) => {
   const entry = { syncToken: 'token', intervals: stored.map(march) }
   syncTokenCache.set('source', new Map([['calendar', entry]]))

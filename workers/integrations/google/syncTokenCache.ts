@@ -11,7 +11,11 @@ export interface SyncTokenEntry {
 export const syncTokenCache = new Map<string, Map<string, SyncTokenEntry>>()
 
 /** A token tells only what has changed, so it is given only for days that were fetched. The range counts as such from now on. */
-export function lookupSyncToken(integrationId: string, calendarId: string, range?: CalendarRange | null): string | null {
+export function lookupSyncToken(
+  integrationId: string,
+  calendarId: string,
+  range?: CalendarRange | null,
+): string | null {
   const entry = syncTokenCache.get(integrationId)?.get(calendarId)
   if (!entry || !range) return entry?.syncToken ?? null
 

@@ -15,7 +15,10 @@ const empty = {
   hangoutLink: null,
 } satisfies GoogleEvent
 
-export function toStoredEvent(calendar: InGoogleCalendar, { id = '', created, updated, ...event }: GoogleEvent): StoredEvent {
+export function toStoredEvent(
+  calendar: InGoogleCalendar,
+  { id = '', created, updated, ...event }: GoogleEvent,
+): StoredEvent {
   return {
     ...empty,
     ...event,

@@ -1,6 +1,12 @@
 import type { RuntimeConfig } from '../../config'
 import type { QuickAddResult } from '../../quickAdd'
-import type { GoogleEvent, GoogleEventChanges, GoogleEventsPage, GoogleEventsQuery, InGoogleCalendar } from '../../integrations'
+import type {
+  GoogleEvent,
+  GoogleEventChanges,
+  GoogleEventsPage,
+  GoogleEventsQuery,
+  InGoogleCalendar,
+} from '../../integrations'
 import type { Credentials } from '../../records'
 import type { Request } from '../requests'
 
@@ -99,8 +105,14 @@ export interface CloudRequests {
 
   /** With Google's own status: 410 for a token that is too old, 403 when the account has to be connected again. */
   'google integration get events': Request<GoogleEventsQuery, CloudResponse<GoogleEventsPage>>
-  'google integration save event': Request<GoogleEventChanges['google integration save event'], CloudResponse<GoogleEvent>>
-  'google integration move event': Request<GoogleEventChanges['google integration move event'], CloudResponse<GoogleEvent>>
+  'google integration save event': Request<
+    GoogleEventChanges['google integration save event'],
+    CloudResponse<GoogleEvent>
+  >
+  'google integration move event': Request<
+    GoogleEventChanges['google integration move event'],
+    CloudResponse<GoogleEvent>
+  >
   'google integration delete event': Request<GoogleEventChanges['google integration delete event'], CloudResponse>
   'google integration create watch': Request<InGoogleCalendar, CloudResponse>
 
