@@ -323,6 +323,36 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   await vi.waitFor(() => expect(disk.read('hand.md')).toContain('* [[Tour]]'), { timeout: 5000 })
 })
 
+test.each([
+  { kind: 'page', table: 'documents', operation: 'entity:update', field: 'title', file: 'A/Third.md' },
+  { kind: 'folder', table: 'projects', operation: 'project:update', field: 'name', file: 'Third/a.md' },
+] as const)('a $kind that is renamed before and after a kill stays one', async ({ table, operation, field, file }) => {
+  disk.put('A/a.md', 'Text')
+  application = await Application.open(disk)
+  await load()
+  const { id } = (await application.window.list(disk.id, table))[0]!
+  const unanswered = new Promise<void>(resolve => {
+    application.window.answers[`deviceService ${operation}`] = async change => {
+      await disk.ask[operation](change)
+      resolve()
+      await new Promise(() => {})
+    }
+  })
+  await application.window.save(disk.id, table, { id, [field]: 'Second' })
+  await unanswered
+  await application.window.kill()
+
+  let proceed = () => {}
+  const renamed = new Promise<boolean>(resolve => (proceed = () => resolve(true)))
+  vi.spyOn(disk.ask, 'vault:exists').mockReturnValue(renamed)
+  application = await Application.open(disk, application.vault)
+  await application.window.save(disk.id, table, { id, [field]: 'Third' })
+  proceed()
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  await vi.waitFor(() => expect(disk.files().filter(name => name.endsWith('.md'))).toEqual([file]))
+  expect((await application.pages()).map(({ filepath }) => filepath)).toEqual([disk.in(file)])
+})
+
 test('what cannot be read costs nothing but itself', async () => {
   for (const name of ['Latin/a.md', 'Linked/b.md']) disk.put(name, 'Text')
   writeFileSync(disk.in('Latin/.velnor.yaml'), Buffer.from('---\nicon: caf\u00e9\n---', 'latin1'))

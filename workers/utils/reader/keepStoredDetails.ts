@@ -14,7 +14,7 @@ export function keepStoredDetails(read: Node, stored: Node, context: ConversionC
   const known = groupByText(stored, context)
   const unchanged = new Set<Node>()
   const blocks = read.content.content.map(block => {
-    const match = known.get(textOf(block, context))?.shift()
+    const match = known.get(textOf(block, context))?.pop()
     if (!match || mentionsOf(match) !== mentionsOf(block)) return block
     unchanged.add(match)
     return match
@@ -32,12 +32,15 @@ export function keepStoredDetails(read: Node, stored: Node, context: ConversionC
   )
 }
 
+/** The first of each group stands last, where it is quickly taken. */
 function groupByText(page: Node, context: ConversionContext): Map<string, Node[]> {
   const groups = new Map<string, Node[]>()
-  page.forEach(block => {
+  for (const block of page.content.content.toReversed()) {
     const text = textOf(block, context)
-    groups.set(text, [...(groups.get(text) ?? []), block])
-  })
+    const group = groups.get(text)
+    if (group) group.push(block)
+    else groups.set(text, [block])
+  }
   return groups
 }
 

@@ -1,5 +1,7 @@
+import { closingFenceOf, fencePattern } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { readSpans } from '../reader/readBlocks'
+import { isCodeIndent } from '../reader/readIndentedCode'
 import { toUnits, type Unit } from './units'
 
 /** Lines of a file that can only be read together, with what they stand for. */
@@ -10,6 +12,8 @@ export interface Piece {
   units: Unit[]
   /** The empty line behind a list, a quote and their like, with its end. It is no paragraph. */
   separator?: { line: string; end: string }
+  /** Code may go on to the end of the file. It needs this line when something is to follow. */
+  missingFence?: string
   /** Where the text of the list items above begins. What is indented so far belongs to them, for other programs. */
   columnsAbove: readonly number[]
 }
@@ -30,5 +34,13 @@ export function readPieces(lines: string[], ends: string[], context: ConversionC
     })
     if (isSeparated) pieces.at(-1)!.separator = { line: lines[end]!, end: ends[end]! }
   }
+  const last = pieces.at(-1)
+  if (last) last.missingFence = findMissingFence(last)
   return pieces
+}
+
+function findMissingFence({ lines: [first = '', ...rest], units }: Piece): string | undefined {
+  const [, indent, fence] = fencePattern.exec(first) ?? []
+  if (!fence || units[0]?.node.type.name === 'paragraph' || isCodeIndent(first, [])) return undefined
+  return closingFenceOf(first).test(rest.at(-1) ?? '') ? undefined : indent + fence
 }

@@ -84,7 +84,7 @@ test.each([
     text: '_a_\n\n~~~\nx',
     from: '</pre><p></p>',
     to: '</pre><p>n</p>',
-    written: '_a_\n\n```\nx\n```\nn',
+    written: '_a_\n\n~~~\nx\n~~~\nn',
   },
   {
     name: 'a block that is written anew keeps its links',

@@ -72,6 +72,7 @@ function joinStretches(stretches: Stretch[], written: string[][], pieces: readon
     written[at]!.forEach((line, index) => parts.push(line, (hasSameLines && ends[index]) || lineEnd))
 
     const [next, former] = [stretches[at + 1], stretch.pieces.at(-1)]
+    if (next && stretch.isKept && former?.missingFence) parts.push(former.missingFence, lineEnd)
     const last = stretch.units.findLast(isFilled)
     if (!next || at >= lastFilled || !last || !isSetApart(last) || next.units[0]!.place > 0) return
     const isAsBefore = former && following.get(former) === next.pieces[0] && last === stretch.units.at(-1)

@@ -4,7 +4,7 @@ import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { WriteTransaction } from '../../layer/Transaction'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
-import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
+import { bodyOf, markdownOf, pathOf } from '../Fields'
 import { findOnDisk } from './findOnDisk'
 import { inFolderOrder } from './inFolderOrder'
 import { asOnDisk, OWED_WRITES, owedWriteId, owesWrites, placesOf, type Attempt, type OwedWrite } from './owedWrites'
@@ -19,6 +19,11 @@ type Settings = 'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 
 type Reading = 'database' | 'vault' | 'paths' | 'open'
 type Writing = 'parser' | 'writer' | 'writeToDevice'
 type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
+
+interface Write {
+  filepath: string
+  text: string | undefined
+}
 
 /** A record with its file, on the way to the host. */
 interface Job<Row> {
@@ -36,12 +41,13 @@ interface Job<Row> {
  * write go together into the next one, and what fails is tried again.
  */
 export class FileWrites<Row extends { id: string }> {
+  private readonly run = crypto.randomUUID()
   private readonly queue = new KeyedQueue()
   private readonly pauses = new Map<string, number>()
   private readonly retries = new Map<string, ReturnType<typeof setTimeout>>()
 
   /** By vault and record, from the reading of a record until its file is known to be written, or not. */
-  private readonly current = new Map<string, { filepath: string; text: string | undefined }>()
+  private readonly current = new Map<string, Write>()
 
   constructor(private readonly repository: FiledTable<Row>) {}
 
@@ -69,7 +75,7 @@ export class FileWrites<Row extends { id: string }> {
     return new Map(
       owed.flatMap(row => {
         if (!row) return []
-        const attempt = this.currentWrite(vaultId, row.recordId)
+        const attempt = toAttempt(this.current.get(`${vaultId}/${row.recordId}`))
         return [[row.recordId, attempt ? { ...row, attempts: [...(row.attempts ?? []), attempt] } : row]]
       }),
     )
@@ -88,10 +94,12 @@ export class FileWrites<Row extends { id: string }> {
       id: owedWriteId(table, recordId),
       table,
       recordId,
-      stamp: crypto.randomUUID(),
+      stamp: `${this.run} ${crypto.randomUUID()}`,
       onDisk: earlier ? earlier.onDisk : asOnDisk(stored),
     }
-    if (earlier?.attempts) owed.attempts = earlier.attempts
+    // Of what an earlier run has left, nobody knows whether it was written.
+    const left = earlier && !earlier.stamp.startsWith(this.run) ? toAttempt(this.writeOf(stored)) : undefined
+    if (earlier?.attempts || left) owed.attempts = [...(earlier?.attempts ?? []), ...(left ? [left] : [])]
     this.repository.paths(vaultId)?.hold(owed.id, placesOf(owed))
     await transaction.table<OwedWrite>(OWED_WRITES).put(owed)
   }
@@ -103,12 +111,11 @@ export class FileWrites<Row extends { id: string }> {
     this.settle(vaultId, ids).catch(reportUnlessClosed(failure))
   }
 
-  /** What the host is writing for the record at this moment. */
-  private currentWrite(vaultId: string, recordId: string): Attempt | undefined {
-    const write = this.current.get(`${vaultId}/${recordId}`)
-    return (
-      write && { filepath: write.filepath, textHash: write.text === undefined ? undefined : stringHash(write.text) }
-    )
+  private writeOf(record: Row | null): Write | undefined {
+    const filepath = pathOf(record)
+    return filepath
+      ? { filepath, text: this.repository.fileExtension === '.md' ? markdownOf(record) : undefined }
+      : undefined
   }
 
   /** Resolves when the files are written, or have to be tried again later. Answers how many are still owed. */
@@ -244,9 +251,9 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /** Within the transaction that reads the record: whoever changes it next must know. */
-  private begin(vaultId: string, { id, filepath, mdContent }: CommonFields): void {
-    const text = this.repository.fileExtension === '.md' ? mdContent : undefined
-    if (filepath) this.current.set(`${vaultId}/${id}`, { filepath, text })
+  private begin(vaultId: string, record: Row): void {
+    const write = this.writeOf(record)
+    if (write) this.current.set(`${vaultId}/${record.id}`, write)
   }
 
   /**
@@ -364,4 +371,8 @@ const foldersAreMissing: FileFailure = {
 function markUnanswered(job: Job<unknown>, error: unknown): void {
   job.failure = { code: 'failed', message: error instanceof Error ? error.message : String(error) }
   job.isUnanswered = true
+}
+
+function toAttempt(write: Write | undefined): Attempt | undefined {
+  return write && { filepath: write.filepath, textHash: write.text === undefined ? undefined : stringHash(write.text) }
 }
