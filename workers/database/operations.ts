@@ -40,8 +40,11 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
       controller.idleTime.during(async () =>
         inTable(
           asked,
-          async (repository, vaultId) =>
-            (await repository.list(vaultId, query, undefined, cursor, limit)).map(withoutMarkdown),
+          async (repository, vaultId) => {
+  const records = await repository.list(vaultId, query, undefined, cursor, limit)
+  if (cursor !== undefined) repository.indexes.offer(vaultId, records)
+  return records.map(withoutMarkdown)
+},
           [],
         ),
       ),

@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es'
-import { collectContentIds, extractLabels, referencePatterns } from '@/shared/pageHtml/patterns'
+import { collectContentIds, extractLabels, referencePatterns, refersBeyondPages } from '@/shared/pageHtml/patterns'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import { useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
@@ -35,15 +35,16 @@ export abstract class PageContentService extends EntityController<Document> {
   processPageToMap(page: ReadPage): Partial<PostprocessingMap> {
     const current = this.getPostprocessingMap(page.id)
     const fullTasks = readTasks(page.content)
+    const beyondPages = refersBeyondPages(page.content) ? page.content : ''
     const map: Partial<PostprocessingMap> = {
       tasks: Object.keys(fullTasks),
       fullTasks,
-      events: collectContentIds(page.content, referencePatterns.events),
+      events: collectContentIds(beyondPages, referencePatterns.events),
       labels: extractLabels(page.content),
     }
     // Lists that stayed the same keep their identity, so nobody who shows them is drawn anew.
     for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'images'] as const) {
-      const ids = collectContentIds(page.content, referencePatterns[field])
+      const ids = collectContentIds(field === 'links' ? page.content : beyondPages, referencePatterns[field])
       if (!isEqual(current[field], ids)) map[field] = ids
     }
     return map

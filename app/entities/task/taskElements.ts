@@ -26,7 +26,9 @@ function readTask(attributes: string, text: string): ParsedTask {
     text,
     rrule: readAttribute(attributes, 'rrule'),
   }
-  return { ...properties, hash: stringHash(JSON.stringify(properties)) }
+  const { id, completed, start, end, rrule } = properties
+  // Frozen, it can be the task's record too.
+  return Object.freeze({ id, completed, start, end, text, rrule, hash: stringHash(JSON.stringify(properties)) })
 }
 
 /** The list item that stands for a task in a page. Its text is HTML already. */

@@ -24,6 +24,10 @@ export function useShownPage(
     { immediate: true },
   )
 
+  if (!documents.isLoaded && !page.value && pageId) {
+    void documents.fetchEarly([pageId]).then(isCertain => isCertain && !page.value && createPage(pageId))
+  }
+
   function createPage(id: string): void {
     const { projectId, template } = tabData.value as { projectId?: string | null; template?: boolean }
     const isShared = Boolean(projectId && useFolderStore().byId(projectId)?.sharingUuid)

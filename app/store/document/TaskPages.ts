@@ -3,23 +3,22 @@ import { shallowReactive, shallowRef, triggerRef } from 'vue'
 /** Which page holds which task. An archived page keeps its tasks here. */
 export class TaskPages {
   /** By task id: the id of its page. */
-  readonly pageOf = shallowReactive(new Map<string, string>())
+  private readonly holders = new Map<string, string>()
+  readonly pageOf = shallowReactive(this.holders)
   private readonly tasksOf = new Map<string, Set<string>>()
   private readonly change = shallowRef<undefined>()
 
   add(taskIds: readonly string[], pageId: string): void {
-    for (const taskId of taskIds) {
-      this.remove([taskId])
-      this.pageOf.set(taskId, pageId)
-      this.tasksOf.set(pageId, (this.tasksOf.get(pageId) ?? new Set()).add(taskId))
-    }
+    this.remove(taskIds)
+    for (const taskId of taskIds) this.pageOf.set(taskId, pageId)
+    this.tasksOf.set(pageId, new Set([...(this.tasksOf.get(pageId) ?? []), ...taskIds]))
     triggerRef(this.change)
   }
 
   /** A task that another page took over meanwhile stays with that page. */
   remove(taskIds: readonly string[], pageId?: string): void {
     for (const taskId of taskIds) {
-      const holder = this.pageOf.get(taskId)
+      const holder = this.holders.get(taskId)
       if (!holder || (pageId && holder !== pageId)) continue
       this.pageOf.delete(taskId)
       this.tasksOf.get(holder)?.delete(taskId)

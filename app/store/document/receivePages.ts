@@ -11,6 +11,7 @@ import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
 
+/** Few enough that a save can pass, a frame be drawn, and the memory of one batch serve the next. */
 const READ_AT_ONCE = 100
 /** Most vaults have fewer: their lists do not change while they are looked at. */
 const FIRST_PAGES = 250
@@ -37,29 +38,39 @@ export function createPageReceiving(
       database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit })
 
     let upcoming = request(null, FIRST_PAGES)
-    let reading = Promise.resolve()
-    /** Lists show the pages at once. What they hold is read while the database gets the next ones. */
+    /** The database gets the next ones while these are read. */
     async function takeNext(): Promise<boolean> {
       const batch = await upcoming
       const last = batch.at(-1)
       // A late batch belongs to a vault that is not open any more.
       if (!last || isOutdated()) return false
-      upcoming = request(last.id)
+      upcoming = request(last.id, READ_AT_ONCE)
       upcoming.catch(() => {})
-      const added = addToLists(batch)
-      reading = reading.then(() => readContents(added, isOutdated))
+      await readContents(pages.inBulk(() => addToLists(batch)), isOutdated)
       return true
     }
     async function takeRest(): Promise<void> {
       while (await takeNext());
-      await reading
-      if (!isOutdated()) onLoaded()
+      if (isOutdated()) return
+      pages.announceList()
+      onLoaded()
     }
 
     const isFilled = await takeNext()
-    await reading
+    pages.announceList()
     if (isFilled) takeRest().catch(reportFailedLoad)
     else if (!isOutdated()) onLoaded()
+  }
+
+  /** Pages that are wanted before their turn. False when another load overtook them. */
+  async function receiveByIds(vaultId: string, wanted: readonly string[]): Promise<boolean> {
+    const thisLoad = latestLoad
+    const isOutdated = () => thisLoad !== latestLoad
+    const ids = wanted.filter(id => !pages.get(id))
+    if (ids.length === 0) return true
+    const found = await services.workers.database.request(DatabaseOperation.LIST_BY_IDS, 'documents', vaultId, { ids })
+    if (!isOutdated()) await readContents(addToLists(Array.isArray(found) ? (found as StoredDocument[]) : []), isOutdated)
+    return !isOutdated()
   }
 
   /** The page of one day before all others, and what a new one begins with. False when another load overtook it. */
@@ -143,7 +154,7 @@ export function createPageReceiving(
     return true
   }
 
-  return { load, cancelLoad, receiveDay, indexedDBUpdate, indexedDBDelete }
+  return { load, cancelLoad, receiveByIds, receiveDay, indexedDBUpdate, indexedDBDelete }
 }
 
 /** Several states of one page come in the order in which they were stored. Their times say nothing: files bring any. */

@@ -62,6 +62,12 @@ export const useDocumentStore = defineStore('document', () => {
     return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
   }
 
+  /** Brings these pages at once while a large vault is still arriving. True when one that is missing then does not exist. */
+  async function fetchEarly(ids: readonly string[]): Promise<boolean> {
+    const vaultId = useKnownVaults().activeVaultId
+    return vaultId !== null && (isLoaded.value || receiving.receiveByIds(vaultId, ids))
+  }
+
   /** The page of a day, new where there is none. In a large vault it may not have arrived yet. */
   async function openDay(day: string): Promise<Document | null> {
     const vaultId = useKnownVaults().activeVaultId
@@ -118,6 +124,7 @@ export const useDocumentStore = defineStore('document', () => {
     /** All pages of the vault have arrived. */
     isLoaded: computed((): boolean => isLoaded.value),
     whenLoaded,
+    fetchEarly,
 
     new: addPage,
     update: saving.update,

@@ -6,6 +6,8 @@ export interface TableListener<Row> {
   clear(): void
 }
 
+const BULK_PAUSE = 500
+
 /**
  * The records of one kind, by id and in the order of their arrival. Records are frozen: a change replaces the
  * whole record, so they can be compared, cached and posted to a worker as they are.
@@ -18,6 +20,8 @@ export class RecordTable<Row extends { id: string }> {
   private arrived = 0
   private snapshot: readonly Row[] | null = null
   private readonly listChange = shallowRef()
+  private isInBulk = false
+  private announcedAt = 0
   private readonly listeners: TableListener<Row>[] = []
 
   listen(listener: TableListener<Row>): void {
@@ -62,7 +66,8 @@ export class RecordTable<Row extends { id: string }> {
 
   /** Lays the given fields over the stored record; an unknown id makes a new one. */
   merge(fields: Partial<Row> & { id: string }): Row {
-    return this.set({ ...this.stored.get(fields.id), ...fields } as Row)
+    const known = this.stored.get(fields.id)
+    return this.set((known || !Object.isFrozen(fields) ? { ...known, ...fields } : fields) as Row)
   }
 
   delete(ids: Iterable<string>): void {
@@ -88,8 +93,27 @@ export class RecordTable<Row extends { id: string }> {
     for (const row of rows) this.set(row)
   }
 
+  /**
+   * For records that come in many small batches: who goes through the whole list hears of them only now and then. The
+   * last batch must be followed by `announceList`.
+   */
+  inBulk<Result>(change: () => Result): Result {
+    this.isInBulk = true
+    try {
+      return change()
+    } finally {
+      this.isInBulk = false
+      if (performance.now() - this.announcedAt > BULK_PAUSE) this.announceList()
+    }
+  }
+
+  announceList(): void {
+    this.announcedAt = performance.now()
+    triggerRef(this.listChange)
+  }
+
   private changeList(): void {
     this.snapshot = null
-    triggerRef(this.listChange)
+    if (!this.isInBulk) triggerRef(this.listChange)
   }
 }

@@ -16,10 +16,13 @@ export class TaskTables {
   readonly due = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain')
   readonly openDue = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain' && !task.completed)
   /** By task id: the ids of the pages that hold it, the latest last. */
-  readonly pages = shallowReactive(new Map<string, readonly string[]>())
+  private readonly holders = new Map<string, readonly string[]>()
+  readonly pages = shallowReactive(this.holders)
 
   addToPage(taskIds: readonly string[], pageId: string): void {
-    for (const id of taskIds) this.pages.set(id, [...this.pagesWithout(id, pageId), pageId])
+    // Nearly every task is in one page only, and those can share their list.
+    const alone = [pageId]
+    for (const id of taskIds) this.pages.set(id, this.holders.has(id) ? [...this.pagesWithout(id, pageId), pageId] : alone)
   }
 
   removeFromPage(taskIds: readonly string[], pageId: string): void {

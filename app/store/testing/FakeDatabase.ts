@@ -67,6 +67,8 @@ export class FakeDatabase implements WorkerHandle {
     switch (operation) {
       case 'database list':
         return payload.cursor === undefined ? [...rows.values()] : this.pageAfter(rows, payload.cursor)
+      case 'database list by ids':
+        return (payload.ids ?? []).flatMap(id => rows.get(id) ?? [])
       case 'database list by query':
         return [...rows.values()].filter(row =>
           Object.entries(payload.query ?? {}).every(([field, { eq }]) => row[field] === eq),

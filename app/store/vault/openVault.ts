@@ -1,6 +1,6 @@
 import { watch, type ShallowRef } from 'vue'
 import type { AppServices } from '@/services'
-import { DatabaseOperation, ServiceKey, SyncStatusCode } from '@/shared/constants'
+import { DatabaseOperation, ServiceKey, SyncStatusCode, TabType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useUserStore } from '../account/useUserStore'
@@ -15,6 +15,7 @@ import { useLabelStore } from '../label/useLabelStore'
 import { useLocalConflictsStore } from '../localConflicts/useLocalConflictsStore'
 import type { RecordTable } from '../records/RecordTable'
 import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
+import { readSavedLayout } from '../tabs/savedLayout'
 import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
@@ -196,9 +197,13 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     await useDocumentStore().openDay(useDailyDocStore().get)
   }
 
+  /** The tabs come with their pages, so that none is shown empty. */
   async function restoreLayout(isOvertaken: () => boolean): Promise<void> {
     const config = useVaultConfigStore()
     await config.refresh()
+    if (isOvertaken()) return
+    const tabs = readSavedLayout(config.tabGroups).flatMap(group => group.tabs)
+    await useDocumentStore().fetchEarly(tabs.flatMap(({ type, entityId }) => (type === TabType.DOCUMENT ? entityId : [])))
     if (!isOvertaken()) useTabsStore().initialize(config.tabGroups)
   }
 

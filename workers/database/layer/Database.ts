@@ -143,6 +143,7 @@ export class Database {
       list: (page?: Page) => read(table => table.list(page)),
       listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
       listByPrefix: (index, prefix) => read(table => table.listByPrefix(index, prefix)),
+      listKeys: () => read(table => table.listKeys()),
       listIndexed: index => read(table => table.listIndexed(index)),
       count: () => read(table => table.count()),
       highestKey: () => read(table => table.highestKey()),

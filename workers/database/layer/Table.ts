@@ -32,6 +32,8 @@ export interface TableReader<Row> {
   listByPrefix(index: string, prefix: string): Promise<Row[]>
   /** The values of an index with the keys of their rows, without the rows. */
   listIndexed(index: string): Promise<IndexEntry[]>
+  /** In their order. */
+  listKeys(): Promise<IDBValidKey[]>
   count(): Promise<number>
   highestKey(): Promise<IDBValidKey | null>
 }
@@ -79,6 +81,10 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return entries
   }
 
+  listKeys(): Promise<IDBValidKey[]> {
+    return wrap(this.store.getAllKeys())
+  }
+
   count(): Promise<number> {
     return wrap(this.store.count())
   }
@@ -89,7 +95,7 @@ export class ReadableTable<Row> implements TableReader<Row> {
 
   /** One list of all stored keys is cheaper than many questions. */
   private async existingKeys(keys: readonly string[]): Promise<string[]> {
-    const stored = new Set(await wrap(this.store.getAllKeys()))
+    const stored = new Set(await this.listKeys())
     return keys.filter(key => stored.has(key))
   }
 }

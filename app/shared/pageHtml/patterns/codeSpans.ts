@@ -9,7 +9,8 @@ export function findCodeSpans(html: string): TextSpan[] {
     start: match.index,
     end: match.index + match[0].length,
   }))
-  const fences = [...html.matchAll(/```/g)].map(match => match.index).filter(index => !isInside(elements, index))
+  const fenceMarks = html.includes('```') ? [...html.matchAll(/```/g)] : []
+  const fences = fenceMarks.map(match => match.index).filter(index => !isInside(elements, index))
 
   const spans = elements
   for (let opening = 0; opening + 1 < fences.length; opening += 2) {

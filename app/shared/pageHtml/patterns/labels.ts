@@ -7,13 +7,20 @@ export interface FoundLabel {
   index: number
 }
 
+const labelHere = new RegExp(labelPatterns.label.source, 'y')
+
 /** The labels of a page in the order of its text, repeated ones too. In code and in attributes there are none. */
 export function findLabels(html: string): FoundLabel[] {
-  if (!html.includes('#')) return []
-  const codeSpans = findCodeSpans(html)
-  return [...html.matchAll(labelPatterns.label)]
-    .map(match => ({ label: match[1]!, index: match.index + match[0].length - match[1]!.length }))
-    .filter(({ index }) => !isInside(codeSpans, index) && !isInTag(html, index))
+  const found: FoundLabel[] = []
+  // To go from "#" to "#" is many times as fast as to try the pattern everywhere.
+  for (let index = html.indexOf('#'); index !== -1; index = html.indexOf('#', index + 1)) {
+    labelHere.lastIndex = Math.max(index - 1, 0)
+    const match = labelHere.exec(html)
+    const isThisOne = match && match.index + match[0].length - match[1]!.length === index
+    if (isThisOne && !isInTag(html, index)) found.push({ label: match[1]!, index })
+  }
+  const codeSpans = found.length > 0 ? findCodeSpans(html) : []
+  return found.filter(({ index }) => !isInside(codeSpans, index))
 }
 
 /** Texts and values never hold a bare "<" or ">". */

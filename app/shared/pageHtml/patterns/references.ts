@@ -13,6 +13,11 @@ export const referencePatterns = {
   githubLinks: elementWithAddress('github-link', address),
 }
 
+/** Most pages refer only to other pages, which one look tells sooner than five. */
+export function refersBeyondPages(html: string): boolean {
+  return /<(?:inline-event|image-component|jira-link|linear-link|github-link) /.test(html)
+}
+
 /** `id` may stand before or after `url`. */
 function elementWithAddress(name: string, id: string): RegExp {
   const idAttribute = `id=${quote}(${id})${quote}`

@@ -7,32 +7,51 @@ import { SearchBatch } from './SearchBatch'
 
 type Settings = 'context' | 'contentKey' | 'searchIndex' | 'vectorIndex' | 'parserIndex'
 type Hooks = 'indexChange' | 'initialIndexFilter' | 'initialPostprocess'
-type IndexedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Hooks | 'vault' | 'list'>
+type IndexedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Hooks | 'vault' | 'table' | 'list'>
+
+/** A save waits for the reading that is under way. */
+const READ_AT_ONCE = 100
 
 /** Tells the indexes of search, assistant and converters about the records of a table. */
 export class RecordIndexes<Row extends { id: string }> {
   private readonly searchBatch: SearchBatch
+  /** By vault, while its indexes are filled: the ids that they have. */
+  private readonly fillings = new Map<string, Set<string>>()
 
   constructor(private readonly repository: IndexedTable<Row>) {
     this.searchBatch = new SearchBatch(repository.context)
   }
 
-  /** With what is stored, page by page. */
+  /** With what is stored. What the window reads meanwhile is offered, and not read again. */
   async fill(vaultId: string): Promise<void> {
     const { repository } = this
     const { searchIndex, vectorIndex, parserIndex, context } = repository
     if (!repository.vault(vaultId) || !(searchIndex || vectorIndex || parserIndex)) return
 
-    const { idleTime } = context.$deviceService
-    await idleTime.come()
-    // Not by `listPaginated`, which leaves out the events of other calendars and folders that hang nowhere.
-    for (let cursor: string | null = null; ;) {
-      const page: Row[] = await repository.list(vaultId, undefined, undefined, cursor)
-      if (page.length === 0) return
-      cursor = page.at(-1)!.id
-      this.fillWith(vaultId, page)
+    const taken = new Set<string>()
+    this.fillings.set(vaultId, taken)
+    try {
+      const { idleTime } = context.$deviceService
       await idleTime.come()
+      const ids = (await repository.table(vaultId).listKeys()) as string[]
+      for (const [index, id] of ids.entries()) {
+        if (taken.has(id)) continue
+        // Not by `listPaginated`, which leaves out the events of other calendars and folders that hang nowhere.
+        this.offer(vaultId, await repository.list(vaultId, undefined, undefined, ids[index - 1] ?? null, READ_AT_ONCE))
+        await idleTime.come()
+      }
+    } finally {
+      if (this.fillings.get(vaultId) === taken) this.fillings.delete(vaultId)
     }
+  }
+
+  /** Records that were just read from the table. */
+  offer(vaultId: string, records: Row[]): void {
+    const taken = this.fillings.get(vaultId)
+    if (!taken) return
+    const news = records.filter(({ id }) => !taken.has(id))
+    for (const { id } of news) taken.add(id)
+    if (news.length > 0) this.fillWith(vaultId, news)
   }
 
   /** Before a save: links to the records resolve by their new names and paths, in their own text too. */
