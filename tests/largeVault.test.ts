@@ -50,3 +50,25 @@ test('ten thousand pages are listed in tens of hundreds, queried, and there afte
   await application.page.waitForSelector('.tabs-content')
   expect(await application.page.evaluate(readPages)).toEqual(read)
 }, 60_000)
+
+test('a tab that is opened while the pages still arrive has its page at once, also after a quit right then', async () => {
+  await application.restart()
+  await exposeServices(application.page)
+  await application.page.waitForSelector('.ProseMirror')
+  await application.page.evaluate(async () => {
+    const { tabs } = window.services
+    await tabs.openTab(tabs.createNewTabObject('page 09999', 'document'))
+  })
+  await application.page.waitForSelector('.ProseMirror ::-p-text(Some words)')
+
+  await application.restart()
+  await exposeServices(application.page)
+  const restored = await application.page.waitForFunction(
+    () =>
+      document.querySelector('.ProseMirror')?.textContent.includes('Some words') && {
+        areAllThere: window.services.entities.vault.pagesLoaded,
+      },
+    { polling: 'mutation' },
+  )
+  expect(await restored.jsonValue()).toEqual({ areAllThere: false })
+}, 120_000)

@@ -48,6 +48,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
           [],
         ),
       ),
+    'database list ids': asked =>
+      inTable(asked, async (repository, vaultId) => (await repository.table(vaultId).listKeys()) as string[], []),
     'database list by ids': ({ ids, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids), []),
     'database list by query': ({ query, ...asked }) =>

@@ -57,6 +57,7 @@ export const DatabaseOperation = {
   CONVERT_TO_MD: 'convert-to-md',
   GET_IMAGE_AVAILABLE_PATH: 'database get available filepath',
   LIST: 'database list',
+  LIST_IDS: 'database list ids',
   LIST_BY_IDS: 'database list by ids',
   LIST_BY_QUERY: 'database list by query',
   RETRIEVE: 'database retireve',

@@ -4,6 +4,7 @@ import { createId } from '@/shared/createId'
 import type { Document, StoredDocument } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
 import { asList } from '../records/changes'
+import { readInBatches } from '../records/readInBatches'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
@@ -11,10 +12,7 @@ import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
 
-/** Few enough that a save can pass, a frame be drawn, and the memory of one batch serve the next. */
-const READ_AT_ONCE = 100
-/** Most vaults have fewer: their lists do not change while they are looked at. */
-const FIRST_PAGES = 250
+const READ_AT_ONCE = 50
 
 /** How pages come from the database: all of them when a vault is opened, then what others changed. */
 export function createPageReceiving(
@@ -24,6 +22,9 @@ export function createPageReceiving(
   deletion: PageDeletion,
 ) {
   let latestLoad = 0
+  /** A batch that was read before their deletion must not bring them back. */
+  const deletedIds = new Set<string>()
+  pages.listen({ update: (previous, next) => !next && deletedIds.add(previous!.id), clear: () => {} })
 
   function cancelLoad(): void {
     latestLoad++
@@ -34,19 +35,18 @@ export function createPageReceiving(
     const thisLoad = ++latestLoad
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
-    const request = (cursor: string | null, limit?: number) =>
-      database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit })
+    const batches = readInBatches({
+      list: (cursor, limit) => database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit }),
+      listIds: () => database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId) as Promise<string[]>,
+    })
+    deletedIds.clear()
 
-    let upcoming = request(null, FIRST_PAGES)
-    /** The database gets the next ones while these are read. */
     async function takeNext(): Promise<boolean> {
-      const batch = await upcoming
-      const last = batch.at(-1)
+      const { value: batch } = await batches.next()
       // A late batch belongs to a vault that is not open any more.
-      if (!last || isOutdated()) return false
-      upcoming = request(last.id, READ_AT_ONCE)
-      upcoming.catch(() => {})
-      await readContents(pages.inBulk(() => addToLists(batch)), isOutdated)
+      if (!batch || isOutdated()) return false
+      const added = pages.inBulk(() => addToLists(batch))
+      await readContents(added, isOutdated)
       return true
     }
     async function takeRest(): Promise<void> {
@@ -95,7 +95,7 @@ export function createPageReceiving(
 
   /** A page that changed while the list was under way is here already, and newer. */
   function addToLists(batch: readonly StoredDocument[]): StoredDocument[] {
-    const added = batch.filter(page => !pages.get(page.id))
+    const added = batch.filter(page => !pages.get(page.id) && !deletedIds.has(page.id))
     for (const page of added) pages.set(readStoredPage(page))
     return added
   }
@@ -140,6 +140,7 @@ export function createPageReceiving(
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
     const deleted = asList(ids).filter(id => !savesWhatIsTyped(id))
     if (deleted.length === 0) return
+    for (const id of deleted) deletedIds.add(id)
     await deletion.leavePageScreen()
     for (const id of deleted) await services.tabs.closeTabsByEntityId(id)
     // All at once: with each change the lists are drawn anew.

@@ -14,6 +14,7 @@ interface Asked {
     vaultId?: string
     entity?: Row | Row[]
     id?: string
+    ids?: string[]
     cursor?: string | null
     query?: Record<string, { eq?: unknown }>
   }
@@ -67,6 +68,8 @@ export class FakeDatabase implements WorkerHandle {
     switch (operation) {
       case 'database list':
         return payload.cursor === undefined ? [...rows.values()] : this.pageAfter(rows, payload.cursor)
+      case 'database list ids':
+        return [...rows.keys()].sort()
       case 'database list by ids':
         return (payload.ids ?? []).flatMap(id => rows.get(id) ?? [])
       case 'database list by query':

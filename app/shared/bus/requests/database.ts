@@ -22,6 +22,8 @@ interface InTable {
 export interface DatabaseOperations {
   /** With a cursor one page of records: the first (null) or the one after an id. */
   'database list': Request<InTable & { query?: unknown; cursor?: string | null; limit?: number }, StoredFields[]>
+  /** In their order. */
+  'database list ids': Request<InTable, string[]>
   'database list by ids': Request<InTable & { ids: string[] }, StoredFields[]>
   'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
   'database retireve': Request<InTable & { id: string }, StoredFields | null>
