@@ -84,14 +84,14 @@ test('a task gets its day, its time and its repetition from the keyboard', async
 
 test('what is overdue is moved to today and ticked off without leaving the page', async () => {
   await page.click('[aria-label="Overdue: 1"]')
-  await page.waitForSelector('[aria-label=Overdue] li:focus')
+  await page.waitForSelector('[aria-label=Overdue] .review-row:focus')
   await press('t')
   await page.waitForSelector('.ProseMirror:focus')
   await page.waitForSelector('[aria-label=Agenda] li')
   // The editor puts the caret where it was a moment after it got the focus.
   await vi.waitFor(async () => {
     await press('Home', 'ArrowUp')
-    expect(await page.$('[aria-label=Agenda] li:focus')).not.toBeNull()
+    expect(await page.$('[aria-label=Agenda] .review-row:focus')).not.toBeNull()
   })
   await press('Space')
   await page.waitForSelector('[aria-label=Agenda] [aria-checked=true]')

@@ -41,10 +41,10 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
         inTable(
           asked,
           async (repository, vaultId) => {
-  const records = await repository.list(vaultId, query, undefined, cursor, limit)
-  if (cursor !== undefined) repository.indexes.offer(vaultId, records)
-  return records.map(withoutMarkdown)
-},
+            const records = await repository.list(vaultId, query, undefined, cursor, limit)
+            if (cursor !== undefined) repository.indexes.offer(vaultId, records)
+            return records.map(withoutMarkdown)
+          },
           [],
         ),
       ),

@@ -69,7 +69,8 @@ export function createPageReceiving(
     const ids = wanted.filter(id => !pages.get(id))
     if (ids.length === 0) return true
     const found = await services.workers.database.request(DatabaseOperation.LIST_BY_IDS, 'documents', vaultId, { ids })
-    if (!isOutdated()) await readContents(addToLists(Array.isArray(found) ? (found as StoredDocument[]) : []), isOutdated)
+    if (!isOutdated())
+      await readContents(addToLists(Array.isArray(found) ? (found as StoredDocument[]) : []), isOutdated)
     return !isOutdated()
   }
 

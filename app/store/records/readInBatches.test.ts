@@ -11,7 +11,13 @@ test.each([
   const ids = new Set(Array.from({ length: 1000 }, (_, index) => idOf(index)))
   const listIds = () => [...ids].sort()
   const batches = readInBatches({
-    list: (after, limit) => Promise.resolve(listIds().filter(id => id > (after ?? '')).slice(0, limit).map(id => ({ id }))),
+    list: (after, limit) =>
+      Promise.resolve(
+        listIds()
+          .filter(id => id > (after ?? ''))
+          .slice(0, limit)
+          .map(id => ({ id })),
+      ),
     listIds: () => Promise.resolve(listIds()),
   })
 

@@ -15,7 +15,9 @@ const AHEAD = 3
  * A whole table in the order of its ids. Each batch begins behind the last record of the one before, so none is
  * missed. The ids only tell where the next ones are likely to begin, so that they can be asked for early.
  */
-export async function* readInBatches<Row extends { id: string }>(source: BatchSource<Row>): AsyncGenerator<Row[], void> {
+export async function* readInBatches<Row extends { id: string }>(
+  source: BatchSource<Row>,
+): AsyncGenerator<Row[], void> {
   const asked = new Map<string, Promise<Row[]>>()
   function ask(after: string): Promise<Row[]> {
     const batch = asked.get(after) ?? source.list(after, BATCH)

@@ -22,7 +22,8 @@ export class TaskTables {
   addToPage(taskIds: readonly string[], pageId: string): void {
     // Nearly every task is in one page only, and those can share their list.
     const alone = [pageId]
-    for (const id of taskIds) this.pages.set(id, this.holders.has(id) ? [...this.pagesWithout(id, pageId), pageId] : alone)
+    for (const id of taskIds)
+      this.pages.set(id, this.holders.has(id) ? [...this.pagesWithout(id, pageId), pageId] : alone)
   }
 
   removeFromPage(taskIds: readonly string[], pageId: string): void {

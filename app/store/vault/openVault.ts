@@ -203,7 +203,9 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     await config.refresh()
     if (isOvertaken()) return
     const tabs = readSavedLayout(config.tabGroups).flatMap(group => group.tabs)
-    await useDocumentStore().fetchEarly(tabs.flatMap(({ type, entityId }) => (type === TabType.DOCUMENT ? entityId : [])))
+    await useDocumentStore().fetchEarly(
+      tabs.flatMap(({ type, entityId }) => (type === TabType.DOCUMENT ? entityId : [])),
+    )
     if (!isOvertaken()) useTabsStore().initialize(config.tabGroups)
   }
 
