@@ -87,7 +87,7 @@ test('what is overdue is moved to today and ticked off without leaving the page'
   await page.waitForSelector('[aria-label=Overdue] .review-row:focus')
   await press('t')
   await page.waitForSelector('.ProseMirror:focus')
-  await page.waitForSelector('[aria-label=Agenda] li')
+  await page.waitForSelector('[aria-label=Agenda] .review-row')
   // The editor puts the caret where it was a moment after it got the focus.
   await vi.waitFor(async () => {
     await press('Home', 'ArrowUp')

@@ -93,7 +93,7 @@ function welcomeContent(taskList: string, integrationsPageId: string): string {
     heading('Schedule the page') + paragraph('Give this page a date, and it shows up in My Day when its time comes.'),
     heading('Bring your tools along') +
       paragraph('Connected development tools put issues and pull requests right beside your notes.') +
-      paragraph('Type <code>/jira</code> or <code>/github</code> to link one of them.') +
+      paragraph('In a vault that syncs, type <code>/jira</code> or <code>/github</code> to link one of them.') +
       paragraph(`How that works stands in ${pageLink(integrationsPageId, INTEGRATIONS)}.`),
   ]
   return sections.join(emptyParagraph)

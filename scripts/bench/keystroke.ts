@@ -11,8 +11,8 @@ const tasks = Array.from(
   { length: 500 },
   (_, index) => `- [${index % 3 ? ' ' : 'x'}] Ask number ${index} about the way`,
 )
-const sentence = 'A paragraph of **some** length, as people write them when nobody counts the words. '
-const section = `## A part\n\n${sentence.repeat(8)}\n\n- one\n- two\n\n`
+const sentence = 'A paragraph of **some** length, as people write them when nobody counts the #words. '
+const section = `## A part\n\n${sentence.repeat(8)}\n\n- one\n- [[Long page]]\n\n`
 const longPage = `${section.repeat(100)}\n${tasks.join('\n')}\n`
 
 /** In milliseconds: how long the window's thread has been at work, with scripts, styles, layout and paint. */
@@ -21,8 +21,9 @@ async function workDone(): Promise<number> {
   return TaskDuration * 1000
 }
 
-const keystroke: Figure = {
-  name: 'keystroke',
+/** In a task, every key also asks for a date in its text. */
+const keystrokeIn = (name: string, line: string): Figure => ({
+  name,
   unit: 'ms',
   aim: { atMost: 8 },
   runs: 60,
@@ -37,7 +38,7 @@ const keystroke: Figure = {
     await page.keyboard.press('t')
     await page.keyboard.up('Control')
     await page.locator('.new-tab ::-p-text(Long page)').click()
-    await page.locator('.ProseMirror h2').click()
+    await page.locator(line).click()
     await new Promise(resolve => setTimeout(resolve, 3000))
   },
   async measure() {
@@ -47,5 +48,5 @@ const keystroke: Figure = {
     return (await workDone()) - before
   },
   finish: () => application.remove(),
-}
-export default keystroke
+})
+export default [keystrokeIn('keystroke', '.ProseMirror h2'), keystrokeIn('keystroke-task', '.task-text')]

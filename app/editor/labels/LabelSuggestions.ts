@@ -23,6 +23,7 @@ export function createLabelSuggestions({ services: { dropdown, utils } }: Editor
           popup: new SuggestionPopup(dropdown, { label: 'Labels' }),
           items: word => labelsFor(word.query).map(label => ({ label, choose: () => write(this.editor, word, label) })),
           choosingKeys: ['Enter', 'Tab'],
+          followsCaret: true,
           returnsAfterEscape: true,
         }),
       ]

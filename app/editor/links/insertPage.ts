@@ -2,14 +2,9 @@ import type { Editor } from '@tiptap/core'
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { blocksWithId } from '@/shared/pageHtml'
 
-/** Puts the blocks of a page in the place of an inline node. They are copies, and get ids of their own. */
+/** Puts the blocks of a page at a place in a line. They are copies, and get ids of their own. */
 export function insertPage(editor: Editor, position: number, page: Node): void {
-  editor
-    .chain()
-    .deleteRange({ from: position, to: position + 1 })
-    .insertContentAt(position, withoutIds(page).content)
-    .scrollIntoView()
-    .run()
+  editor.chain().insertContentAt(position, withoutIds(page).content).scrollIntoView().run()
   editor.view.focus()
 }
 

@@ -20,6 +20,8 @@ interface SignOptions {
   /** In code it never is. */
   isAllowed?(state: EditorState): boolean
   choosingKeys: string[]
+  /** The list begins under the caret, not under the sign. */
+  followsCaret?: boolean
   /** After Escape the next letter brings the list back; otherwise it stays away for the rest of the word. */
   returnsAfterEscape?: boolean
 }
@@ -44,7 +46,7 @@ export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
     if (!word || dismissedAt !== null || !plugin.getState(state) || lastKey === 'Delete') return close()
     if (open?.from === word.from && open.query === word.query) return
     open = word
-    popup.show(anchorAt(view, word.from), options.items(word))
+    popup.show(anchorAt(view, options.followsCaret ? word.to : word.from), options.items(word))
   }
 
   function handleKeyDown(_view: EditorView, event: KeyboardEvent): boolean {

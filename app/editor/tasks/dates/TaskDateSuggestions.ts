@@ -20,7 +20,8 @@ export function createTaskDateSuggestions(context: EditorContext) {
   const popup = new SuggestionPopup(dropdown, {
     label: 'Suggested time',
     caption: 'SUGGESTED TIME',
-    positionOptions: { placement: 'bottom-start' },
+    // A list of labels begins where this one ends.
+    positionOptions: { placement: 'bottom-end' },
   })
 
   const parse: DateParser = data =>
@@ -56,7 +57,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
       shown = offer?.suggestion
       if (!offer) return popup.hide()
       const label = formatDateLabel(offer.suggestion, new Date(), useAppSettingsStore().dateTimeOptions)
-      popup.show(anchorAt(view, offer.from), [{ label, icon: () => h(InterfaceCalendar), choose }])
+      popup.show(anchorAt(view, view.state.selection.from), [{ label, icon: () => h(InterfaceCalendar), choose }])
     }
     return { update, destroy: () => popup.hide() }
   }

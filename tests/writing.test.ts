@@ -1,0 +1,301 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  application = await startApplication({
+    files: { 'Notes.md': 'start', 'Garden plan.md': '## Beds\n\nRoses and #work\n\n## Paths\n\nGravel, #walk' },
+    answers: { openDirectory: () => Promise.resolve(application.folder) },
+  })
+  page = application.page
+  await openFirstVault(page)
+  await exposeServices(page)
+})
+afterAll(() => application.remove())
+
+const file = (title: string) => readFile(join(application.folder, `${title}.md`), 'utf8')
+const inFile = (title: string, text: string | RegExp) => eventually(async () => expect(await file(title)).toMatch(text))
+const textsOf = (selector: string) => page.$$eval(selector, all => all.map(({ textContent }) => textContent.trim()))
+const shows = (selector: string, texts: unknown[]) =>
+  eventually(async () => expect(await textsOf(selector)).toEqual(texts))
+const offers = (...texts: unknown[]) => shows('.suggestion-list button', texts)
+const click = (selector: string) => page.locator(selector).click()
+const type = (text: string) => page.keyboard.type(text)
+
+async function press(...strokes: string[]): Promise<void> {
+  for (const stroke of strokes) {
+    const keys = stroke.split('+') as KeyInput[]
+    for (const key of keys) await page.keyboard.down(key)
+    for (const key of keys.toReversed()) await page.keyboard.up(key)
+  }
+}
+
+async function open(title: string): Promise<void> {
+  await page.waitForFunction(
+    async name => {
+      const { entities, tabs } = window.services
+      const found = entities.page.list().find(({ title, awaitsText }) => title === name && !awaitsText)
+      if (found) await tabs.openTab(tabs.createNewTabObject(found.id, 'document'))
+      return found && document.title.startsWith(name) && document.querySelector('.ProseMirror')
+    },
+    { polling: 100 },
+    title,
+  )
+}
+
+/** Gives the page "Notes" another text. The caret stands at "|"; between two of them lies the selection. */
+async function write(html: string): Promise<void> {
+  await open('Notes')
+  await page.evaluate(content => {
+    const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+    editor.commands.setContent(content, { parseOptions: { preserveWhitespace: 'full' } })
+    const positions: number[] = []
+    editor.state.doc.descendants((node, pos) => {
+      for (const { index } of node.text?.matchAll(/\|/g) ?? []) positions.push(pos + index)
+    })
+    for (const from of positions.toReversed()) editor.commands.deleteRange({ from, to: from + 1 })
+    const [from = 1, to = from + 1] = positions
+    editor.view.focus()
+    editor.commands.setTextSelection({ from, to: to - 1 })
+  }, html)
+}
+
+/** The page in few signs: without ids, and with tasks as markdown writes them. */
+function holds(expected: string): Promise<void> {
+  return eventually(async () => {
+    const html = await page.$eval('.ProseMirror', text => (text as unknown as { editor: Editor }).editor.getHTML())
+    const short = html
+      .replace(/<div data-type="taskItemContent"[^>]*>/g, '[ ] ')
+      .replace(/ (?:data-id|id|class|target|rel|spellcheck|colspan|rowspan|style)="[^"]*"|<\/div>/g, '')
+      .replaceAll('inline-document-link', 'link')
+    expect(short.replace(/(?<=.)<p><\/p>$/, '')).toBe(expected)
+  })
+}
+
+test('"/" offers commands while it is typed, and nowhere else', async () => {
+  await write('<p>|</p>')
+  await type('/')
+  await offers('Task', 'Link Page', 'Template', 'Image', 'Code Block', 'Table', 'Equation', 'Mermaid', 'Linear Issue')
+  await type('T')
+  await offers('Task', 'Template', 'Table')
+  await press('Escape')
+  await type('a')
+  await offers()
+  await press('ArrowLeft', 'End')
+  await type(' a/t')
+  await offers()
+  await type(' /ta')
+  await press('ArrowUp', 'Enter')
+  await page.waitForSelector('.ProseMirror th')
+})
+
+test.each([
+  ['<p>|</p>', '<ul><li>[ ] x</li></ul>'],
+  ['<p>|rest</p>', '<ul><li>[ ] xrest</li></ul>'],
+  ['<p>one |two</p>', '<p>one </p><ul><li>[ ] xtwo</li></ul>'],
+  ['<ul><li><p>|one</p></li></ul>', '<ul><li>[ ] xone</li></ul>'],
+  ['<ul><li><p>one |two</p></li></ul>', '<ul><li><p>one </p></li><li>[ ] xtwo</li></ul>'],
+])('"/task" in %s', async (before, after) => {
+  await write(before)
+  await type('/task\nx')
+  await holds(after)
+})
+
+test('"[[" links an old page and a new one, which show a preview and know the way back', async () => {
+  await write('<p>|</p>')
+  await type('[[gone')
+  await press('Escape')
+  await type(' [[gard')
+  await offers('Garden plan', 'Create: gard')
+  await type('\n and [[Seeds\n')
+  await holds('<p>[[ <link title="Garden plan"></link> and <link title="Seeds"></link></p>')
+  await inFile('Notes', /\[\[Garden plan.*\]\] and \[\[Seeds.*\]\]/)
+
+  await page.hover('.inline-document-link')
+  await page.waitForSelector('.page-preview ::-p-text(Gravel)')
+  await click('.ProseMirror .inline-document-link')
+  await click('::-p-text(1 Link)')
+  await shows('.links-dropdown > *', ['BACKLINKS', 'Notes'])
+  await click('.links-dropdown .document-link')
+  await page.waitForFunction(() => document.title.startsWith('Notes'))
+})
+
+test('an unfinished link that comes from the stored page is given up in its own place', async () => {
+  await open('Garden plan')
+  await page.evaluate(async () => {
+    const link = '<inline-document-link id="new"></inline-document-link>'
+    await window.services.entities.page.create({ title: 'Draft', content: `<p>one</p><p>a${link}b${link}</p>` })
+  })
+  await open('Draft')
+  await page.waitForSelector('.inline-search input:focus')
+  await press('Escape')
+  await holds('<p>one</p><p>a[[b<link></link></p>')
+})
+
+test('"#" offers labels before a list takes the keys, and Ctrl with a click lists their pages', async () => {
+  await write('<ul><li><p>|</p></li></ul><p><code>#code</code> a#b</p>')
+  await type('#w')
+  await offers('#work', '#walk')
+  await press('Escape')
+  await offers()
+  await type('a')
+  await press('Tab')
+  await holds('<ul><li><p>#walk </p></li></ul><p><code>#code</code> a#b</p>')
+  await shows('.ProseMirror .label', ['#walk'])
+  await inFile('Notes', '#walk')
+
+  await page.keyboard.down('Control')
+  await click('.ProseMirror .label')
+  await page.keyboard.up('Control')
+  await eventually(async () => expect((await textsOf('.page-row .title')).sort()).toEqual(['Garden plan', 'Notes']))
+})
+
+test('a date that is typed in a task is offered, and a rejected one stays as text', async () => {
+  await page.waitForFunction(() => window.devicedriver!.Assistant.isActive(), { polling: 100 })
+  await write('<p>|</p>')
+  await type('[] pay rent every month')
+  await shows('.date-decoration', ['every month'])
+  await type('\n\ncall Ann tomorrow at 5')
+  await offers('tomorrow 5PM')
+  await click('.suggestion-list button')
+  await type('\nplan friday')
+  await shows('.date-decoration', ['friday'])
+  await press('Escape')
+  await type(' party')
+  await offers()
+  await inFile(
+    'Notes',
+    /pay rent +start:.*MONTHLY.*\n.*call Ann +start:dateTime:\d+ (?!.*rrule).*\n.*plan friday party/,
+  )
+})
+
+test('a mention shows its occurrence of a repeating event, and the store learns of its page', async () => {
+  await page.evaluate(() => {
+    const at = (time: string) => ({ dateTime: new Date(`2024-01-01T${time}Z`), timeZone: 'UTC' })
+    const event = { summary: 'Standup', recurrence: ['RRULE:FREQ=DAILY'], start: at('09:00'), end: at('09:30') }
+    return window.services.entities.event.saveToStore({ id: 'google_calendar_a', ...event })
+  })
+  const id = 'google_calendar_a_20240105T090000Z'
+  await write(`<p><inline-event id="${id}"></inline-event><inline-event id="gone"></inline-event>|</p>`)
+  await shows('.inline-document-link .name', ['Standup', 'Event deleted'])
+  expect(await page.evaluate(id => window.services.entities.event.byId(id)?.linkedDocumentId, id)).toBeTruthy()
+  await press('Backspace')
+  await shows('.inline-document-link .name', ['Standup'])
+})
+
+test('a template is inserted with tasks of its own', async () => {
+  const content =
+    '<h2 data-id="h">Day</h2><ul><li><div data-type="taskItemContent" id="own" completed="false">plan</div></li></ul>'
+  await page.evaluate(async content => {
+    await window.services.entities.page.create({ title: 'Routine', template: true, content })
+  }, content)
+  await write('<p>one</p><p>|</p>')
+  await type('/temp\n')
+  await offers('Routine', 'Go to templates')
+  await type('rou\n')
+  await holds('<p>one</p><h2>Day</h2><ul><li>[ ] plan</li></ul>')
+  expect(await page.$('#own')).toBeNull()
+})
+
+test('the menu of a selection formats it, with the pointer and with keys', async () => {
+  await write('<p>one |two| three</p>')
+  await click('.bubble-menu [aria-label="Bold"]')
+  await click('[aria-label="Colour of the highlight"]')
+  await click('.a-color-picker [aria-label="lime"]')
+  await page.waitForSelector('.ProseMirror strong mark[data-color$="0.4)"]')
+  await click('[aria-label="Clear Formatting"]')
+  await click('.bubble-menu [aria-label="More"]')
+  await click('[aria-label="Superscript"]')
+  await holds('<p>one <sup>two</sup> three</p>')
+
+  await write('<p>one |two| three</p>')
+  await page.waitForSelector('.bubble-menu')
+  await press('Tab', 'End', 'ArrowLeft', 'Enter')
+  await page.waitForSelector('[placeholder="Paste in or type URL"]:focus')
+  await type('example.org\n')
+  await holds('<p>one <a href="https://example.org">two</a> three</p>')
+  await press('Tab', 'Enter')
+  await page.waitForSelector('.convert-menu:focus')
+  await press('ArrowDown', 'ArrowDown', 'Enter')
+  await type('!')
+  await holds('<h1>one <a href="https://example.org">two!</a> three</h1>')
+})
+
+const task = (text: string) => `<li><div data-type="taskItemContent" id="${text}" completed="false">${text}</div></li>`
+
+test.each([
+  [
+    'List',
+    '<p>|a</p><h2>b</h2><ol><li><p>c|</p></li></ol>',
+    '<ul><li><p>a</p></li><li><p>b</p></li><li><p>c</p></li></ul>',
+  ],
+  ['List', `<ul>${task('a')}${task('b').replace('>b<', '>|b|<')}</ul>`, '<ul><li>[ ] a</li><li><p>b</p></li></ul>'],
+  ['List', '<ol><li><p>a</p></li><li><p>|b|</p></li></ol>', '<ol><li><p>a</p></li></ol><ul><li><p>b</p></li></ul>'],
+  ['Task', '<p>|a</p><p>b|</p>', '<ul><li>[ ] a</li><li>[ ] b</li></ul>'],
+  ['Code Block', '<p>|a <strong>b</strong>|</p>', '<pre><code>a **b**</code></pre>'],
+  ['Page Link', '<p>a |Idea|</p>', '<p>a <link title="Idea"></link> </p>'],
+])('"%s" converts %s', async (entry, before, after) => {
+  await write(before)
+  await click('.bubble-menu button')
+  await click(`.convert-menu ::-p-xpath(.//button[starts-with(normalize-space(), "${entry}")])`)
+  await holds(after)
+})
+
+test('selected cells get the tools of a table', async () => {
+  await write('<table><tr><td><p>|a</p></td><td><p>b</p></td></tr></table>')
+  await press('End', 'Shift+ArrowRight')
+  await page.waitForSelector('[aria-label="Split cells"]:disabled')
+  await click('[aria-label="Merge cells"]')
+  await page.waitForSelector('td[colspan="2"]')
+})
+
+test('find steps through the matches, follows edits and leaves the last one selected', async () => {
+  await write('<p>|a-b| A<strong>-B</strong></p><p>a-</p><p>b a-b</p>')
+  await press('Control+f')
+  await shows('.search-bar .count', ['1 / 3'])
+  await click('[aria-label="Previous result"]')
+  await shows('.search-bar .count', ['3 / 3'])
+  await click('.ProseMirror p:nth-child(2)')
+  await type('b')
+  await shows('.search-bar .count', ['4 / 4'])
+  await click('.search-bar input')
+  await press('Enter', 'Escape')
+  await type('x')
+  await holds('<p>x A<strong>-B</strong></p><p>a-b</p><p>b a-b</p>')
+  await shows('.search-result, .search-bar', [])
+})
+
+test('the side panel, an icon and a restored version; all is the same after a restart', async () => {
+  await open('Garden plan')
+  await press('Control+Shift+p')
+  await shows('.outline-entry', ['Garden plan', 'Beds', 'Paths'])
+  await click('.outline-entry:last-child')
+  await type('New ')
+  await inFile('Garden plan', '## New Paths')
+
+  await click('[aria-label="Options of the page"]')
+  await click('::-p-text(Version History)')
+  await page.waitForSelector('.version-history ::-p-text(Gravel)')
+  await click('.version-history ::-p-text(Restore)')
+  await click('.confirm-dialog .primary')
+  await inFile('Garden plan', '## Paths')
+
+  await click('.page-icon')
+  await page.waitForSelector('.emoji-dropdown input:focus')
+  await type('tulip\n')
+  await inFile('Garden plan', /icon: .*(?:🌷|1F337)/i)
+
+  await application.restart()
+  page = application.page
+  await shows('.page-icon', ['🌷'])
+  await shows('.outline-entry', ['Garden plan', 'Beds', 'Paths'])
+})
