@@ -57,8 +57,8 @@ export default tseslint.config(
   },
   mayNotImport(
     ['app/shared/**'],
-    // It has a bus of its own.
-    [...anywhere([...windowFolders, 'workers', 'host', 'bridge']), '!../bus/**', '!./bus/**'],
+    // It has folders of these names of its own.
+    [...anywhere([...windowFolders, 'workers', 'host', 'bridge']), '!../integrations/**', '!../bus/**', '!./bus/**'],
     'Shared code imports nothing else.',
   ),
   mayNotImport(

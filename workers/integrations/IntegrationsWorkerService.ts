@@ -13,7 +13,7 @@ const TICK = 60_000
 /** Runs the integrations on their schedules and on demand, and hands every other message to its runner. */
 export class IntegrationsWorkerService extends WorkerService {
   override serviceKey: ServiceKey = ServiceKey.INTEGRATIONS
-  private interval: ReturnType<typeof setInterval> | 0 = 0
+  private interval: ReturnType<typeof setInterval> | null = null
   private processor: IntegrationProcessor | null = null
   private open: (operations: RunnerOperations) => void = () => {}
   /** Other workers may ask before the window has handed over the configuration. */

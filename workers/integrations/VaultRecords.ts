@@ -5,7 +5,7 @@ import type { IntegrationContext } from './IntegrationContext'
 type Change<Row> = Partial<Row> & { id: string }
 
 /** The window takes in every batch at once, and the person's own saves wait for the one that is being written. */
-const BATCH_SIZE = 200
+const BATCH_SIZE = 100
 /** The database may be busy with an import. */
 const DATABASE_TIMEOUT = 60_000
 

@@ -26,14 +26,13 @@ export function getCalendarRange(date: Date, view: CalendarView, weekStartsOn: W
 
 /** Whether an item covers the range, begins in it or ends in it. */
 export function isInRange(item: Dated, range: CalendarRange): boolean {
-  const start = extractDate(item.start)
-  if (!start) return false
-  const end = extractDate(item.end) ?? start
-  return (
-    (start <= range.start && end >= range.end) ||
-    (start >= range.start && start < range.end) ||
-    (end > range.start && end <= range.end)
-  )
+  // As numbers: a calendar asks this of thousands, and comparing dates takes ten times as long.
+  const start = extractDate(item.start)?.getTime()
+  if (start === undefined) return false
+  const end = extractDate(item.end)?.getTime() ?? start
+  const first = range.start.getTime()
+  const last = range.end.getTime()
+  return (start <= first && end >= last) || (start >= first && start < last) || (end > first && end <= last)
 }
 
 /** Whether a calendar shows an item among the hours of a day, not above them. */

@@ -22,7 +22,7 @@ export async function fetchWithinLimits(request: OutsideRequest): Promise<Outsid
 
 async function readAtMost({ body }: Response, maxBytes: number): Promise<Uint8Array | null> {
   if (!body) return new Uint8Array()
-  const reader = (body as ReadableStream<Uint8Array<ArrayBuffer>>).getReader()
+  const reader = body.getReader()
   const chunks: Uint8Array<ArrayBuffer>[] = []
   let length = 0
   for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {

@@ -1,5 +1,5 @@
 import { EntityType, IntegrationType, SearchIndex } from '@/shared/constants'
-import type { ChangeRecord, SaveOptions, StoredEvent, Vault } from '@/shared/records'
+import { ChangeType, type ChangeRecord, type SaveOptions, type StoredEvent, type Vault } from '@/shared/records'
 import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
 import { definedFields } from '../base/Fields'
@@ -33,6 +33,8 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     serialize: (event: StoredEvent) => (isBuiltIn(event) ? this.createDeviceWriteMeta(event) : null),
   })
   private readonly saves = new KeyedQueue()
+  /** New events of feeds, of which the host has not heard yet. */
+  private readonly arrived: StoredEvent[] = []
   /** Of events that have moved to another calendar since the start. */
   private readonly newIds = new Map<string, string>()
 
@@ -136,7 +138,17 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
 
   /** The host reminds of events. */
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+    if (change.type === ChangeType.CREATE && change.obj?.integrationType === IntegrationType.ICS_CALENDAR) {
+      // A new feed brings thousands, and each message passes through the window.
+      if (this.arrived.push(change.obj) === 1) setTimeout(() => this.scheduleArrived(vaultId))
+      return
+    }
+    this.scheduleArrived(vaultId)
     this.context.emit('deviceService', 'notification:updateEvent', { vaultId, change })
+  }
+
+  private scheduleArrived(vaultId: string): void {
+    this.initialPostprocess(vaultId, this.arrived.splice(0))
   }
 
   private async saveInCalendar(

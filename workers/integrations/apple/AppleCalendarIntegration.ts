@@ -41,16 +41,16 @@ export class AppleCalendarIntegration extends Runner {
   }
 
   protected async run(source: Integration): Promise<Partial<Integration>> {
-    const { invoke } = this.context
+    const { context } = this
     const { ACCESS_STATUS, GET_CALENDARS, GET_EVENTS } = AppleCalendarDeviceOperation
-    const access = await invoke('deviceService', ACCESS_STATUS, undefined, [], HELPER_TIMEOUT)
+    const access = await context.invoke('deviceService', ACCESS_STATUS, undefined, [], HELPER_TIMEOUT)
     if (access !== APPLE_FULL_ACCESS) return { data: { access } }
 
-    const calendars = await invoke('deviceService', GET_CALENDARS, undefined, [], HELPER_TIMEOUT)
+    const calendars = await context.invoke('deviceService', GET_CALENDARS, undefined, [], HELPER_TIMEOUT)
     // The system always has one, so none is how the host tells of a failure.
     if (calendars.length === 0) throw new SourceFailure('The calendars could not be read.')
     const { window } = this
-    const events = await invoke('deviceService', GET_EVENTS, window, [], HELPER_TIMEOUT)
+    const events = await context.invoke('deviceService', GET_EVENTS, window, [], HELPER_TIMEOUT)
     const found = events.map(event => toItem(source, event))
 
     const stored = await this.records<AppleItem>('integrationsData', source).listOfIntegration(source.id)

@@ -6,9 +6,6 @@ import { Runner, SourceFailure } from '../Runner'
 import { downloadFeed } from './downloadFeed'
 import type { Feed, FeedEvent } from './readFeed'
 
-/** Far more than anybody has planned; the window holds them all. */
-const MOST_EVENTS = 50_000
-
 /** Keeps the events of a calendar that is subscribed to by its address. Nothing is ever written back. */
 export class ICSIntegration extends Runner {
   override readonly name = IntegrationType.ICS_CALENDAR
@@ -39,9 +36,7 @@ export class ICSIntegration extends Runner {
     ])
     const calendars = parseFeed(bytes)
     if (calendars.length === 0) throw new SourceFailure('The address did not answer with a complete calendar.')
-    const feed = readFeed(calendars)
-    if (feed.events.length > MOST_EVENTS) throw new SourceFailure('The calendar has more than 50,000 events.')
-    return feed
+    return readFeed(calendars)
   }
 
   private async processRawEvents(source: Integration, { events, unreadable }: Feed) {

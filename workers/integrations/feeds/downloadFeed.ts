@@ -25,8 +25,8 @@ export async function downloadFeed(context: IntegrationContext, address: string)
   return body
 }
 
-async function fetchThroughBackend({ invoke }: IntegrationContext, url: string) {
-  const { status, data } = await invoke('cloudService', 'cloud fetch feed', { url }, [], limits.timeout)
+async function fetchThroughBackend(context: IntegrationContext, url: string) {
+  const { status, data } = await context.invoke('cloudService', 'cloud fetch feed', { url }, [], limits.timeout)
   const failure: OutsideFailure | undefined = status === -1 ? 'unreachable' : undefined
   return { status, failure, body: new TextEncoder().encode(typeof data === 'string' ? data : '') }
 }

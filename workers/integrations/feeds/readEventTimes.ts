@@ -1,4 +1,5 @@
-import { formatInstanceDate, isOnOwnRule } from '@/shared/dates/recurrence'
+import { formatInstanceDate } from '@/shared/dates/recurrence'
+import { EventSeries } from '@/shared/dates/recurrence/EventSeries'
 import { deserializeTaskDateObject } from '@/shared/dates/dateObjects'
 import { parseRule } from '@/shared/dates/recurrence/readRule'
 import { localTimeZone } from '@/shared/dates/timeZones'
@@ -8,6 +9,9 @@ import type { FeedZones } from './FeedZones'
 import { readTime, readTimes, timeText, type WrittenTime } from './WrittenTime'
 
 const DAY = 86_400_000
+/** Days. Whoever shows a counted series counts from its start, so a long one is given its last day instead. */
+const LONGEST_COUNTED = 3650
+const MOST_LISTED = 5000
 
 export interface EventTimes {
   start: StoredDateObject
@@ -65,7 +69,7 @@ function getRecurrence(
   zones: FeedZones,
 ): string[] | null {
   function listed(name: string, times: WrittenTime[]): string[] {
-    const texts = times.map(time => {
+    const texts = times.slice(-MOST_LISTED).map(time => {
       const isDate = first.isDate || time.isDate
       const date = toDateObject({ ...time, isDate, zone: time.zone ?? first.zone }, zones)
       return formatInstanceDate(deserializeTaskDateObject(date))
@@ -75,13 +79,18 @@ function getRecurrence(
 
   const added = event.all('rdate').flatMap(readTimes)
   let rule = ruleOf(event, first)
-  // The start is the first occurrence, also on a day that the rule does not name.
-  if (
-    rule &&
-    !isOnOwnRule({ start: deserializeTaskDateObject(start), recurrence: [rule.replace(/;?UNTIL=\w+/, '')] })
-  ) {
-    added.push(first)
-    rule = /COUNT=1\b/.test(rule) ? null : rule.replace(/(?<=COUNT=)\d+/, count => String(Number(count) - 1))
+  const series = rule && EventSeries.of({ start: deserializeTaskDateObject(start), recurrence: [rule] })
+  if (rule && series && series.days) {
+    const { firstDay, days } = series
+    // The start is the first occurrence, also on a day that the rule does not name.
+    if (days.lastDay >= firstDay && days.between(firstDay, firstDay).length === 0) {
+      added.push(first)
+      rule = days.count === 1 ? null : rule.replace(/(?<=COUNT=)\d+/, String(days.count - 1))
+    }
+    if (rule && days.count && days.lastDay - firstDay > LONGEST_COUNTED) {
+      const lastDay = timeText({ ...first, clock: days.lastDay * DAY, isDate: true }).replaceAll('-', '')
+      rule = rule.replace(/;UNTIL=\w+/, '').replace(/COUNT=\d+/, `UNTIL=${lastDay}`)
+    }
   }
   if (!rule && added.length === 0) return null
   return [

@@ -122,6 +122,11 @@ test('an event tells who comes, and keeps only links to the web', () => {
   })
 })
 
+test('a feed that would bury the window under occurrences is refused', () => {
+  const endless = event('UID:a|DTSTART:19000101|DTEND:22000101|RRULE:FREQ=DAILY;COUNT=99999999')
+  expect(() => read(endless)).toThrow('repeats too many')
+})
+
 test('a download that breaks off is no calendar', () => {
   expect(parseFeed(bytesOf(event('UID:a|DTSTART:20240304')).slice(0, -13))).toEqual([])
 })

@@ -3,6 +3,7 @@ import { isHttpAddress } from '@/shared/addresses'
 import { idFromText } from '@/shared/idFromText'
 import { localTimeZone } from '@/shared/dates/timeZones'
 import type { StoredDateObject, StoredEvent } from '@/shared/records'
+import { FeedBudget } from './FeedBudget'
 import type { FeedComponent } from './FeedComponent'
 import { FeedZones } from './FeedZones'
 import { addressOf, parseAttendees } from './parseAttendees'
@@ -39,18 +40,24 @@ export function readFeed(calendars: FeedComponent[], now = new Date()): Feed {
   const calendar = getCalendarInfo(calendars[0])
   const latest = new Map<string, FeedEvent>()
   const unreadable = new Set<string>()
+  const budget = new FeedBudget()
 
   for (const component of calendars) {
     const zones = new FeedZones(component)
-    const events = component.childrenOf('vevent')
-    for (const event of events) {
+    for (const event of component.childrenOf('vevent')) {
+      budget.checkTime()
       const read = tryToRead(event, zones, calendar)
       if (!read) unreadable.add(uidOf(event))
       else if (isLaterVersion(read, latest.get(keyOf(read)))) latest.set(keyOf(read), read)
     }
   }
-  const events = [...latest.values()].map(event => inTermsOfSeries(event, latest.get(event.uid)))
-  return { calendar, events: filterValidEvents(events, now), unreadable }
+  const all = [...latest.values()].map(event => inTermsOfSeries(event, latest.get(event.uid)))
+  const events = filterValidEvents(all, now)
+  budget.checkSize(
+    events.map(({ fields }) => fields),
+    now,
+  )
+  return { calendar, events, unreadable }
 }
 
 /** Tells a changed occurrence from its series. */

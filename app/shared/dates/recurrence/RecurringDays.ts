@@ -5,7 +5,8 @@ import type { Rule } from './readRule'
 /** The calendar days on which something recurs: a rule with the day on which it starts. */
 export class RecurringDays {
   private readonly periods: Periods
-  private readonly lastDay: DayNumber
+  /** None comes after it. */
+  readonly lastDay: DayNumber
 
   constructor(
     private readonly rule: Rule,

@@ -33,12 +33,6 @@ export function isRecurringEvent(event: Series): boolean {
   return Boolean(event.recurrence) && EventSeries.of(event) !== null
 }
 
-/** Whether the rule of a series names the day on which it starts. */
-export function isOnOwnRule(event: Series): boolean {
-  const series = EventSeries.of(event)
-  return Boolean(series?.days?.between(series.firstDay, series.firstDay).length)
-}
-
 /** The days that an event goes on after its first. */
 function extraDaysOf({ start, end }: CalendarEvent): number {
   if (!start || !end) return 0
