@@ -22,8 +22,13 @@ prototype.matches = function (selector) {
   return matchesSelector.call(this, selector)
 }
 
+/** `innerHTML` hands all blocks to one call, and the stack has no room for a hundred thousand. */
+const longestInnerHtml = 300_000
+
 /** Reads HTML in a worker, which has no DOM of its own. Nothing in it is loaded or run. */
 export function parseMarkup(html: string): MarkupNode {
+  if (html.length > longestInnerHtml)
+    return (parseHTML(`<html><body>${html}</body></html>`) as { document: { body: MarkupNode } }).document.body
   const body = document.createElement('body')
   body.innerHTML = html
   return body

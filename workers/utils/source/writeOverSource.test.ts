@@ -135,3 +135,8 @@ test('a few kilobytes do not become a million cells', () => {
   expect(read(text).length).toBeLessThan(3 * text.length)
   expect(write(read(text), text)).toBe(text)
 })
+
+test('a page of very many lines is written as text like any other', () => {
+  const { write } = openVault()
+  expect(write(`${'<p></p>'.repeat(150_000)}<p>a</p>`, '')).toBe(`${'\n'.repeat(150_000)}a`)
+}, 60_000)

@@ -1,3 +1,4 @@
+import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import type { ChangeSource, SaveOptions } from '@/shared/records'
 import { isInsideFolder } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
@@ -51,12 +52,14 @@ export class RecordWrites<Row extends { id: string }> {
    */
   async rewrite(vaultId: string, ids: string[], { clientId, onDisk }: RewriteOptions<Row>): Promise<Row[]> {
     const folder = this.repository.vault(vaultId)?.filepath ?? ''
-    const { sep } = this.repository.context.$config
+    const { contentKey, context } = this.repository
+    const { sep } = context.$config
 
     function redraft(draft: Draft<Row>): Draft<Row> {
       const [record, given] = [wholeRecord(draft), wholeRecord(draft)]
       delete given.filepath
-      delete given.mdContent
+      // Nobody edits such a page here, and its conversion would hold up all others for a minute.
+      if (!isTooLargeToDraw(bodyOf(given, contentKey))) delete given.mdContent
       const filepath = pathOf(onDisk === undefined ? record : onDisk)
       const keepsPath = onDisk === undefined && filepath !== null && isInsideFolder(filepath, folder, sep)
       return {
