@@ -131,6 +131,7 @@ export class ViewEntityService extends EntityController<View> {
     if (!original) return this.store.update(change)
 
     const copy: View = { ...original, ...change, id: crypto.randomUUID(), isDefault: false, type: ViewType.CUSTOM }
+    if (change.editing) this.drafts.add(copy.id)
     await this.store.update(copy)
     const { tabs } = this.context
     await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true }))

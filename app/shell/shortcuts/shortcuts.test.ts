@@ -6,7 +6,8 @@ import { ModalStack } from '@/ui/modal/ModalStack'
 import { NotificationService } from '@/ui/notifications/NotificationService'
 import { defaultKeybinds } from './defaultKeybinds'
 import { asList, canClash } from './keybindClashes'
-import { keyNamesByCode, keyStringOf, normalizedKeyNames, splitKeybind } from './keyNames'
+import { keyNamesByCode } from '@/shared/keyCodes'
+import { keyStringOf, normalizedKeyNames, splitKeybind } from './keyNames'
 import { ShortcutsManager } from './ShortcutsManager'
 
 let modalStack: ModalStack

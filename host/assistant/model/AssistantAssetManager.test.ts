@@ -31,7 +31,7 @@ function startHost(): void {
     profile,
     storageUrl,
     model: ModelType.OpenChat3_5,
-    send: event => void events.push(event),
+    send: (event, ..._data) => void events.push(event),
   })
 }
 
