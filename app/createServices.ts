@@ -10,6 +10,7 @@ import { CalendarUtils } from '@/calendar/CalendarUtils'
 import { EventUtils } from '@/calendar/EventUtils'
 import { installCalendar } from '@/calendar/installCalendar'
 import { installEmbeds } from '@/editor/embeds/installEmbeds'
+import { installEncryption } from '@/encryption/installEncryption'
 import { createEntities } from '@/entities/createEntities'
 import { installOnboarding } from '@/onboarding/installOnboarding'
 import { installPages } from '@/pages/installPages'
@@ -68,6 +69,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   services.tracking.trackPageVisits(services.router)
   installShell(services)
   installOnboarding(services)
+  installEncryption(services, () => threads.encryption.start?.())
   installPages(services)
   installSearch(services)
   installCalendar()

@@ -6,6 +6,8 @@ import { GenericOperation, ServiceKey } from '@/shared/constants'
 export interface WorkerHandle {
   postMessage(message: ServiceMessage, transfer?: Transferable[]): void
   onmessage: ((event: MessageEvent<ServiceMessage>) => void) | null
+  /** Of a thread that would start later. */
+  start?(): void
 }
 
 /** The window's side of one worker: its requests, their answers, and what the worker asks of others. */

@@ -12,6 +12,7 @@ export function installOnboarding(services: AppServices): void {
   services.starterPages = createStarterPages(services.config.helpAddresses)
   router.addRoute('auth', {
     path: '',
+    name: 'auth-index',
     component: AuthLocalIndex,
     beforeEnter: createEntrance(services),
     children: [

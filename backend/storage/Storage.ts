@@ -14,6 +14,8 @@ export class Storage {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     this.database = new Database(join(folder, 'velnor.sqlite'))
     this.database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON')
+    // What was replaced by its sealed form, or deleted, must not stay readable in the file's free pages.
+    this.database.exec('PRAGMA secure_delete = ON')
 
     const version = this.one<{ user_version: number }>('PRAGMA user_version')!.user_version
     for (const [index, step] of schemaSteps.entries()) {

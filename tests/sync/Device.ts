@@ -8,6 +8,7 @@ import * as idb from 'idb'
 import { vi } from 'vitest'
 import type { RuntimeConfig } from '@/shared/config'
 import { SyncStatusCode } from '@/shared/constants'
+import { createSymmetricKey, createUserPrivateKeys, encryptUserPrivateKeys } from '@/shared/encryption'
 import { FileLayer } from '../../host/files/FileLayer'
 import { CloudWorkerService } from '../../workers/cloud/CloudWorkerService'
 import type { TestWindow } from '../../workers/database/testing/TestWindow'
@@ -24,6 +25,7 @@ export interface Row {
 }
 
 export const vaultId = '0b5f3c1e-7a41-4c59-9d0e-2f6a8b7c4d10'
+const passphraseKey = createSymmetricKey()
 export const patiently = { timeout: 25_000, interval: 25 }
 
 /** A device without its screens: the real workers and the real file layer, with databases of its own. */
@@ -40,7 +42,7 @@ export class Device {
     readonly line: Line,
   ) {}
 
-  /** Signed in. The first one of an account makes the vault, the others wait for it. */
+  /** Signed in and unlocked. The first one of an account makes the vault. */
   static async join(backend: BackendProcess, account: TestAccount, { hasFolder = false } = {}): Promise<Device> {
     const device = new Device(await importOwnWindow(), await Line.lay(backend.url))
     await device.start()
@@ -49,7 +51,8 @@ export class Device {
     const [vault] = await device.window.list('', 'vaults')
     const filepath = hasFolder ? device.folder : null
     if (!vault) await device.window.createVault({ id: vaultId, type: 'remote', filepath })
-    else if (hasFolder) await device.useFolder()
+    else await device.unlock()
+    if (vault && hasFolder) await device.useFolder()
     return device
   }
 
@@ -77,6 +80,17 @@ export class Device {
       }),
     )
     this.window = await this.Window.open(this.host, given, this.workers)
+    await this.unlock()
+  }
+
+  /** As the dialog does it, with a key in place of the one that a passphrase would give. */
+  enableEncryption(): Promise<unknown> {
+    const sealed = { privateKeys: encryptUserPrivateKeys(createUserPrivateKeys(), passphraseKey) }
+    return this.window.ask('database store key set', { sealed, data: passphraseKey, isRecovered: false })
+  }
+
+  async unlock(): Promise<void> {
+    if (this.window.controller.keys.isLocked) await this.window.ask('database unlock encrypted vaults', { data: passphraseKey })
   }
 
   async kill(): Promise<void> {

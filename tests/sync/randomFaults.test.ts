@@ -1,12 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { pick, sample, sortBy } from 'lodash-es'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend } from '../harness/startBackend'
 import { Device, hastenRetries, patiently } from './Device'
 import { RandomPeople } from './RandomPeople'
 
 /** `VELNOR_SYNC_FAULTS=500` for the long run. */
-const faults = Number(process.env['VELNOR_SYNC_FAULTS'] ?? 25)
+const faults = Number(process.env['VELNOR_SYNC_FAULTS'] ?? 20)
 const shared = ['id', 'title', 'content', 'projectId', 'pinned', 'dailyDoc', 'name', 'parentId', 'entityId']
 
 async function readVault(device: Device) {
@@ -27,18 +27,20 @@ async function listWrongFiles(device: Device): Promise<string[]> {
   return [...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`)
 }
 
-test(
-  `three devices agree after ${faults} faults, and have lost no word`,
-  async () => {
+beforeAll(hastenRetries)
+
+test.each(['plain', 'encrypted'])(
+  `three devices agree on a vault that is %s after ${faults} faults, and have lost no word`,
+  async kind => {
     // The dying complain that their database is closed.
     for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
     const backend = await startBackend()
-    hastenRetries()
     const account = await backend.register()
     const devices: Device[] = []
     onTestFinished(async () => void (await Promise.all([backend, ...devices].map(part => part.remove()))))
     for (const hasFolder of [true, true, false]) {
       devices.push(await Device.join(backend, account, { hasFolder }))
+      if (kind === 'encrypted' && devices.length === 1) await devices[0]!.enableEncryption()
       await devices.at(-1)!.synced()
     }
 

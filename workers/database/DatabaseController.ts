@@ -6,12 +6,13 @@ import type { DatabaseComms, WorkerContext } from './context'
 import { Account } from './controller/Account'
 import { AssistantContent } from './controller/AssistantContent'
 import { CloudConnection } from './controller/CloudConnection'
-import type { AccountKeys } from './controller/laterServices'
 import { VaultFolders } from './controller/VaultFolders'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
 import { VaultDatabases } from './databases/VaultDatabases'
 import { IdleTime } from './IdleTime'
+import { AccountKeys } from './keys/AccountKeys'
+import { VaultSealing } from './keys/VaultSealing'
 import { MigrationsIndexedDB } from './migrations/MigrationsIndexedDB'
 import { AppSettingsIndexedDB } from './repositories/AppSettingsIndexedDB'
 import { DocumentsIndexedDB } from './repositories/DocumentsIndexedDB'
@@ -57,9 +58,9 @@ export class DatabaseController {
   readonly cloud: CloudConnection
   readonly account: Account
   readonly assistantContent: AssistantContent
+  readonly keys: AccountKeys
+  readonly sealing: VaultSealing
   readonly idleTime = new IdleTime()
-
-  keys?: AccountKeys
 
   readonly Projects: ProjectsIndexedDB
   readonly Documents: DocumentsIndexedDB
@@ -92,6 +93,8 @@ export class DatabaseController {
     this.cloud = new CloudConnection(context)
     this.account = new Account(context)
     this.assistantContent = new AssistantContent(context)
+    this.keys = new AccountKeys(context)
+    this.sealing = new VaultSealing(context)
     this.cloud.registerNetworkHandlers()
 
     this.Projects = new ProjectsIndexedDB(context)
@@ -117,6 +120,7 @@ export class DatabaseController {
   /** Opens the configuration and makes its vaults known; what others did in their folders follows. */
   async initializeVelnorConfigDB(): Promise<void> {
     await this.configDatabase.initialize()
+    await this.keys.refresh()
     this.Vaults.registerVaultSync()
     this.AppSettings.registerLocalSync('')
     await this.configDatabase.getActiveVault()

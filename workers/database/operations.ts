@@ -9,7 +9,7 @@ import { canArchive, resolveService } from './resolveService'
 
 /** One function for each thing that the database is asked. */
 export function createOperations(controller: DatabaseController): Handlers<DatabaseOperations> {
-  const { configDatabase, vaults, folders, cloud, account, context } = controller
+  const { configDatabase, vaults, folders, cloud, account, keys, sealing, context } = controller
 
   /** The answer of a table, or nothing for a table that nobody may ask. */
   async function inTable<Result>(
@@ -112,20 +112,25 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database accept local changes': ({ vaultId, changes }) => folders.acceptLocalChanges(vaultId, changes),
     'database import markdown': ({ vaultId, filepaths }) => folders.importUsingFilepaths(vaultId, filepaths),
 
-    'database restore session key': ({ data, userId }) => controller.keys?.restoreSessionKey(data, userId) ?? false,
-    'database did restore session key': () => controller.keys?.isEncryptionUnlocked ?? false,
-    'database unlock encrypted vaults': ({ data, userId }) => controller.keys?.unlockPrivateKeys(data, userId) ?? false,
-    'database enable encryption on vault': ({ vaultId }) => controller.keys?.encryptVault(vaultId),
-    'database enable encryption': () => controller.keys?.encryptAllRemoteVaults(),
+    'database restore session key': ({ data, userId }) => keys.restoreSessionKey(data, userId),
+    'database did restore session key': () => keys.isEncryptionUnlocked,
+    'database unlock encrypted vaults': ({ data }) => keys.unlockPrivateKeys(data),
+    'database store key set': ({ sealed, data, isRecovered }) => keys.storeKeySet(sealed, data, isRecovered),
+    'database get key for edits': () => keys.unlocked?.deriveKey('unsaved edits') ?? null,
+    'database enable encryption on vault': async ({ vaultId }) => {
+      // It is answered before the run is over, which may take longer than anybody waits. Nothing leaves unsealed.
+      await vaults.require(vaultId)
+      void sealing.encryptVault(vaultId)
+    },
+    'database enable encryption': () => sealing.encryptAllRemoteVaults(),
     'database retrieve decrypted image': ({ vaultId, entity }) =>
       unlessDeleted(vaultId, null, async () => {
         await vaults.require(vaultId)
         return controller.Images.bytes.read(vaultId, entity.id)
       }),
-    'database create recovery key': () => controller.keys?.createRecoveryKey(),
-    'database get private keys from recovery': ({ id, recoveryKey }) =>
-      controller.keys?.decryptAndVerifyRecoveryKey(id, recoveryKey) ?? { isValid: false, keys: null },
-    'database decrypt': ({ data }) => controller.keys?.decryptIntegrations(data) ?? data,
+    'database create recovery key': () => keys.createRecoveryKey(),
+    'database get private keys from recovery': ({ id, recoveryKey }) => keys.decryptAndVerifyRecoveryKey(id, recoveryKey),
+    'database decrypt': ({ data }) => controller.Integrations.open('', data),
 
     'database get relevant content': ({ vaultId, propertiesMatch }) =>
       controller.assistantContent.getRelevantContent(vaultId, propertiesMatch),

@@ -75,7 +75,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     const enter = () => this.activate(vault.id).then(afterwards)
     if (!this.isSealed(vault) || (await this.didRestoreSessionKey('entities/vault select'))) return enter()
 
-    encryption?.openPassphraseModal(() => {
+    encryption.openPassphraseModal(() => {
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_VAULTS_SYNC, {})
       void enter()
     })
@@ -87,7 +87,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     if (this.context.config.baseUrl) await useUserStore().checkForUpdate()
     if (await this.dbHasVaults()) {
       const { encryption, serviceRegistry, workers } = this.context
-      await encryption?.restoreKeyFromSession()
+      await encryption.restoreKeyFromSession()
       workers.integrations.emit(IntegrationsOperation.START, {})
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_AVAILABE_VAULTS)
     }

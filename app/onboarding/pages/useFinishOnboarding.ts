@@ -3,7 +3,7 @@ import { useVaultCreation } from '../vault/useVaultCreation'
 
 /** The last step: the vault is made, and the window opens on it. */
 export function useFinishOnboarding() {
-  const { router, tracking } = useServices()
+  const { config, encryption, router, tracking } = useServices()
   const { loading, asksForCloud, createVault } = useVaultCreation('Onboarding')
 
   async function finish(): Promise<void> {
@@ -15,6 +15,7 @@ export function useFinishOnboarding() {
   /** When name and folder are known. */
   async function goOn(): Promise<void> {
     if (asksForCloud) await router.push('/auth/cloud')
+    else if (config.platform === 'web' && !encryption.isEncryptionEnabled()) await router.push('/auth/encryption')
     else await finish()
   }
 

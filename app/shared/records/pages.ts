@@ -133,6 +133,10 @@ export interface Image {
   remoteUri?: string | null
   /** In a cloud vault: new whenever the bytes are, so that other devices fetch them again. */
   dataStamp?: string
+  /** The cloud has the bytes as a sealed text. */
+  hasSealedBytes?: boolean
+  /** The published page for whose readers it was opened. */
+  sharedBy?: string | null
   encryptionKey?: string | null
   encryptedData?: string | null
   encrypted?: boolean

@@ -35,7 +35,7 @@ export interface User {
   name?: string | null
   picture?: string
   credentials?: Credentials | null
-  privateKeys?: unknown
+  privateKeys?: string | null
   passphraseSalt?: string | null
   hkdfSalt?: string | null
   compatibility?: { minimal: string }

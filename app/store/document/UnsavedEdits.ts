@@ -1,5 +1,6 @@
 import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from 'idb'
 import type { PageHtml, StoredDocument } from '@/shared/records'
+import type { EditSeal } from '../account/WindowEncryption'
 import type { Change } from '../records/changes'
 
 /** What a page's last changes were when nobody knew yet whether the database had them. */
@@ -12,8 +13,11 @@ export interface UnsavedEdit {
   basedOn?: PageHtml
   sent?: PageHtml
 }
+/** Of an encrypted vault nothing is kept in the clear. */
+type KeptEdit = UnsavedEdit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
+
 interface Schema extends DBSchema {
-  edits: { key: string; value: UnsavedEdit }
+  edits: { key: string; value: KeptEdit }
 }
 type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
 
@@ -25,17 +29,31 @@ export class UnsavedEdits {
   private database: IDBPDatabase<Schema> | null = null
   private readonly opening = this.open()
 
-  keep(edit: UnsavedEdit): Promise<void> {
-    return this.write(edits => edits.put(edit))
+  constructor(
+    /** Undefined for a vault that is not encrypted; null while its keys are locked. */
+    private readonly sealOf: (vaultId: string) => EditSeal | null | undefined,
+  ) {}
+
+  async keep(edit: UnsavedEdit): Promise<void> {
+    const { id, vaultId } = edit
+    const seal = this.sealOf(vaultId)
+    if (seal !== null) await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(edit) } : edit))
   }
 
   forget(pageId: string): Promise<void> {
     return this.write(edits => edits.delete(pageId))
   }
 
+  /** Those of locked vaults wait until they are unlocked. */
   async list(): Promise<UnsavedEdit[]> {
     await this.opening
-    return (await this.database?.getAll('edits')) ?? []
+    return ((await this.database?.getAll('edits')) ?? []).flatMap(kept => {
+      const seal = this.sealOf(kept.vaultId)
+      if (seal === null) return []
+      if (!('sealed' in kept)) return kept
+      // Without a seal the vault is gone, or has left the cloud.
+      return seal ? (seal.open(kept.sealed) as UnsavedEdit) : { ...kept, fields: { id: kept.id } }
+    })
   }
 
   private async open(): Promise<void> {

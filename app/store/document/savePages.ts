@@ -22,7 +22,11 @@ export type PageChange = Change<Document> & {
 export function createPageSaving(services: AppServices, tables: PageTables) {
   const { pages } = tables
   const bases = new PageBases()
-  const unsaved = new UnsavedEdits()
+  const unsaved = new UnsavedEdits(vaultId => {
+    const { encryption } = services
+    const isSealed = useKnownVaults().byId(vaultId)?.type === 'remote' && encryption.isEncryptionEnabled()
+    return isSealed ? encryption.editSeal : undefined
+  })
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
   async function update({ meta, ...change }: PageChange): Promise<void> {

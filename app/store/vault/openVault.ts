@@ -222,7 +222,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   async function isLocked(id: string): Promise<boolean> {
     const { encryption } = services
-    if (!encryption || vaults.get(id)?.type !== 'remote') return false
+    if (vaults.get(id)?.type !== 'remote') return false
     return encryption.isEncryptionEnabled() && !(await encryption.isEncryptionUnlocked())
   }
 

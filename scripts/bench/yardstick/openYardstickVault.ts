@@ -13,11 +13,11 @@ export interface OpenYardstick {
 }
 
 /** The application with the yardstick vault, when every page is there with its text. */
-export async function openYardstickVault(): Promise<OpenYardstick> {
+export async function openYardstickVault(baseUrl = ''): Promise<OpenYardstick> {
   const vault = await mkdtemp(join(tmpdir(), 'velnor-yardstick-'))
   await createYardstickVault(vault)
-  const application = await startApplication({ answers: { openDirectory: () => Promise.resolve(vault) } })
-  await openFirstVault(application.page)
+  const application = await startApplication({ config: { baseUrl }, answers: { openDirectory: () => Promise.resolve(vault) } })
+  await openFirstVault(application.page, { hasCloud: baseUrl !== '' })
   await awaitYardstickPages(application)
   return {
     application,

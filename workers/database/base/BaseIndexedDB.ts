@@ -1,4 +1,5 @@
 import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
 import { ReservedPaths, type EntityKind, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
@@ -9,17 +10,18 @@ import type { Database } from '../layer/Database'
 import type { TableReader } from '../layer/Table'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType, type FieldEncryption } from '../sealing/FieldEncryption'
+import type { FieldEncryption } from '../sealing/FieldEncryption'
 import { ChangeFeed } from './feed/ChangeFeed'
 import { RecordIndexes } from './feed/RecordIndexes'
 import { idsOf, pathOf, type CommonFields, type Fields } from './Fields'
 import { FileWrites } from './files/FileWrites'
 import { getAvailableFilepath } from './files/getAvailableFilepath'
 import { syncAllToDevice, type SyncedCount } from './files/syncAllToDevice'
+import { openChanges } from './openChanges'
 import { processDeletionQuery, processQuery } from './query'
+import { sealedTextOf } from './records/Draft'
 import { readPage } from './records/readPage'
 import { RecordWrites, type RewriteOptions } from './records/RecordWrites'
-import { openChanges, sealChanges } from './sealChanges'
 import { bulkDeletionSource, completeSettings, deletionSource, saveSource, type SaveSettings } from './settings'
 
 export type { Fields }
@@ -89,7 +91,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   constructor(readonly context: WorkerContext) {
     this.clientId = context.$config.clientId
     this.isDesktop = context.$config.platform === 'desktop'
-    this.encryption = createFieldEncryption(context, DatagramType.NONE, [])
+    this.encryption = createFieldEncryption(context, DatagramType.NONE)
     this.indexes = new RecordIndexes<Row>(this)
   }
 
@@ -209,7 +211,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /** Makes paths and markdown anew from what is stored now, and writes the files. */
-  async rewrite(vaultId: string, ids: string[], options: RewriteOptions<Row> = {}): Promise<void> {
+  async rewrite(vaultId: string, ids: string[], options: RewriteOptions = {}): Promise<void> {
     const rewritten = await this.writes.rewrite(vaultId, ids, options)
     const settings = completeSettings({ clientId: options.clientId, writeToDevice: false })
     if (rewritten.length > 0) this.startPostprocessing(vaultId, rewritten, settings)
@@ -386,22 +388,16 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   // Sealing
 
-  /** Stores every record again, sealed where the vault is sealed now. */
+  /** Stores the records again that are not in the form that their vault has now: sealed, or open. */
   async encryptAllContent(vaultId: string, progress?: ProgressReporter): Promise<void> {
+    const isSealed = await this.encryption.shouldEncrypt(vaultId)
     progress?.increaseTotal(await this.table(vaultId).count())
-    for await (const page of this.listPaginated(vaultId)) {
-      const ids = idsOf(page)
+    for (let page: Row[] | undefined; !page || page.length > 0; ) {
+      page = await this.table(vaultId).list({ after: page?.at(-1)?.id, limit: this.pageSize })
+      const ids = idsOf(page.filter(row => Boolean(sealedTextOf(row)) !== isSealed))
       if (ids.length > 0) await this.writes.reseal(vaultId, ids)
-      progress?.progress(ids.length)
+      progress?.progress(page.length)
     }
-  }
-
-  decryptAllContent(vaultId: string): Promise<void> {
-    return this.encryptAllContent(vaultId)
-  }
-
-  encryptChanges(vaultId: string, changes: ChangeRecord<Row>[]): Promise<ChangeRecord<Row>[]> {
-    return sealChanges(this.encryption, vaultId, changes)
   }
 
   decryptChanges(vaultId: string, changes: ChangeRecord<Row>[]): Promise<ChangeRecord<Row>[]> {

@@ -3,7 +3,7 @@ import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { KeyedQueue } from '../KeyedQueue'
-import { DatabaseClosedError } from '../layer/errors'
+import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { isInCloud, readCloudStates } from '../sync/protocol/cloudStates'
 
 const CHECK_INTERVAL = 5000
@@ -46,7 +46,9 @@ export class CloudConnection {
       for (const { sync } of [$deviceService.configDatabase, ...$deviceService.vaultDatabases.list()]) sync.fetchSoon()
     })
     $deviceService.configDatabase.on('changes', changes => {
-      if (changes.some(({ table, obj }) => table === 'users' && obj)) void this.connectAllSync()
+      if (!changes.some(({ table }) => table === 'users')) return
+      $deviceService.keys.refresh().catch(reportUnlessClosed('The keys of the account were not looked at'))
+      void this.connectAllSync()
     })
   }
 
@@ -76,7 +78,16 @@ export class CloudConnection {
   }
 
   async initializeVaultsSync(): Promise<void> {
-    await Promise.all((await this.remoteVaults()).map(({ id }) => this.followVault(id)))
+    const { Vaults, keys } = this.context.$deviceService
+    // One that has left the cloud may still hold sealed records.
+    const listed = keys.isEncryptionUnlocked ? Vaults.list('') : this.remoteVaults()
+    await listed
+      .then(vaults => Promise.all(vaults.map(({ id }) => this.followVault(id))))
+      .catch(reportUnlessClosed('The cloud vaults could not be started'))
+  }
+
+  fetchConfiguration(): void {
+    this.configuration.fetchSoon()
   }
 
   /** The configuration first: it tells of the account's keys. Nobody waits here for the vaults. */
@@ -85,9 +96,8 @@ export class CloudConnection {
       const { account, keys } = this.context.$deviceService
       if (!this.hasCloud || !(await account.getUser()) || !this.mayConnect) return
       await this.configuration.connectSync()
-      if (keys && !keys.isEncryptionUnlocked && (await keys.isEncryptionEnabledForUser())) {
-        return this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
-      }
+      await keys.refresh()
+      if (keys.isLocked) return this.context.emit('appEvents', 'emit', { event: 'encryption:passphrase' })
       void this.initializeVaultsSync()
     })
   }
@@ -108,15 +118,17 @@ export class CloudConnection {
    * new there starts without anything that was known of an earlier one.
    */
   followVault(vaultId: string, { isNewInCloud = false } = {}): Promise<void> {
-    return this.vaultSteps.run([vaultId], async () => {
-      const { Vaults, vaults, configDatabase } = this.context.$deviceService
+    return this.inTurn(vaultId, async () => {
+      const { Vaults, vaults, configDatabase, sealing } = this.context.$deviceService
       const vault = this.hasCloud && (await Vaults.retrieve('', vaultId))
       if (!vault || vaults.isDeleted(vaultId) || !(await vaults.mayOpen(vault))) return
       const database = vaults.register(vault)
       await this.attempt(vault, 'register protocol for', async () => {
+        await database.open()
         await database.initialize()
         if (vault.type === 'local' || isNewInCloud) await database.sync.forgetCloud()
-        if (vault.type === 'local') return
+        if (vault.type === 'local') return sealing.decryptVault(vaultId)
+        await sealing.mark(vaultId)
         await this.importOnce(vault)
         const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
         if (isInCloud(states.get(vaultId)) && this.isCompatible && this.mayConnect) this.connectVault(database)
@@ -126,7 +138,7 @@ export class CloudConnection {
 
   /** The vault leaves the cloud. */
   unregisterVault(vaultId: string): Promise<void> {
-    return this.vaultSteps.run([vaultId], async () => {
+    return this.inTurn(vaultId, async () => {
       if (this.hasCloud) await this.databaseOf(vaultId)?.sync.forgetCloud()
     })
   }
@@ -137,6 +149,8 @@ export class CloudConnection {
     try {
       await this.disconnectAll()
       await this.configuration.settled()
+      // A vault that has just left the cloud still needs the account's keys.
+      for (const { name } of this.context.$deviceService.vaultDatabases.list()) await this.inTurn(name, async () => {})
       await work()
     } finally {
       this.isSuspended = false
@@ -154,7 +168,7 @@ export class CloudConnection {
   /** What would be lost with the databases of the cloud vaults. */
   async countUnsentChanges(): Promise<number> {
     const vaults = await this.remoteVaults()
-    const counts = await Promise.all(vaults.map(async ({ id }) => this.databaseOf(id)?.sync.countUnsent() ?? 0))
+    const counts = await Promise.all(vaults.map(async ({ id }) => this.databaseOf(id)?.countUnsent() ?? 0))
     return counts.reduce((sum, count) => sum + count, 0)
   }
 
@@ -203,7 +217,9 @@ export class CloudConnection {
 
   /** Offline the first sync may never come, so it is waited for outside every queue. */
   private connectVault(database: VaultDatabase): void {
-    void database.sync.connectSync()
+    // After a pull, which brings most records sealed when another device has begun.
+    const { sealing } = this.context.$deviceService
+    void database.sync.connectSync().then(isSynced => (isSynced ? sealing.encryptVault(database.name) : undefined))
     database.afterFirstSync ??= database.sync.cloudSyncPromise.then(() =>
       this.attempt(database.vault, 'wait for sync on', () => this.completeVault(database.name)),
     )
@@ -211,7 +227,8 @@ export class CloudConnection {
 
   /** What should see the whole vault, as the other devices have it. */
   private async completeVault(vaultId: string): Promise<void> {
-    const { Migrations, Integrations } = this.context.$deviceService
+    const { Migrations, Integrations, sealing } = this.context.$deviceService
+    void sealing.encryptVault(vaultId)
     await Migrations.migrateRemote(vaultId)
     for (const { id } of await Integrations.table(vaultId).list()) {
       this.context.emit('integrations', 'integrations manual run', { vaultId, id })
@@ -248,6 +265,10 @@ export class CloudConnection {
       console.error(error)
       this.context.emit('crashReport', 'trackError', error)
     }
+  }
+
+  private inTurn(vaultId: string, step: () => Promise<void>): Promise<void> {
+    return this.vaultSteps.run([vaultId], step).catch(reportUnlessClosed(`The sync of vault ${vaultId} is not as it should be`))
   }
 
   /** Connecting and disconnecting everything never overlap. */

@@ -34,16 +34,17 @@ export class VaultLifecycle {
     if (await this.mayOpen(vault)) await database.initialize()
   }
 
-  /** The database of a vault that may have been made a moment ago. */
+  /** The database of a vault that may have been made a moment ago. Of a locked one, when it is unlocked. */
   async require(vaultId: string): Promise<VaultDatabase> {
-    const { Vaults, vaultDatabases } = this.context.$deviceService
+    const { Vaults, vaultDatabases, keys } = this.context.$deviceService
     const known = vaultDatabases.getVaultDatabase(vaultId)
+    if (known?.isLocked) await keys.untilNotLocked().then(() => known.open())
     if (known) return known
 
     const vault = await Vaults.retrieve('', vaultId)
     if (!vault) throw new Error(`There is no vault ${vaultId}`)
     this.keepUp(vault).catch((error: unknown) => console.error(error))
-    return vaultDatabases.require(vaultId)
+    return this.require(vaultId)
   }
 
   /** One that is not known yet may still come, so it does not count. */
@@ -93,7 +94,8 @@ export class VaultLifecycle {
   private async isAccountReady(): Promise<boolean> {
     const { keys } = this.context.$deviceService
     if (!(await this.context.$deviceService.account.getUser())) return false
-    return !keys || keys.isEncryptionUnlocked || !(await keys.isEncryptionEnabledForUser())
+    await keys.refresh()
+    return !keys.isLocked
   }
 
   /** Before anything else is asked of the host for the vault: it writes only into folders that it knows. */

@@ -3,7 +3,7 @@ import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
 import { SharedTurns } from '../SharedTurns'
-import { reportUnlessClosed } from '../layer/errors'
+import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { DatabaseSync } from '../sync/DatabaseSync'
 import { FormerIds } from './FormerIds'
 import { LeftPaths } from './LeftPaths'
@@ -42,6 +42,25 @@ export class VaultDatabase extends Database {
     return this.vault.filepath ?? ''
   }
 
+  /** The one gate: while the account's keys are locked, nothing reads or writes a cloud vault. */
+  override open(): Promise<void> {
+    return this.isLocked ? Promise.reject(new DatabaseClosedError(this.name)) : super.open()
+  }
+
+  get isLocked(): boolean {
+    return this.context.$deviceService.keys.locks(this.vault)
+  }
+
+  /** Also behind the gate: whoever has lost the passphrase is told what a log-out would cost. */
+  async countUnsent(): Promise<number> {
+    await super.open()
+    try {
+      return await this.sync.countUnsent()
+    } finally {
+      if (this.isLocked) await this.close()
+    }
+  }
+
   /** Starts the vault once: resolves when its records are in their present form and its changes are followed. */
   initialize(): Promise<void> {
     this.starting ??= this.start().catch((error: unknown) => {
@@ -76,6 +95,7 @@ export class VaultDatabase extends Database {
     try {
       await this.open()
     } catch (cause) {
+      if (this.isLocked) throw cause
       const error = new Error(`could not open database for vault '${this.name}'`, { cause })
       this.report(error)
       this.context.emit('toast', 'message', { message: 'The data of a vault could not be opened.' })

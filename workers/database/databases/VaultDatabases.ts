@@ -21,7 +21,7 @@ export class VaultDatabases {
   /** Opens a closed database, except on the web, where another tab may have closed it for good. */
   getVaultDatabase(vaultId: string): VaultDatabase | null {
     const database = this.databases.get(vaultId)
-    if (database && !database.isOpen && this.context.$config.platform !== 'web') {
+    if (database && !database.isOpen && !database.isLocked && this.context.$config.platform !== 'web') {
       database.open().catch((error: unknown) => console.error(error))
     }
     return database ?? null

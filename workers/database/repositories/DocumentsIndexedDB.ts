@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
@@ -13,11 +14,8 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
 import { readPageFile, toPageMetadata } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
-
-const sealedFields = ['content', 'title', 'start', 'end', 'mdContent', 'clip']
 
 /** With `replaces` it counts only while the stored page is just that one. */
 export type PageChange = Fields<StoredDocument> & { replaces?: StoredDocument }
@@ -37,7 +35,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override writer = new DeviceEntityWriter(new EntityDeviceIO(this.context), {
     serialize: (page: StoredDocument) => this.createDeviceWriteMeta(page),
   })
-  override encryption = createFieldEncryption(this.context, DatagramType.DOCUMENT, sealedFields)
+  override encryption = createFieldEncryption(this.context, DatagramType.DOCUMENT)
 
   /** Pages that an import shows before it has stored them. */
   readonly expected = new ExpectedPages()
@@ -147,6 +145,18 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override async subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     this.subprocessRemoteChanges(vaultId, change)
+    this.followSharing(vaultId, change).catch(
+      reportUnlessClosed(`The images of page ${change.key} are not sealed like the page`),
+    )
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
+  }
+
+  /** The images of a published page are open for as long as it is published. */
+  private async followSharing(vaultId: string, { obj, oldObj }: ChangeRecord<StoredDocument>): Promise<void> {
+    if (!(obj?.sharingUuid || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
+    const { sealing, Images } = this.context.$deviceService
+    await sealing.inTurn(vaultId, () =>
+      obj?.sharingUuid ? Images.sealing.decryptAttachmentsOnEnableSharing(vaultId, obj) : Images.encryptAllContent(vaultId),
+    )
   }
 }

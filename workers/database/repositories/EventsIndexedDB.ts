@@ -1,4 +1,5 @@
 import { EntityType, IntegrationType, SearchIndex } from '@/shared/constants'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type SaveOptions, type StoredEvent, type Vault } from '@/shared/records'
 import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
@@ -8,6 +9,7 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { KeyedQueue } from '../KeyedQueue'
+import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { isBuiltIn, isOfGoogle, OWN_CALENDAR, placeEvent } from './events/placeEvent'
 import { readEventFile, toEventMetadata } from './events/eventFiles'
 
@@ -26,6 +28,7 @@ const RESET_DELAY = 1000
 export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override readonly tableName = 'events'
   override entity = 'event'
+  override encryption = createFieldEncryption(this.context, DatagramType.EVENT)
   override searchIndex = SearchIndex.EVENT
   override parserIndex = EntityType.EVENT
   override parser = new HtmlParser(this.context)

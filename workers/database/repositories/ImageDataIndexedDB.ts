@@ -1,7 +1,7 @@
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { Image, SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
 import { joinKeyAndData } from '../sealing/JoinedEncryption'
 
 export const IMAGE_DATA = '_imageData'
@@ -18,7 +18,7 @@ export interface ImageData {
 export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
   override readonly tableName = IMAGE_DATA
   override entity = 'imageData'
-  override encryption = joinKeyAndData(createFieldEncryption(this.context, DatagramType.IMAGE_DATA, ['data']))
+  override encryption = joinKeyAndData(createFieldEncryption(this.context, DatagramType.IMAGE_DATA))
 
   /** Answers the records as they are stored: the cloud gets the sealed text. */
   override async saveBulk(vaultId: string, records: Fields<ImageData>[], options?: SaveOptions): Promise<ImageData[]> {
@@ -46,16 +46,18 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
     return (await this.context.invoke('deviceService', 'image:read', filepath)).payload || null
   }
 
-  /** Nothing when the cloud is out of reach. */
-  async fetchImageFromRemote(image: Image): Promise<Uint8Array | null> {
+  /** Sealed bytes come opened, as base64. Nothing when the cloud is out of reach. */
+  async fetchImageFromRemote(image: Image): Promise<Uint8Array | string | null> {
     if (!image.remoteUri) return null
     const callerContext = 'indexeddb/imageData fetchImageFromRemote'
     const answer: unknown = await this.context.invoke('cloudService', 'cloud retrieve', {
       entity: 'images',
-      payload: image,
+      payload: { id: image.id, vaultId: image.vaultId },
       callerContext,
     })
-    if (answer instanceof ArrayBuffer) return new Uint8Array(answer)
-    return answer instanceof Uint8Array ? answer : null
+    if (!(answer instanceof Uint8Array)) return null
+    if (!image.hasSealedBytes) return answer
+    const [opened] = await this.open(image.vaultId, [{ id: image.id, encryptedData: new TextDecoder().decode(answer) }])
+    return opened?.data ?? null
   }
 }

@@ -1,4 +1,5 @@
 import { EntityType } from '@/shared/constants'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type Image, type SaveOptions, type Vault } from '@/shared/records'
 import {
   attachmentPathBase,
@@ -15,7 +16,6 @@ import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
 import { IMAGE_DATA } from './ImageDataIndexedDB'
 import { AttachmentWriter } from './images/AttachmentWriter'
 import { ImageBytes } from './images/ImageBytes'
@@ -38,9 +38,9 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override entity = 'image'
   override contentKey = ''
   override parserIndex = EntityType.IMAGE
-  override encryption = createFieldEncryption(this.context, DatagramType.IMAGE_OBJECT, ['name'])
+  override encryption = createFieldEncryption(this.context, DatagramType.IMAGE_OBJECT)
   readonly bytes: ImageBytes = new ImageBytes(this.context, this)
-  private readonly sealing: ImageSealing = new ImageSealing(this.context, this)
+  readonly sealing: ImageSealing = new ImageSealing(this.context, this, this.bytes)
   override writer: RecordWriter<Image> = new AttachmentWriter(new AttachmentDeviceIO(this.context), this.bytes)
 
   override async save(vaultId: string, image: Fields<Image>, options: SaveOptions = {}): Promise<Image> {
@@ -144,15 +144,6 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
 
   override encryptAllContent(vaultId: string, progress?: ProgressReporter): Promise<void> {
     return this.sealing.encryptAll(vaultId, progress)
-  }
-
-  /** The image's page was published. Null when there is no such image, or no bytes of it. */
-  decryptForSharing(vaultId: string, id: string): Promise<Image | null> {
-    return this.sealing.storeAgain(vaultId, id, false)
-  }
-
-  encryptOnDisableSharing(vaultId: string, id: string): Promise<Image | null> {
-    return this.sealing.storeAgain(vaultId, id, true)
   }
 
   private async follow(vaultId: string, change: ChangeRecord<Image>): Promise<void> {

@@ -1,17 +1,14 @@
 import { pick } from 'lodash-es'
 import { IntegrationType } from '@/shared/constants'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { openChanges, sealChanges } from '../base/sealChanges'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
-import { keepSealInData, liftSeal, lowerSeal } from '../sealing/IntegrationEncryption'
+import { keepSealInData } from '../sealing/IntegrationEncryption'
 import { followGithub } from './integrations/followGithub'
 import { followJira } from './integrations/followJira'
 import { followLinear, prepareLinear } from './integrations/followLinear'
 import { mergeRecords } from './integrations/mergeRecords'
-
-type IntegrationChange = ChangeRecord<Integration>
 
 /** What integrations have brought into the vault. */
 const tablesWithItems = ['events', 'googleCalendarEvents', 'integrationsData']
@@ -20,8 +17,7 @@ const tablesWithItems = ['events', 'googleCalendarEvents', 'integrationsData']
 export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   override readonly tableName = 'integrations'
   override entity = 'integration'
-  private readonly sealing = createFieldEncryption(this.context, DatagramType.INTEGRATION, ['data'])
-  override encryption = keepSealInData(this.sealing)
+  override encryption = keepSealInData(createFieldEncryption(this.context, DatagramType.INTEGRATION))
 
   override mergeFields(change: Fields<Integration>, stored: Integration | null): Fields<Integration> {
     return pick(mergeRecords(change, stored), Object.keys(change)) as Fields<Integration>
@@ -76,16 +72,6 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
     }
   }
 
-  override async encryptChanges(vaultId: string, changes: IntegrationChange[]): Promise<IntegrationChange[]> {
-    const sealed = await sealChanges(this.sealing, vaultId, changes.map(mapParts(liftSeal)))
-    return sealed.map(mapParts(lowerSeal))
-  }
-
-  override async decryptChanges(vaultId: string, changes: IntegrationChange[]): Promise<IntegrationChange[]> {
-    const opened = await openChanges(this.sealing, vaultId, changes.map(mapParts(liftSeal)))
-    return opened.map(mapParts(lowerSeal))
-  }
-
   private async load(config: Integration): Promise<void> {
     if (config.type === IntegrationType.LINEAR) await prepareLinear(this.context, config)
     if (config.type === IntegrationType.JIRA)
@@ -112,13 +98,4 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
       }
     })
   }
-}
-
-function mapParts(convert: <Part extends object>(part: Part) => Part) {
-  return ({ obj, oldObj, mods, ...change }: IntegrationChange): IntegrationChange => ({
-    ...change,
-    obj: obj && convert(obj),
-    ...(oldObj && { oldObj: convert(oldObj) }),
-    ...(mods && { mods: convert(mods) }),
-  })
 }

@@ -1,4 +1,5 @@
 import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
@@ -9,7 +10,6 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
 import { archiveDirectory, clearDirectory } from './emptyDirectory'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
@@ -32,7 +32,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override writer = new DeviceEntityWriter<Folder, FolderWrite>(new ProjectDeviceIO(this.context), {
     serialize: folder => (folder.filepath ? folder : null),
   })
-  override encryption = createFieldEncryption(this.context, DatagramType.FOLDER, ['name'])
+  override encryption = createFieldEncryption(this.context, DatagramType.FOLDER)
 
   /** Only projects can be found by search. */
   override initialIndexFilter(folders: Folder[]): Folder[] {

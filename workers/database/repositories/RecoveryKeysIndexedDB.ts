@@ -2,7 +2,8 @@ import { ConfigRepository } from './ConfigRepository'
 
 export interface RecoveryKey {
   id: string
-  [field: string]: unknown
+  /** The account's key set, under the secret of a recovery file. */
+  encryptedData: string
 }
 
 export class RecoveryKeysIndexedDB extends ConfigRepository<RecoveryKey> {

@@ -1,7 +1,7 @@
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
 
 const MOST_VERSIONS = 30
 const PAUSE = 30 * 60_000
@@ -11,7 +11,7 @@ const keptFields = ['content', 'title', 'pageStatus', 'icon']
 export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   override readonly tableName = 'versions'
   override entity = 'version'
-  override encryption = createFieldEncryption(this.context, DatagramType.VERSION, ['content'])
+  override encryption = createFieldEncryption(this.context, DatagramType.VERSION)
   private readonly authorId = this.context.$config.profileId ?? this.clientId
   /** When a page got its last version, by its id: most changes of a page come too soon after it to look further. */
   private readonly lastVersions = new Map<string, number>()

@@ -1,16 +1,16 @@
 import { defaultViews } from '@/shared/builtInViews'
 import { SearchIndex } from '@/shared/constants'
+import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { View } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { DatagramType } from '../sealing/FieldEncryption'
 
 export class ViewsIndexedDB extends BaseIndexedDB<View> {
   override readonly tableName = 'views'
   override readonly essentialFields = ['name']
   override entity = 'view'
   override searchIndex = SearchIndex.VIEW
-  override encryption = createFieldEncryption(this.context, DatagramType.VIEW, ['name', 'definition'])
+  override encryption = createFieldEncryption(this.context, DatagramType.VIEW)
 
   defaultViews(): View[] {
     return defaultViews()

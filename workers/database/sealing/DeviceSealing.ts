@@ -39,7 +39,6 @@ export function sealOnDevice(context: WorkerContext, field: string): FieldEncryp
   }
 
   return {
-    sealedFields: [field],
     shouldEncrypt: () => context.$config.platform === 'desktop',
     encryptContent: (_vaultId, record) => seal(record) as Promise<never>,
     encryptContentBulk: (_vaultId, records) => Promise.all(records.map(seal)) as Promise<never>,

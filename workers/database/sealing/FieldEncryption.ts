@@ -1,19 +1,5 @@
-/** The kinds of sealed records. */
-export const DatagramType = {
-  DOCUMENT: 'datagram:document',
-  VIEW: 'datagram:view',
-  INTEGRATION: 'datagram:integration',
-  FOLDER: 'datagram:folder',
-  IMAGE_OBJECT: 'datagram:image-object',
-  IMAGE_DATA: 'datagram:image',
-  VERSION: 'datagram:version',
-  NONE: 'none',
-} as const
-export type DatagramType = (typeof DatagramType)[keyof typeof DatagramType]
-
 /** Seals the fields of a record before it is stored, and opens them when it is read. */
 export interface FieldEncryption {
-  readonly sealedFields: readonly string[]
   shouldEncrypt(vaultId: string): boolean | Promise<boolean>
   /** The record as it is stored. The key is the one on the record. */
   encryptContent<Row extends { id: string }>(vaultId: string, record: Row, stored: Row | null): Promise<Row>

@@ -11,10 +11,11 @@ interface Sealed {
 /** Integrations carry their key and their sealed text inside `data`, which is what is sealed of them. */
 export function keepSealInData(encryption: FieldEncryption): FieldEncryption {
   const seal = async (vaultId: string, record: Sealed, stored: Sealed | null) => {
-    if (!record.type || !encryption.isIntegrationEncryptable(record.type)) return record
-    const lifted = liftSeal(record)
-    const encryptionKey = lifted.encryptionKey ?? (await encryption.createEncryptionKey())
-    return lowerSeal(await encryption.encryptContent(vaultId, { ...lifted, encryptionKey }, stored && liftSeal(stored)))
+    const type = record.type ?? stored?.type
+    if (!type || !encryption.isIntegrationEncryptable(type)) return record
+    const [lifted, before] = [liftSeal(record), stored && liftSeal(stored)]
+    const encryptionKey = before?.encryptionKey ?? lifted.encryptionKey ?? (await encryption.createEncryptionKey())
+    return lowerSeal(await encryption.encryptContent(vaultId, { ...lifted, encryptionKey }, before))
   }
   return {
     ...encryption,
@@ -27,14 +28,14 @@ export function keepSealInData(encryption: FieldEncryption): FieldEncryption {
 }
 
 /** Key and sealed text where other records have them. Changes name the text by its path at times. */
-export function liftSeal<Row extends object>(record: Row): Row {
+function liftSeal<Row extends object>(record: Row): Row {
   const { data, 'data.encryptedData': textByPath, ...fields } = record as Sealed & Record<string, unknown>
   const { encryptionKey, encryptedData = textByPath, ...open } = data ?? {}
   return (encryptionKey || encryptedData ? { ...fields, data: open, encryptionKey, encryptedData } : record) as Row
 }
 
 /** Back into `data`. A record that was opened keeps its key. */
-export function lowerSeal<Row extends object>(record: Row): Row {
+function lowerSeal<Row extends object>(record: Row): Row {
   const { encryptionKey, encryptedData, data, ...fields } = record as Sealed
   if (encryptedData) return { ...fields, data: { encryptionKey, encryptedData } } as Row
   return encryptionKey ? ({ ...fields, data: { ...data, encryptionKey } } as Row) : record

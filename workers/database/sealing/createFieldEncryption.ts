@@ -1,23 +1,68 @@
+import { omit, pick } from 'lodash-es'
+import type { SealedRecord } from '@/shared/bus/requests/encryption'
+import { IntegrationType } from '@/shared/constants'
+import { DatagramType, sealedFieldsOf } from '@/shared/encryption/DatagramType'
 import type { WorkerContext } from '../context'
-import type { DatagramType, FieldEncryption } from './FieldEncryption'
+import type { UnlockedKeys } from '../keys/UnlockedKeys'
+import type { FieldEncryption } from './FieldEncryption'
 
-/** Seals the given fields of one kind of records. Vaults are not encrypted yet, so everything passes as it is. */
-export function createFieldEncryption(
-  _context: WorkerContext,
-  _type: DatagramType,
-  _fields: readonly string[],
-): FieldEncryption {
-  return passThrough
-}
+type Sealable = SealedRecord & { id: string; sharingUuid?: string | null }
 
-const passThrough: FieldEncryption = {
-  sealedFields: [],
-  shouldEncrypt: () => false,
-  encryptContent: (_vaultId, record) => Promise.resolve(record),
-  encryptContentBulk: (_vaultId, records) => Promise.resolve(records),
-  decryptData: (_vaultId, records) => Promise.resolve(records),
-  createEncryptionKey: () => Promise.resolve(null),
-  hasEncryptableProperties: () => false,
-  clearEncryptedProperties: record => record,
-  isIntegrationEncryptable: () => false,
+/** What is published stays in the clear, for as long as it is. */
+const publishable: string[] = [DatagramType.DOCUMENT, DatagramType.FOLDER]
+
+/** Seals one kind of records in the cloud vaults of an account that has keys. */
+export function createFieldEncryption(context: WorkerContext, type: DatagramType): FieldEncryption {
+  const fields = sealedFieldsOf[type]
+  const concerned = publishable.includes(type) ? [...fields, 'sharingUuid'] : fields
+  const isShared = (record: Sealable) => publishable.includes(type) && Boolean(record.sharingUuid)
+  const clearEncryptedProperties = <Row extends object>(record: Row) => omit(record, fields) as Row
+
+  /** Null where nothing is sealed. Locked keys refuse: the record would go out in the clear. */
+  function keysOf(vaultId: string): UnlockedKeys | null {
+    const { keys, vaultDatabases } = context.$deviceService
+    const vault = type === DatagramType.NONE ? null : vaultDatabases.getVaultDatabase(vaultId)?.vault
+    if (vault && keys.locks(vault)) throw new Error(`Vault ${vaultId} is locked`)
+    return vault?.type === 'remote' ? keys.unlocked : null
+  }
+
+  /** Each in its place: the fields that are to be stored, from the whole record that it will be. */
+  async function seal<Row extends Sealable>(vaultId: string, changes: Row[], wholes: Row[]): Promise<Row[]> {
+    const keys = keysOf(vaultId)
+    if (!keys) return changes
+    const values = wholes.flatMap(record =>
+      isShared(record) ? [] : { ...pick(record, fields), encryptionKey: record.encryptionKey || keys.createEncryptionKey() },
+    )
+    const texts = await keys.seal(type, values)
+    let next = 0
+    return wholes.map((record, index) => {
+      if (isShared(record)) return { ...record, encryptedData: '' }
+      const { encryptionKey } = values[next]!
+      return { ...clearEncryptedProperties(changes[index]!), encryptionKey, encryptedData: texts[next++] }
+    })
+  }
+
+  /** Also in a vault that has just left the cloud. What stands beside a sealed text in the clear does not count. */
+  async function decryptData<Row extends Sealable>(_vaultId: string, records: Row[]): Promise<Row[]> {
+    const { unlocked } = context.$deviceService.keys
+    const sealed = fields.length > 0 ? records.filter(record => record.encryptedData) : []
+    if (!unlocked || sealed.length === 0) return records
+    const values = (await unlocked.open(type, sealed)).values()
+    return records.map(record => {
+      const value = record.encryptedData && values.next().value
+      return value ? ({ ...omit(record, [...fields, 'encryptedData']), ...pick(value, fields) } as Row) : record
+    })
+  }
+
+  return {
+    shouldEncrypt: vaultId => keysOf(vaultId) !== null,
+    encryptContent: async (vaultId, record, stored) => (await seal(vaultId, [record], [{ ...stored, ...record }]))[0]!,
+    encryptContentBulk: (vaultId, records) => seal(vaultId, records, records),
+    decryptData,
+    createEncryptionKey: () => Promise.resolve(context.$deviceService.keys.unlocked?.createEncryptionKey() ?? null),
+    hasEncryptableProperties: record => concerned.some(field => field in record),
+    clearEncryptedProperties,
+    // The system's own calendar has no credentials, and never leaves the device.
+    isIntegrationEncryptable: integrationType => integrationType !== IntegrationType.APPLE_CALENDAR,
+  }
 }

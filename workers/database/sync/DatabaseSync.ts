@@ -32,15 +32,19 @@ export class DatabaseSync {
     database.on('closing', () => this.protocol?.stop())
   }
 
-  /** Resolves when the first exchange is over; how it ended, the status tells. Joins a connection that runs. */
-  async connectSync(attempt = 0): Promise<void> {
+  /** Resolves when the first exchange is over, with whether it came through. Joins a connection that runs. */
+  async connectSync(attempt = 0): Promise<boolean> {
     try {
       await this.syncable.connect(this.createProtocolInstance().protocolName, this.url)
+      return this.database.isOpen && (await this.getSyncStatus()) !== SyncStatusCode.OFFLINE
     } catch (error) {
-      if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return
-      if (attempt === RETRIES_WITHOUT_NODE) return this.context.emit('crashReport', 'trackError', error.message)
+      if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return false
+      if (attempt === RETRIES_WITHOUT_NODE) {
+        this.context.emit('crashReport', 'trackError', error.message)
+        return false
+      }
       await new Promise(resolve => setTimeout(resolve, 100 + attempt))
-      await this.connectSync(attempt + 1)
+      return this.connectSync(attempt + 1)
     }
   }
 
@@ -75,7 +79,6 @@ export class DatabaseSync {
 
   /** Records whose last change no other device can have. */
   async countUnsent(): Promise<number> {
-    await this.database.open()
     return countUnsent(this.describe(), await this.syncable.nodeOf(this.url))
   }
 

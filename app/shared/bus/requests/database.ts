@@ -1,5 +1,6 @@
 import type { MyselfRecord, VaultItem } from '../../assistant/VaultItem'
 import type { RuntimeConfig } from '../../config'
+import type { RecoveryCheck, RecoveryFile, SealedKeySet } from '../../encryption/UserKeySet'
 import type { DatabaseQuery, Image, Integration, LocalConflict, SaveOptions, User, Vault } from '../../records'
 import type { Request } from '../requests'
 
@@ -11,6 +12,8 @@ export type StoredFields = { id: string; [field: string]: unknown }
 
 /** An absent record or result arrives as {}. */
 export type Nothing = Record<string, never>
+
+export type KeySetOutcome = 'stored' | 'has keys' | 'changed meanwhile' | 'unreachable'
 
 interface InTable {
   table: string
@@ -72,15 +75,17 @@ export interface DatabaseOperations {
 
   'database restore session key': Request<{ data: Uint8Array; userId: string }, boolean>
   'database did restore session key': Request<unknown, boolean>
-  'database unlock encrypted vaults': Request<{ data: Uint8Array; userId: string }, boolean>
+  /** `data` is the key that was derived from the passphrase. */
+  'database unlock encrypted vaults': Request<{ data: string; userId: string }, boolean>
+  /** Gives the account its key set, in the cloud first, and unlocks it. */
+  'database store key set': Request<{ sealed: SealedKeySet; data: string; isRecovered: boolean }, KeySetOutcome>
+  /** Seals what the window keeps of edits that are not saved yet. Null unless the keys are unlocked. */
+  'database get key for edits': Request<unknown, string | null>
   'database enable encryption on vault': Request<{ vaultId: string }, void>
   'database enable encryption': Request<unknown, void>
   'database retrieve decrypted image': Request<{ vaultId: string; entity: Pick<Image, 'id'> }, unknown>
-  'database create recovery key': Request<unknown, unknown>
-  'database get private keys from recovery': Request<
-    { id: string; recoveryKey: string },
-    { isValid: boolean; keys: unknown }
-  >
+  'database create recovery key': Request<unknown, RecoveryFile | null>
+  'database get private keys from recovery': Request<RecoveryFile, RecoveryCheck>
   'database decrypt': Request<{ data: Integration[] }, Integration[]>
 
   'database get relevant content': Request<{ vaultId: string; propertiesMatch: unknown }, VaultItem[]>

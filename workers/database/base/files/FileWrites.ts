@@ -20,9 +20,8 @@ type Reading = 'database' | 'vault' | 'paths' | 'open'
 type Writing = 'parser' | 'writer' | 'writeToDevice'
 type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
 
-interface Write {
-  filepath: string
-  text: string | undefined
+interface Write extends Attempt {
+  text?: string
 }
 
 /** A record with its file, on the way to the host. */
@@ -111,11 +110,11 @@ export class FileWrites<Row extends { id: string }> {
     this.settle(vaultId, ids).catch(reportUnlessClosed(failure))
   }
 
-  private writeOf(record: Row | null): Write | undefined {
-    const filepath = pathOf(record)
-    return filepath
-      ? { filepath, text: this.repository.fileExtension === '.md' ? markdownOf(record) : undefined }
-      : undefined
+  private writeOf(record: CommonFields | null): Write | undefined {
+    if (!record?.filepath) return undefined
+    const { filepath, mdContent: text, encryptionKey, encryptedData } = record
+    if (this.repository.fileExtension !== '.md') return { filepath }
+    return encryptedData ? { filepath, sealed: { encryptionKey, encryptedData } } : { filepath, text }
   }
 
   /** Resolves when the files are written, or have to be tried again later. Answers how many are still owed. */
@@ -154,7 +153,7 @@ export class FileWrites<Row extends { id: string }> {
     if (records.length === 0) return new Set()
     const ids = records.map(({ id }) => owedWriteId(this.repository.tableName, id))
     const owed = await this.repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getExisting(ids)
-    const textsOnDisk = new Map(owed.map(({ recordId, onDisk }) => [recordId, markdownOf(onDisk)]))
+    const textsOnDisk = new Map((await this.openOwed(vaultId, owed)).map(row => [row.recordId, markdownOf(row.onDisk)]))
     const isUnwritten = (record: Row) => textsOnDisk.has(record.id) && textsOnDisk.get(record.id) !== markdownOf(record)
     return new Set(records.filter(isUnwritten).map(({ id }) => id))
   }
@@ -236,7 +235,8 @@ export class FileWrites<Row extends { id: string }> {
       return { owed: found, stored: records }
     })
     if (!read) return null
-    const { owed, stored } = read
+    const { stored } = read
+    const owed = await this.openOwed(vaultId, read.owed)
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
     const texts = await this.convertContentForWriting(vaultId, opened)
@@ -254,6 +254,22 @@ export class FileWrites<Row extends { id: string }> {
   private begin(vaultId: string, record: Row): void {
     const write = this.writeOf(record)
     if (write) this.current.set(`${vaultId}/${record.id}`, write)
+  }
+
+  /** Only by the text that a file had can the host tell whether somebody else has changed it. */
+  private openOwed(vaultId: string, owed: OwedWrite[]): Promise<OwedWrite[]> {
+    const open = async (sealed: CommonFields) => (await this.repository.open(vaultId, [sealed as Row]))[0] ?? sealed
+    const openAttempt = async ({ sealed, ...attempt }: Attempt): Promise<Attempt> => {
+      const text = sealed && markdownOf(await open({ id: '', ...sealed }))
+      return text === undefined ? attempt : { ...attempt, textHash: stringHash(text) }
+    }
+    return Promise.all(
+      owed.map(async row => ({
+        ...row,
+        onDisk: row.onDisk?.encryptedData ? asOnDisk(await open(row.onDisk)) : row.onDisk,
+        attempts: row.attempts && (await Promise.all(row.attempts.map(openAttempt))),
+      })),
+    )
   }
 
   /**
@@ -374,5 +390,6 @@ function markUnanswered(job: Job<unknown>, error: unknown): void {
 }
 
 function toAttempt(write: Write | undefined): Attempt | undefined {
-  return write && { filepath: write.filepath, textHash: write.text === undefined ? undefined : stringHash(write.text) }
+  if (write?.text === undefined) return write
+  return { filepath: write.filepath, textHash: stringHash(write.text) }
 }

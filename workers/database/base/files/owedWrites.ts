@@ -1,3 +1,4 @@
+import type { SealedRecord } from '@/shared/bus/requests/encryption'
 import type { ReadTransaction } from '../../layer/Transaction'
 import { pathOf, type CommonFields } from '../Fields'
 
@@ -14,7 +15,7 @@ export interface OwedWrite {
   recordId: string
   /** New with every change of the record. */
   stamp: string
-  /** The record as its file has it; null when there is no file yet. */
+  /** The record as its file has it, in its stored form; null when there is no file yet. */
   onDisk: CommonFields | null
   /** Writes that had begun when the record changed again. After a crash one of them may have come through. */
   attempts?: Attempt[]
@@ -24,6 +25,8 @@ export interface Attempt {
   filepath: string
   /** Of the markdown. */
   textHash?: number
+  /** In its place, of a record that is sealed. */
+  sealed?: SealedRecord
 }
 
 export function owedWriteId(table: string, recordId: string): string {

@@ -10,8 +10,6 @@ export interface Draft<Row> {
   given: Fields<Row> & CommonFields
   /** What will be set. */
   fields: Fields<Row> & CommonFields
-  /** The record as its file still has it, when that is not what is stored; null when there is no file yet. */
-  onDisk?: Row | null
   /** The file stays where it is, whatever the record is called. */
   keepsPath?: boolean
   /** Nobody looked whether the record is stored: it may be added, but must not replace one. */

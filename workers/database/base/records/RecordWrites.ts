@@ -6,14 +6,12 @@ import { UniqueValueTaken } from '../../layer/errors'
 import { bodyOf, definedFields, fieldOf, idsOf, pathOf, type CommonFields, type Fields } from '../Fields'
 import { OWED_WRITES } from '../files/owedWrites'
 import { completeSettings, type SaveSettings } from '../settings'
-import { draftOf, wholeRecord, type Draft } from './Draft'
+import { draftOf, sealedTextOf, wholeRecord, type Draft } from './Draft'
 import { storeDrafts } from './storeDrafts'
 import type { WrittenTable } from './WrittenTable'
 
-export interface RewriteOptions<Row> {
+export interface RewriteOptions {
   clientId?: ChangeSource
-  /** The record as its file still has it, when that is not what is stored; null when there is no file yet. */
-  onDisk?: Row | null
 }
 
 /** How often a record starts over when its file name is taken, or when it changes under the save. */
@@ -50,7 +48,7 @@ export class RecordWrites<Row extends { id: string }> {
    * Makes the records' markdown anew and writes their files, from what is stored at that moment: whoever asks for it has
    * an older copy. A file that lies in the vault keeps its name, which a person may have chosen. Answers the records.
    */
-  async rewrite(vaultId: string, ids: string[], { clientId, onDisk }: RewriteOptions<Row>): Promise<Row[]> {
+  async rewrite(vaultId: string, ids: string[], { clientId }: RewriteOptions): Promise<Row[]> {
     const folder = this.repository.vault(vaultId)?.filepath ?? ''
     const { contentKey, context } = this.repository
     const { sep } = context.$config
@@ -60,14 +58,13 @@ export class RecordWrites<Row extends { id: string }> {
       delete given.filepath
       // Nobody edits such a page here, and its conversion would hold up all others for a minute.
       if (!isTooLargeToDraw(bodyOf(given, contentKey))) delete given.mdContent
-      const filepath = pathOf(onDisk === undefined ? record : onDisk)
-      const keepsPath = onDisk === undefined && filepath !== null && isInsideFolder(filepath, folder, sep)
+      const filepath = pathOf(record)
+      const keepsPath = filepath !== null && isInsideFolder(filepath, folder, sep)
       return {
         ...draft,
         stored: { ...record, filepath },
         given,
         fields: { ...draft.fields, filepath },
-        onDisk,
         keepsPath,
       }
     }
@@ -158,7 +155,7 @@ export class RecordWrites<Row extends { id: string }> {
     const lastWritten = ids.length === 1 ? repository.database(vaultId).lastWritten<Row>(tableName, ids[0]!) : null
     const rows = lastWritten ? [lastWritten] : await repository.table(vaultId).getExisting(ids)
     const opened = await repository.open(vaultId, rows)
-    if (opened.length !== rows.length) throw new Error(`Records of ${tableName} could not be opened`)
+    if (opened.some(sealedTextOf) && repository.vault(vaultId)) throw new Error(`Records of ${tableName} could not be opened`)
     return rows.map((row, index) => draftOf(row, opened[index]!))
   }
 

@@ -40,8 +40,7 @@ export async function commitDrafts<Row extends { id: string }>(
     })
     // The requests go out together: each wait would cost a way to the engine and back. A write owed for a record that
     // is refused does no harm.
-    const owe = ({ id, onDisk }: Draft<Row>) =>
-      files.owe(transaction, vaultId, id, onDisk === undefined ? (current.get(id) ?? null) : onDisk, owed.get(id))
+    const owe = ({ id }: Draft<Row>) => files.owe(transaction, vaultId, id, current.get(id) ?? null, owed.get(id))
     const table = transaction.table<Row>(tableName)
     const [notStored] = await Promise.all([
       drafts.some(({ isUnchecked }) => isUnchecked) ? table.addMany(merged) : table.putMany(merged, current),

@@ -1,7 +1,7 @@
 import { bodyOf, type Fields } from '../Fields'
 import type { SaveSettings } from '../settings'
 import { commitDrafts } from './commitDrafts'
-import { wholeRecord, type Draft } from './Draft'
+import { sealedTextOf, wholeRecord, type Draft } from './Draft'
 import type { WrittenTable } from './WrittenTable'
 
 /**
@@ -19,7 +19,7 @@ export async function storeDrafts<Row extends { id: string }>(
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
-    const rows = settings.encrypt ? await sealDrafts(repository, vaultId, drafts) : drafts.map(({ fields }) => fields)
+    const rows = await sealDrafts(repository, vaultId, drafts, settings)
     return await commitDrafts(repository, vaultId, drafts, rows, settings)
   } catch (error) {
     for (const path of newPaths) repository.paths(vaultId)?.release(path)
@@ -71,15 +71,25 @@ export async function convertDrafts<Row extends { id: string }>(
   })
 }
 
+/** The fields of each draft in their stored form. A sealed text stays when nothing in it changes. */
 async function sealDrafts<Row extends { id: string }>(
-  { encryption }: WrittenTable<Row>,
+  repository: WrittenTable<Row>,
   vaultId: string,
   drafts: Draft<Row>[],
+  settings: SaveSettings,
 ): Promise<Fields<Row>[]> {
-  if (!(await encryption.shouldEncrypt(vaultId))) return drafts.map(({ fields }) => fields)
+  const { encryption } = repository
+  if (!(await encryption.shouldEncrypt(vaultId)) || !settings.encrypt) {
+    const isOpened = ({ read }: Draft<Row>) => sealedTextOf(read) && repository.vault(vaultId)
+    return drafts.map(draft => (isOpened(draft) ? { ...wholeRecord(draft), encryptedData: null } : draft.fields))
+  }
   for (const { fields, stored } of drafts) fields.encryptionKey = stored?.encryptionKey ?? fields.encryptionKey
-  const [draft] = drafts
-  if (drafts.length === 1 && draft)
-    return [await encryption.encryptContent<Fields<Row>>(vaultId, draft.fields, draft.stored)]
-  return encryption.encryptContentBulk(vaultId, drafts.map(wholeRecord))
+  const sealing = drafts.filter(({ read, fields }) => !sealedTextOf(read) || encryption.hasEncryptableProperties(fields))
+  const [only] = sealing
+  const rows: Fields<Row>[] =
+    sealing.length === 1 && only
+      ? [await encryption.encryptContent<Fields<Row>>(vaultId, only.fields, only.stored)]
+      : await encryption.encryptContentBulk(vaultId, sealing.map(wholeRecord))
+  const sealed = new Map(rows.map(row => [row.id, row]))
+  return drafts.map(({ id, fields }) => sealed.get(id) ?? fields)
 }

@@ -1,4 +1,4 @@
-import { bytesToBase64 } from '@/shared/bytes'
+import { base64ToBytes, bytesToBase64 } from '@/shared/bytes'
 import type { Image, Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../../base/BaseIndexedDB'
 import type { SaveSettings } from '../../base/settings'
@@ -35,10 +35,15 @@ export class ImageBytes implements ImageSource {
     }))
   }
 
-  /** The bytes in their stored form, which is the one that the cloud gets. Null when they are nowhere here. */
-  async forCloud(vaultId: string, image: Pick<Image, 'id' | 'filepath'>): Promise<ImageData | null> {
-    await this.takeFromDisk(vaultId, [image])
-    return this.imageData.retrieve(vaultId, image.id, { decrypt: false })
+  /** The bytes, or their sealed text. Null when they are nowhere here. */
+  async forCloud(vaultId: string, image: Fields<Image>, staysOpen: boolean): Promise<Uint8Array | string | null> {
+    const { id, filepath, encryptionKey } = image
+    const { encryption } = this.imageData
+    await this.takeFromDisk(vaultId, [{ id, filepath, encryptionKey }])
+    const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
+    if (!data) return null
+    if (staysOpen || !(await encryption.shouldEncrypt(vaultId))) return base64ToBytes(data)
+    return (await encryption.encryptContent<ImageData>(vaultId, { id, data, encryptionKey }, null)).encryptedData ?? null
   }
 
   /** For a vault that leaves the cloud. Fails when the cloud has bytes that are nowhere else and does not give them. */
@@ -74,11 +79,12 @@ export class ImageBytes implements ImageSource {
     return stored ?? this.imageData.fetchImageFromRemote(image)
   }
 
-  /** As base64, from here or from the cloud. */
+  /** As base64: from the database, the cloud or the file. */
   async read(vaultId: string, id: string): Promise<string | null> {
     const image = await this.images.table(vaultId).get(id)
     const bytes = await (image ? this.readBytes(image) : this.imageData.retrieveDecryptedImage(vaultId, { id }))
-    return bytes instanceof Uint8Array ? bytesToBase64(bytes) : bytes
+    if (!bytes) return image && this.imageData.readFromDisk(vaultId, image)
+    return typeof bytes === 'string' ? bytes : bytesToBase64(bytes)
   }
 
   async markOnDisk({ id, vaultId }: Image, written: string | Uint8Array): Promise<void> {

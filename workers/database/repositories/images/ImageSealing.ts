@@ -1,50 +1,77 @@
-import type { Image } from '@/shared/records'
+import { chunk } from 'lodash-es'
+import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
+import type { Image, StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB, Fields, ProgressReporter } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
+import type { ImageBytes } from './ImageBytes'
+
+const AT_ONCE = 5
 
 /** Images are sealed like their pages: those of a page that is published stay open. */
 export class ImageSealing {
   constructor(
     private readonly context: WorkerContext,
     private readonly images: BaseIndexedDB<Image>,
+    private readonly bytes: ImageBytes,
   ) {}
 
   async isOnSharedPage(vaultId: string, image: Fields<Image>): Promise<boolean> {
-    const pageId = image.entityId ?? (await this.images.table(vaultId).get(image.id))?.entityId
-    const page = pageId ? await this.context.$deviceService.Documents.table(vaultId).get(pageId) : null
-    return Boolean(page?.sharingUuid)
+    const { entityId, sharedBy } = { ...(await this.images.table(vaultId).get(image.id)), ...image }
+    const pageIds = [entityId, sharedBy].flatMap(id => id || [])
+    const pages = await this.context.$deviceService.Documents.table(vaultId).getExisting(pageIds)
+    return pages.some(({ sharingUuid }) => sharingUuid)
   }
 
+  /** Brings every image that needs it into the form that its vault and its page ask for. */
   async encryptAll(vaultId: string, progress?: ProgressReporter): Promise<void> {
-    progress?.increaseTotal(await this.images.table(vaultId).count())
-    for await (const images of this.images.listPaginated(vaultId)) {
-      for (const image of images) await this.storeAgain(vaultId, image.id, !(await this.isOnSharedPage(vaultId, image)))
-      progress?.progress(images.length)
+    const images = await this.images.table(vaultId).list()
+    const isVaultSealed = await this.images.encryption.shouldEncrypt(vaultId)
+    progress?.increaseTotal(images.length)
+    for (const some of chunk(images, AT_ONCE)) {
+      await Promise.all(
+        some.map(async image => {
+          if (hasForm(image, isVaultSealed)) return
+          const isSealed = isVaultSealed && !(await this.isOnSharedPage(vaultId, image))
+          if (!hasForm(image, isSealed)) await this.storeAgain(vaultId, image.id, isSealed)
+        }),
+      )
+      progress?.progress(some.length)
     }
   }
 
-  /** Sealed under a new key, or open. Null when there is no such image, or no bytes of it here. */
-  async storeAgain(vaultId: string, id: string, isSealed: boolean): Promise<Image | null> {
+  /** Whoever reads a published page has no keys. It may show images that belong to other pages. */
+  async decryptAttachmentsOnEnableSharing(vaultId: string, page: StoredDocument): Promise<void> {
+    const ids = collectContentIds(page.content, referencePatterns.images)
+    const sealed = (await this.images.table(vaultId).getExisting(ids)).filter(image => !hasForm(image, false))
+    for (const some of chunk(sealed, AT_ONCE)) {
+      await Promise.all(some.map(({ id }) => this.storeAgain(vaultId, id, false, page.id)))
+    }
+  }
+
+  /** Sealed under a new key, or open. An image whose bytes the cloud has and does not give now waits for the next run. */
+  private async storeAgain(vaultId: string, id: string, isSealed: boolean, sharedBy: string | null = null): Promise<void> {
     const { ImageData } = this.context.$deviceService
-    const data = await ImageData.retrieveDecryptedImage(vaultId, { id })
-    if (!data) return null
+    const { tableName, encryption, writes } = this.images
+    const data = await this.bytes.read(vaultId, id)
 
-    const encryptionKey = isSealed ? await this.images.encryption.createEncryptionKey() : null
-    const bytes = { id, data, encryptionKey, encryptedData: null }
-    await ImageData.save(vaultId, bytes, { writeToDevice: false, encrypt: isSealed })
-    return this.images.writes.inTurn(vaultId, [id], () => this.saveForSharing(vaultId, id, encryptionKey))
-  }
+    await writes.inTurn(vaultId, [id], async () => {
+      const image = await this.images.retrieve(vaultId, id)
+      if (!image) return
+      const encryptionKey = isSealed ? await encryption.createEncryptionKey() : null
+      if (data) await ImageData.save(vaultId, { id, data, encryptionKey }, { writeToDevice: false, encrypt: isSealed })
+      else if (image.remoteUri && Boolean(image.encrypted) === isSealed) return
 
-  private async saveForSharing(vaultId: string, id: string, encryptionKey: string | null): Promise<Image | null> {
-    const image = await this.images.retrieve(vaultId, id)
-    if (!image) return null
-    const open = { ...image, encryptionKey, encryptedData: null, encrypted: encryptionKey !== null }
-    const record = encryptionKey ? await this.images.encryption.encryptContent(vaultId, open, null) : open
-
-    const { tableName } = this.images
-    await this.images.database(vaultId).write([tableName], { source: 'device' }, async transaction => {
-      await transaction.table<Image>(tableName).put(record)
+      const stamp = data ? { dataStamp: crypto.randomUUID() } : {}
+      const open = { ...image, ...stamp, sharedBy, encryptionKey, encryptedData: null, encrypted: isSealed }
+      const record = isSealed ? await encryption.encryptContent(vaultId, open, null) : open
+      await this.images.database(vaultId).write([tableName], { source: 'device' }, transaction =>
+        transaction.table<Image>(tableName).put(record),
+      )
     })
-    return record
   }
+}
+
+/** Of the stored record, and of the bytes that the cloud has. */
+function hasForm({ encryptedData, remoteUri, hasSealedBytes }: Image, isSealed: boolean): boolean {
+  return Boolean(encryptedData) === isSealed && (!remoteUri || Boolean(hasSealedBytes) === isSealed)
 }

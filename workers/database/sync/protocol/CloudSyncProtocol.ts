@@ -94,8 +94,9 @@ export class CloudSyncProtocol {
 
   private async open(persisted: PersistedContext, apply: ApplyIncoming, signal: AbortSignal): Promise<Session> {
     const { context, vaultId, services } = this.synced
-    const { account, cloud } = context.$deviceService
+    const { account, cloud, keys } = context.$deviceService
     if (!(await account.getUser())?.credentials) throw new ConnectionRefused('Is Not Logged In')
+    if (vaultId && keys.isLocked) throw new ConnectionRefused('The keys are locked')
     if (!cloud.isOnline) throw new ShouldDisconnectError('Network offline')
     if (!vaultId) await this.checkAccount()
 

@@ -14,6 +14,7 @@ export interface CloudState {
   key: string
   /** Null when the cloud has no row; undefined when nobody knows. */
   revision?: number | null
+  /** The row bears the proof of an encrypted vault, and must never come without one again. */
   isSealed?: boolean
   /**
    * Fields that the cloud has yet to get although the change log does not tell of them: what a pull has joined, and what

@@ -5,6 +5,7 @@ import type { Session } from '../protocol/Session'
 import { readEdits, type Edit } from '../services/readEdits'
 import { openRecords } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import type { OpenedRow } from './openRows'
 import type { UnsentChanges } from './UnsentChanges'
 
 /** One pull. */
@@ -28,7 +29,7 @@ export interface Arrival extends Held {
   /** Opened and whole; null when it goes, or does not come. */
   record: SyncedRecord | null
   /** The row of the cloud, as it came and opened. */
-  row?: { sealed: SyncedRecord; opened: SyncedRecord }
+  row?: OpenedRow
   /** A page whose text would be gone from every device with this. */
   loser?: SyncedRecord
 }

@@ -1,20 +1,53 @@
 import type { CloudState } from '../protocol/cloudStates'
-import { isSealed, openRecords } from '../services/recordFields'
+import { filterOutProperties, isSealed, openRecords } from '../services/recordFields'
+import { sealProofOf } from '../services/sealProof'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Pull } from './Arrival'
 
 export interface OpenedRow {
   sealed: SyncedRecord
   opened: SyncedRecord
+  /** It was written by a device that has the account's keys. */
+  isProved: boolean
 }
 
-/** One for each row; null for one that cannot be trusted. */
+/** One for each row; null for one that the backend has changed or damaged, which is reported. */
 export async function openRows(
-  { vaultId }: Pull,
+  { context, vaultId }: Pull,
   service: SyncableService,
   rows: SyncedRecord[],
-  _states: Map<string, CloudState>,
+  states: Map<string, CloudState>,
 ): Promise<(OpenedRow | null)[]> {
-  const opened = await openRecords(service, vaultId, rows)
-  return opened.map((record, index) => (isSealed(service, record) ? null : { sealed: rows[index]!, opened: record }))
+  const { keys, cloud } = context.$deviceService
+  const { tableName } = service
+  const { unlocked } = keys
+  if (vaultId && !unlocked && rows.some(row => row['sealProof'])) {
+    // The rows were faster than the news of the keys. Passed over, they would never come again.
+    cloud.fetchConfiguration()
+    throw new Error(`Vault ${vaultId} has sealed rows, and the keys are not here`)
+  }
+
+  function isGenuine(row: SyncedRecord): boolean {
+    if (!vaultId) return true
+    if (unlocked && row['sealProof']) return row['sealProof'] === sealProofOf(unlocked, vaultId, tableName, row)
+    // From before the account had keys, unless this device has seen the row sealed.
+    return !isSealed(service, row) && !states.get(row.id)?.isSealed
+  }
+
+  const travelled = rows.map(row => ({ ...filterOutProperties(service, row), ...(vaultId && { vaultId }) }))
+  const results = (await openRecords(service, vaultId, travelled)).map((opened, index) => {
+    const row = rows[index]!
+    const isGood = isGenuine(row) && !isSealed(service, opened)
+    return isGood ? { sealed: travelled[index]!, opened, isProved: Boolean(row['sealProof']) } : null
+  })
+
+  const refused = rows.flatMap(({ id }, index) => (results[index] ? [] : id))
+  if (refused.length > 0) {
+    const error = new Error(`Rows of ${tableName} were changed or damaged in the cloud: ${refused.join(', ')}`)
+    const message = 'Damaged data from the cloud was refused. What is on this device stays as it is.'
+    console.error(error)
+    context.emit('crashReport', 'trackError', error)
+    context.emit('toast', 'message', { message })
+  }
+  return results
 }

@@ -24,7 +24,7 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
 
 async function depart(pull: Pull, service: SyncableService, held: Held): Promise<Arrival> {
   const { stored } = held
-  if (service.takes?.(stored, true) === false) return unchanged(held, gone)
+  if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, owed: undefined } }
   if (!stored || !hasUnsentText(service, held)) return arrival
 

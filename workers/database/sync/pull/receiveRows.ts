@@ -1,7 +1,6 @@
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
-import { filterOutProperties, isSealed } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
@@ -17,8 +16,7 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
 
   for (const group of parentsFirst(service, news)) {
     const { vaultId } = pull
-    const travelled = group.map(row => ({ ...filterOutProperties(service, row), ...(vaultId && { vaultId }) }))
-    const opened = await openRows(pull, service, travelled, states)
+    const opened = await openRows(pull, service, group, states)
     const ids = [...new Set([...idsOf(group), ...(await listPagesOfDays(pull, service, group))])]
 
     await service.indexedDB.writes.inTurn(vaultId, ids, async () => {
@@ -36,7 +34,7 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
 
 function arrive(pull: Pull, service: SyncableService, held: Held, revision: number, row: OpenedRow | null): Arrival {
   // The next edit of what is stored here takes the place of a row that was refused.
-  if (!row || service.takes?.(held.stored, false) === false) return unchanged(held, { revision })
+  if (!row || service.takes?.(held.stored, row.opened) === false) return unchanged(held, { revision })
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
   const { owed, ...resolution } = resolveRow(service, held, row.opened, lastPush)
@@ -44,7 +42,7 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
     ...held,
     ...resolution,
     row,
-    state: { ...held.state, revision, isSealed: isSealed(service, row.sealed), owed },
+    state: { ...held.state, revision, isSealed: row.isProved, owed },
   }
 }
 

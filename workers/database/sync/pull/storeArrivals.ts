@@ -91,6 +91,8 @@ async function sealAgain(
 
   const taken = records.map((record, index) => {
     const { row } = arrivals[index]!
+    // A clear row with a proof is published, or an image of a published page.
+    if (row?.isProved && !isSealed(service, row.sealed) && !('sharingUuid' in record)) return record
     if (!row || !isSealed(service, row.sealed)) return null
     const changes = pick(record, differingFields(row.opened, record))
     return encryption.hasEncryptableProperties(changes) ? null : { ...row.sealed, ...changes }

@@ -3,7 +3,7 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT, isSuccess, NOT_FOUND } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
-import { isSealed, timeOf } from '../services/recordFields'
+import { timeOf } from '../services/recordFields'
 import type { SyncableService } from '../services/SyncableService'
 import type { Outcome } from './sendChanges'
 
@@ -11,14 +11,12 @@ import type { Outcome } from './sendChanges'
 export async function noteOutcomes(session: Session, service: SyncableService, outcomes: Outcome[]): Promise<void> {
   const { database, syncContext, applyIncoming } = session
   const { tableName: table } = service
-  const states = outcomes.map(outcome => stateAfter(service, outcome))
+  const states = outcomes.map(stateAfter)
   const taken = outcomes.filter(isSuccess)
 
-  const addressed = taken.flatMap(({ sending: { key, obj }, answer }) => {
-    const remoteUri = answer?.['remoteUri']
-    return remoteUri && remoteUri !== obj?.['remoteUri']
-      ? { type: ChangeType.UPDATE, table, key, mods: { remoteUri } }
-      : []
+  const addressed = taken.flatMap(({ sending: { key, data, body }, answer }) => {
+    const mods = { remoteUri: answer?.['remoteUri'], hasSealedBytes: body['hasSealedBytes'] }
+    return data ? { type: ChangeType.UPDATE, table, key, mods } : []
   })
   if (addressed.length === 0) await storeCloudStates(database, states)
   else {
@@ -54,7 +52,7 @@ function isOutdated({ sending, status }: Outcome): boolean {
   return status === CONFLICT || (status === NOT_FOUND && sending.type === ChangeType.UPDATE)
 }
 
-function stateAfter(service: SyncableService, outcome: Outcome): CloudState {
+function stateAfter(outcome: Outcome): CloudState {
   const { sending, status, answer } = outcome
   const { type, state, fields, body } = sending
   if (!isSuccess(outcome)) {
@@ -62,5 +60,5 @@ function stateAfter(service: SyncableService, outcome: Outcome): CloudState {
     return { ...state, ...(isUnknownThere && { revision: null }), owed: fields }
   }
   const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
-  return { ...state, revision, isSealed: isSealed(service, body), owed: undefined }
+  return { ...state, revision, isSealed: 'sealProof' in body, owed: undefined }
 }

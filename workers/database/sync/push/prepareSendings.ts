@@ -3,7 +3,7 @@ import { bodyOf } from '../../base/Fields'
 import { isInCloud, readCloudStates, type CloudState } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import type { Edit } from '../services/readEdits'
-import { filterOutProperties, isNews, isSealed } from '../services/recordFields'
+import { filterOutProperties, isNews } from '../services/recordFields'
 import type { LocalChange, SyncableService, SyncedRecord } from '../services/SyncableService'
 import { sealForCloud } from './sealForCloud'
 
@@ -12,6 +12,8 @@ export interface Sending extends LocalChange {
   state: CloudState
   /** What the cloud gets; of a deletion only the id. */
   body: SyncedRecord
+  /** The body takes the place of the row. So it is with every sealed one: no clear copy of a field may stay. */
+  isWhole?: boolean
 }
 
 export interface Prepared {
@@ -46,6 +48,7 @@ export async function prepareSendings(session: Session, service: SyncableService
   const travelling = written.map(({ obj }) => filterOutProperties(service, obj!))
   for (const [index, record] of (await sealForCloud(session, service, travelling)).entries()) {
     const sending = written[index]!
+    sending.isWhole = sending.type === ChangeType.CREATE || 'sealProof' in record
     sending.body = toBody(service, sending, record)
   }
   return prepared
@@ -79,21 +82,12 @@ function toLocalChange(
   return { type: isInCloud(state) ? ChangeType.UPDATE : ChangeType.CREATE, key, obj, fields }
 }
 
-/** An update names whole fields. Where sealing has a hand in it, the whole record goes, so that no clear copy stays. */
-function toBody(service: SyncableService, { type, fields, state, data }: Sending, record: SyncedRecord): SyncedRecord {
-  const baseRevision = state.revision ?? null
-  const bytes = data && { data }
-  if (type === ChangeType.CREATE) return { ...record, ...bytes, baseRevision }
+/** An update names whole fields, with null for one that is gone. */
+function toBody(service: SyncableService, { isWhole, fields, state, data }: Sending, record: SyncedRecord): SyncedRecord {
+  const added = { ...(data && { data }), id: record.id, baseRevision: state.revision ?? null }
+  if (isWhole) return { ...record, ...added }
 
-  const isWhole = state.isSealed || isSealed(service, record) || 'sealProof' in record
-  const sealedFields = isWhole ? [...service.indexedDB.encryption.sealedFields, 'encryptedData'] : []
-  const following = ['updatedAt', ...(service.quietFields ?? []), ...(isWhole ? Object.keys(record) : [])]
-  if (fields.includes('content')) following.push('mdContent')
-  const names = [...fields, ...sealedFields, ...following.filter(field => field in record)]
-  return {
-    ...Object.fromEntries(names.map(field => [field, record[field] ?? null])),
-    ...bytes,
-    id: record.id,
-    baseRevision,
-  }
+  const following = ['updatedAt', ...(service.quietFields ?? [])].filter(field => field in record)
+  const names = [...fields, ...following, ...(fields.includes('content') ? ['mdContent'] : [])]
+  return { ...Object.fromEntries(names.map(field => [field, record[field] ?? null])), ...added }
 }

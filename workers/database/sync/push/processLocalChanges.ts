@@ -1,4 +1,4 @@
-import { chunk } from 'lodash-es'
+import { chunk, groupBy } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
 import type { OutgoingChange } from '../changeSets/changes'
 import { isInCloud, readCloudStates, storeCloudStates } from '../protocol/cloudStates'
@@ -6,7 +6,7 @@ import type { Session } from '../protocol/Session'
 import { readEdits, type Edit } from '../services/readEdits'
 import type { SyncableService } from '../services/SyncableService'
 import { noteOutcomes } from './noteOutcomes'
-import { listUnsentParents, prepareSendings } from './prepareSendings'
+import { listUnsentParents, prepareSendings, type Sending } from './prepareSendings'
 import { sendChanges } from './sendChanges'
 
 const BATCH = 20
@@ -71,8 +71,8 @@ async function pushEdits(
   const folders = session.services.find(({ tableName }) => tableName === 'projects')
   if (folders) await pushEdits(session, folders, parents, seen)
 
-  for (const type of Object.values(ChangeType)) {
-    const ofType = sendings.filter(sending => sending.type === type)
+  const requestOf = ({ type, isWhole }: Sending) => (type === ChangeType.DELETE ? 'delete' : isWhole ? 'put' : 'patch')
+  for (const ofType of Object.values(groupBy(sendings, requestOf))) {
     await sendChanges(session, service, ofType, outcomes => noteOutcomes(session, service, outcomes))
   }
 }

@@ -13,7 +13,7 @@ export interface Outcome {
   answer?: Partial<CloudRecord> | null
 }
 
-/** Sends changes of one table and one type: together where that can be, and each alone when that is refused. */
+/** Sends changes of one table that need the same request: together where that can be, and each alone when that is refused. */
 export async function sendChanges(
   session: Session,
   { service: cloud, tableName }: SyncableService,
@@ -23,7 +23,7 @@ export async function sendChanges(
   const { vaultId, signal } = session
   const [first] = sendings
   if (!first) return
-  const create = first.type === ChangeType.CREATE
+  const create = first.isWhole === true
 
   if (sendings.length > 1 && first.type !== ChangeType.DELETE && tableName !== 'images') {
     const bodies = sendings.map(({ body }) => body)

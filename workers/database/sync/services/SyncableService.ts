@@ -27,16 +27,20 @@ export interface SyncableService {
   tableName: string
   service: CloudWrapper
   indexedDB: BaseIndexedDB<SyncedRecord>
+  /** Its records are sealed with the account's keys, if there are any. */
+  isEncryptableInProtocol: boolean
   /** Fields that each device has for itself, beside those that every record has so: neither sent nor received. */
   ownFields?: readonly string[]
   /** Fields that travel with a change and are no reason for one, beside the time and the markdown. */
   quietFields?: readonly string[]
   /** The field that names the folder in which a record lies. */
   parentField?: string
+  /** Whether a record of an encrypted vault is not sealed, for a reason that it does not show itself. */
+  staysOpen?(record: SyncedRecord): Promise<boolean>
   /** Whether the change is sent. */
   filter?(change: LocalChange): boolean | Promise<boolean>
-  /** Whether a row of the cloud, or its deletion, concerns this device. */
-  takes?(stored: SyncedRecord | null, isDeletion: boolean): boolean
+  /** Whether a row of the cloud, or with null its deletion, concerns this device. */
+  takes?(stored: SyncedRecord | null, row: SyncedRecord | null): boolean
   /** Before deletions of the cloud are applied. */
   onRemoteDelete?(ids: string[]): Promise<void>
   /** After rows of the cloud were applied. */

@@ -14,7 +14,7 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       eventName,
       tableName: table.tableName,
       service: new CloudWrapper(context, entity),
-      indexedDB: asSynced(table),
+      indexedDB: asSynced(table), isEncryptableInProtocol: false,
     }
   }
 
@@ -35,13 +35,14 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       ...describe('user', 'user', Users),
       ownFields: ['credentials', 'encryptionKey', 'encryptedData'],
       filter: ({ type }) => type === ChangeType.UPDATE,
-      takes: (stored, isDeletion) => stored !== null && !isDeletion,
+      // An account never loses its keys. Were the backend believed, everything would go out in the clear again.
+      takes: (stored, row) => Boolean(stored && row && (row['privateKeys'] || !stored['privateKeys'])),
     },
     {
       ...describe('vault', 'vaults', Vaults),
       ownFields: ['status'],
       filter: isVaultSent,
-      takes: (stored, isDeletion) => !isDeletion || stored?.['type'] !== 'local',
+      takes: (stored, row) => row !== null || stored?.['type'] !== 'local',
       onRemoteFetch: async rows => {
         await configDatabase.getActiveVault()
         for (const { id } of rows) void cloud.followVault(id)

@@ -1,4 +1,3 @@
-import { base64ToBytes } from '@/shared/bytes'
 import { ChangeType } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 import type { LocalChange } from './SyncableService'
@@ -8,9 +7,9 @@ export async function attachImageBytes(context: WorkerContext, vaultId: string, 
   const { type, key: id, obj: image, fields } = change
   if (!image || (type === ChangeType.UPDATE && !fields.includes('dataStamp'))) return true
 
-  const stored = await context.$deviceService.Images.bytes.forCloud(vaultId, { id, filepath: image.filepath })
-  const data = stored?.encryptedData || (stored?.data ? base64ToBytes(stored.data) : undefined)
-  change.data = data
+  const { bytes, sealing } = context.$deviceService.Images
+  const data = await bytes.forCloud(vaultId, image, await sealing.isOnSharedPage(vaultId, { id }))
+  if (data) Object.assign(change, { data, obj: { ...image, hasSealedBytes: typeof data === 'string' } })
   return Boolean(data || image['remoteUri'] || type === ChangeType.UPDATE)
 }
 

@@ -6,7 +6,7 @@ import type { SyncableService, SyncedRecord } from './SyncableService'
  * A path would decide which file of another computer is written or read. The others live in a window, or between one
  * device and the backend.
  */
-const alwaysOwn = ['filepath', 'isOnDisk', 'updateId', 'encrypted', 'awaitsText', 'revision', 'baseRevision']
+const alwaysOwn = ['filepath', 'isOnDisk', 'updateId', 'encrypted', 'awaitsText', 'revision', 'baseRevision', 'sealProof']
 const alwaysQuiet = ['id', 'vaultId', 'clientId', 'updatedAt', 'mdContent']
 
 export function isOwnField({ ownFields }: SyncableService, field: string): boolean {
@@ -34,9 +34,9 @@ export function differingFields(record: Partial<SyncedRecord>, other: Partial<Sy
   return Object.keys({ ...record, ...other }).filter(field => !isSame(record[field], other[field]))
 }
 
-/** What the device itself seals of the account is not among what travels. */
+/** The configuration is sealed in ways of its own, which are no business of the sync. */
 export function isSealed(service: SyncableService, record: SyncedRecord | null | undefined): boolean {
-  return !isOwnField(service, 'encryptedData') && Boolean(sealedTextOf(record))
+  return service.isEncryptableInProtocol && Boolean(sealedTextOf(record))
 }
 
 /** In the order given. One that cannot be opened comes back sealed. */

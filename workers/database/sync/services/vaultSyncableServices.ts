@@ -18,7 +18,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
       eventName,
       tableName: table.tableName,
       service: new CloudWrapper(context, entity),
-      indexedDB: asSynced(table),
+      indexedDB: asSynced(table), isEncryptableInProtocol: true,
     }
   }
 
@@ -48,6 +48,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     { ...describe('event', 'events', Events), filter: isEventSent },
     {
       ...describe('image', 'images', Images),
+      staysOpen: image => Images.sealing.isOnSharedPage(vaultId, image),
       filter: change => attachImageBytes(context, vaultId, change),
       onComplete: change => dropSentBytes(context, vaultId, change),
     },

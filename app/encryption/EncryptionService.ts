@@ -1,0 +1,153 @@
+import { useServices, type AppServices } from '@/services'
+import type { KeySetOutcome } from '@/shared/bus/requests/database'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
+import type { UserKeySet } from '@/shared/encryption/UserKeySet'
+import { useDocumentStore, useUserStore, useVaultStore, type EditSeal, type WindowEncryption } from '@/store'
+
+const UNLOCK_MODAL = 'encryption-passphrase-modal'
+
+const loadKit = () => import('@/shared/encryption')
+const loadSession = () => import('./session/sessionKey')
+
+/** The window's side of the account's keys. It knows the passphrase for a moment; the keys stay in the database worker. */
+export class EncryptionService implements WindowEncryption {
+  editSeal: EditSeal | null = null
+  private restoring: Promise<boolean> | undefined
+  private wasDeclined = false
+
+  constructor(
+    private readonly services: AppServices,
+    /** Others start after the first screen, but that waits for the pages of an encrypted vault. */
+    private readonly startWorker: () => void,
+  ) {}
+
+  isEncryptionEnabled(): boolean {
+    return Boolean(useUserStore().user?.privateKeys)
+  }
+
+  async isEncryptionUnlocked(): Promise<boolean> {
+    const asked = { callerContext: 'encryption/encryption isEncryptionUnlocked' }
+    return (await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.DID_RESTORE_SESSION_KEY, asked)) === true
+  }
+
+  async enableEncryption(passphrase: string): Promise<KeySetOutcome> {
+    const { serviceRegistry, tracking } = this.services
+    tracking.trackEventV2('Encryption', { action: 'End-to-end Encryption Start' })
+    const outcome = await this.storeKeySet((await loadKit()).createUserPrivateKeys(), passphrase, false)
+    if (outcome !== 'stored') return outcome
+    serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.ENABLE_ENCRYPTION, {})
+    tracking.trackEventV2('Encryption', { action: 'End-to-end Encryption Complete' })
+    return outcome
+  }
+
+  /** The key set stays the same, so everything that was sealed stays readable. */
+  async recoverAccount(keys: UserKeySet, passphrase: string): Promise<KeySetOutcome> {
+    const outcome = await this.storeKeySet(keys, passphrase, true)
+    if (outcome === 'stored') await this.services.modalStack.hide(UNLOCK_MODAL)
+    return outcome
+  }
+
+  /** False for a wrong passphrase. */
+  async unlock(passphrase: string): Promise<boolean> {
+    const { id: userId, passphraseSalt, hkdfSalt } = useUserStore().user ?? {}
+    if (!userId || !passphraseSalt || !hkdfSalt) return false
+    const data = await (await loadKit()).derivePassphraseKey(passphrase, { passphraseSalt, hkdfSalt })
+    const asked = { payload: { data, userId }, callerContext: 'encryption/encryption unlock private keys unlock' }
+    const isUnlocked = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.UNLOCK_PRIVATE_KEYS, asked)
+    if (isUnlocked === true) await this.stayUnlocked(data, userId)
+    return isUnlocked === true
+  }
+
+  /** Tried once, when the window starts. */
+  restoreKeyFromSession(): Promise<boolean> {
+    return (this.restoring ??= this.restore().catch((error: unknown) => {
+      console.warn('The session key could not be restored', error)
+      return false
+    }))
+  }
+
+  openPassphraseModal(onSuccess = () => {}, onClosed = () => this.leaveLockedVault()): void {
+    const { modalStack } = this.services
+    if (modalStack.isOpen(UNLOCK_MODAL)) return
+    const component = () => import('./unlock/UnlockPassphraseModal.vue')
+    // A recovery unlocks too, in dialogs above this one.
+    void modalStack.show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal' } }).then(async () => {
+      if (await this.isEncryptionUnlocked()) onSuccess()
+      else onClosed()
+    })
+  }
+
+  /** The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace. */
+  async askForPassphrase(): Promise<void> {
+    if (this.wasDeclined || (await this.restoreKeyFromSession().then(() => this.isEncryptionUnlocked()))) return
+    this.openPassphraseModal()
+  }
+
+  /** The account has left this device. */
+  async forget(userId: string): Promise<void> {
+    this.wasDeclined = false
+    this.editSeal = null
+    this.services.appStorage.delete((await loadSession()).sessionIdentifier(userId))
+  }
+
+  private async restore(): Promise<boolean> {
+    const account = useUserStore()
+    if (!account.user) await account.checkForUpdate()
+    if (!account.user?.privateKeys) return false
+    this.startWorker()
+    const isUnlocked = await (await loadSession()).restoreKeyFromSession(this.services, account.user.id)
+    if (isUnlocked) await this.loadEditSeal()
+    return isUnlocked
+  }
+
+  private async storeKeySet(keys: UserKeySet, passphrase: string, isRecovered: boolean): Promise<KeySetOutcome> {
+    const { sealed, passphraseKey: data } = await (await loadKit()).putUnderPassphrase(keys, passphrase)
+    const asked = { payload: { sealed, data, isRecovered }, callerContext: 'encryption/encryption storeKeySet' }
+    const outcome = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, 'database store key set', asked)
+    if (outcome !== 'stored') return typeof outcome === 'string' ? outcome : 'unreachable'
+
+    const account = useUserStore()
+    await account.checkForUpdate()
+    if (account.user) await this.stayUnlocked(data, account.user.id, { wasLocked: isRecovered })
+    return outcome
+  }
+
+  private async stayUnlocked(passphraseKey: string, userId: string, { wasLocked = true } = {}): Promise<void> {
+    this.wasDeclined = false
+    await this.loadEditSeal()
+    await (await loadSession()).storeKeyInSession(this.services, passphraseKey, userId).catch((error: unknown) => {
+      console.warn('The passphrase will be asked for at the next start', error)
+    })
+    if (!wasLocked) return
+    const vaults = useVaultStore()
+    await useDocumentStore().recoverEdits(vaults.list.map(({ id }) => id))
+    if (vaults.active?.type === 'remote') await vaults.reloadData(vaults.active.id)
+  }
+
+  private async loadEditSeal(): Promise<void> {
+    const { seal, open, unsavedEditDatagram } = await loadKit()
+    const key = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, 'database get key for edits', {})
+    if (typeof key !== 'string') return
+    this.editSeal = {
+      seal: edit => seal(unsavedEditDatagram, edit, key),
+      open: text => open(unsavedEditDatagram, text, key),
+    }
+  }
+
+  private leaveLockedVault(): void {
+    const vaults = useVaultStore()
+    if (!this.isEncryptionEnabled()) return
+    this.wasDeclined = true
+    if (vaults.active?.type !== 'remote') return
+    const [local] = vaults.local
+    if (local) return void vaults.activate(local.id)
+    this.services.utils.showMiscNotification('This vault is locked', {
+      description: 'Choose it in the list of vaults to enter your passphrase.',
+    })
+  }
+}
+
+/** With what only this feature's own screens ask of it. */
+export function useEncryption(): EncryptionService {
+  return useServices().encryption as EncryptionService
+}

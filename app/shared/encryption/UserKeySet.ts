@@ -1,0 +1,26 @@
+/** As base64. */
+export interface KeyPair {
+  publicKey: string
+  privateKey: string
+}
+
+/** An account's keys: the pair to which the keys of records are sealed, and one for signatures. */
+export interface UserKeySet extends KeyPair {
+  signingPublicKey: string
+  signingPrivateKey: string
+}
+
+/** The key set as the user record holds it, under a key that is derived from the passphrase with the two salts. */
+export interface SealedKeySet {
+  privateKeys: string
+  passphraseSalt: string
+  hkdfSalt: string
+}
+
+/** What the user keeps, to open the key set without the passphrase. */
+export interface RecoveryFile {
+  id: string
+  recoveryKey: string
+}
+
+export type RecoveryCheck = { isValid: boolean; keys: UserKeySet | null }

@@ -1,0 +1,135 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
+import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+
+const WORD = 'zanzibar'
+const tables = ['documents', 'projects', 'views', 'versions', 'events', 'images', 'integrations']
+
+let backend: BackendProcess
+let account: TestAccount
+const devices: Device[] = []
+
+beforeAll(async () => {
+  for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  backend = await startBackend()
+  hastenRetries()
+})
+afterEach(() => Promise.all(devices.splice(0).map(device => device.remove())))
+afterAll(() => backend.remove())
+
+async function join(options?: { hasFolder: boolean }): Promise<Device> {
+  if (devices.length === 0) account = await backend.register()
+  devices.push(await Device.join(backend, account, options))
+  return devices.at(-1)!
+}
+
+/** The word goes wherever a person can put one. */
+async function plant(device: Device, name: string): Promise<void> {
+  const id = (kind: string) => `${kind}-${name}`
+  const task = `<ul data-type="taskList"><li><div data-type="taskItemContent" id="t">${WORD}</div></li></ul>`
+  const content = `<p>${WORD}</p>${task}<image-component id="${id('image')}"></image-component>`
+  await device.save('projects', { id: id('folder'), name: WORD, type: 'folder' })
+  await device.save('documents', { id: id('page'), title: WORD, content, projectId: id('folder') })
+  await device.save('views', { id: id('view'), name: WORD, definition: [{ property: 'title', value: WORD }] })
+  await device.save('versions', { id: id('version'), entityId: id('page'), content: { content, title: WORD } })
+  await device.save('events', { id: crypto.randomUUID(), calendarId: 'velnor', summary: WORD, description: WORD })
+  await device.save('images', { id: id('image'), entityId: id('page'), name: WORD, ext: 'png', data: btoa(WORD) })
+  await device.save('integrations', { id: id('integration'), type: 'github', data: { accessToken: WORD } })
+}
+
+async function rowsOf(table: string): Promise<Row[]> {
+  return (await account.http.request<Row[]>('GET', `/api/v1/${vaultId}/${table}`)).data ?? []
+}
+
+/** The ids of the backend's rows that show the word, in their fields or their bytes. */
+async function listReadable(): Promise<string[]> {
+  const readable: string[] = []
+  for (const table of tables) {
+    for (const row of await rowsOf(table)) {
+      const path = `/api/v1/${vaultId}/images/${row.id}`
+      const bytes = table === 'images' && (await account.http.request('GET', path, { read: 'text' })).data
+      if ([WORD, btoa(WORD)].some(word => JSON.stringify([row, bytes]).includes(word))) readable.push(row.id)
+    }
+  }
+  return readable
+}
+
+test('what was written before and after is readable nowhere but on the devices, and a page while it is published', async () => {
+  const laptop = await join({ hasFolder: true })
+  const phone = await join()
+  await plant(laptop, 'before')
+  await plant(phone, 'elsewhere')
+  await expect.poll(async () => (await listReadable()).length, patiently).toBe(14)
+  await expect.poll(async () => (await laptop.list('integrations')).length, patiently).toBe(2)
+
+  expect(await laptop.enableEncryption()).toBe('stored')
+  const moments = devices.map(({ line }) => line.requests.length)
+  await laptop.kill()
+  await laptop.start()
+  await plant(laptop, 'after')
+  await expect.poll(listReadable, patiently).toEqual([])
+
+  // The other device is locked now: it cannot make keys of its own, and takes no word until it has the passphrase.
+  await expect.poll(() => phone.window.sentTo('appEvents emit'), patiently).toContainEqual({ event: 'encryption:passphrase' })
+  expect(await phone.enableEncryption()).toBe('has keys')
+  const saving = phone.save('documents', { id: 'locked', title: WORD, content: `<p>${WORD}</p>` })
+  await phone.unlock()
+  await saving
+  await expect.poll(() => laptop.get('documents', 'locked'), patiently).toMatchObject({ title: WORD })
+  await expect.poll(() => phone.get('integrations', 'integration-after'), patiently).toMatchObject({ data: { accessToken: WORD } })
+  const image = { vaultId, entity: { id: 'image-after' } }
+  await expect.poll(() => phone.window.ask('database retrieve decrypted image', image), patiently).toBe(btoa(WORD))
+  await Promise.all(devices.map(device => device.synced()))
+  expect(await listReadable()).toEqual([])
+  expect(JSON.stringify(devices.map(({ line }, index) => line.requests.slice(moments[index])))).not.toContain(WORD)
+
+  await phone.save('documents', { id: 'page-after', sharingUuid: crypto.randomUUID() })
+  await expect.poll(listReadable, patiently).toEqual(['page-after', 'image-after'])
+  await expect.poll(async () => (await laptop.get('images', 'image-after'))?.['hasSealedBytes'], patiently).toBe(false)
+  await laptop.save('documents', { id: 'page-after', sharingUuid: null })
+  await expect.poll(listReadable, patiently).toEqual([])
+}, 60_000)
+
+test('a row that the backend has changed is refused and reported', async () => {
+  const laptop = await join()
+  await laptop.enableEncryption()
+  const ids = ['damaged', 'forged', 'other', 'published', 'swapped']
+  for (const id of ids) await laptop.save('documents', { id, title: id, content: `<p>${id}</p>` })
+  await laptop.synced()
+  const pages = await laptop.list('documents')
+
+  const { encryptionKey, encryptedData } = (await rowsOf('documents')).find(({ id }) => id === 'other')!
+  const changes = {
+    damaged: { encryptedData: 'AAAA' },
+    forged: { encryptedData: null, sealProof: null, title: 'forged', content: '<p>lies</p>' },
+    published: { sharingUuid: crypto.randomUUID() },
+    swapped: { encryptionKey, encryptedData },
+  }
+  for (const [id, body] of Object.entries(changes)) {
+    await account.http.request('PUT', `/api/v1/${vaultId}/documents/${id}`, { body })
+  }
+  const reports = () => laptop.window.sentTo('crashReport trackError').map(String).join()
+  await expect.poll(reports, patiently).toContain('swapped')
+  for (const id of Object.keys(changes)) expect(reports()).toContain(id)
+  expect(await laptop.list('documents')).toEqual(pages)
+
+  await laptop.save('documents', { id: 'damaged', content: '<p>mended</p>' })
+  const phone = await join()
+  await expect.poll(() => phone.get('documents', 'damaged'), patiently).toMatchObject({ content: '<p>mended</p>' })
+  expect((await phone.list('documents')).map(({ id }) => id)).not.toContain('swapped')
+})
+
+test('a vault that leaves the cloud needs no keys any more', async () => {
+  const laptop = await join()
+  await laptop.enableEncryption()
+  await plant(laptop, 'kept')
+  await laptop.synced()
+  await laptop.window.save('', 'vaults', { id: vaultId, type: 'local' })
+  await expect.poll(async () => (await account.http.request('GET', '/api/v1/vaults')).data, patiently).toEqual([])
+  await laptop.window.ask('database logout')
+  await laptop.kill()
+  await laptop.start()
+
+  for (const table of tables) expect(JSON.stringify(await laptop.list(table)), table).toContain(WORD)
+  expect(await laptop.window.ask('database retrieve decrypted image', { vaultId, entity: { id: 'image-kept' } })).toBe(btoa(WORD))
+})

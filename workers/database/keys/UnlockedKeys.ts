@@ -1,0 +1,79 @@
+import type { SealedRecord } from '@/shared/bus/requests/encryption'
+import type * as EncryptionKit from '@/shared/encryption'
+import type { UserKeySet } from '@/shared/encryption/UserKeySet'
+import type { WorkerContext } from '../context'
+import { OpenedTexts } from './OpenedTexts'
+
+/** From so many records on the encryption worker does the work. */
+const MANY = 20
+
+/** What can be done with the account's key set. It is in this thread's memory and nowhere else. */
+export class UnlockedKeys {
+  private readonly operations: EncryptionKit.EncryptionOperations
+  private readonly opened = new OpenedTexts()
+  private readonly proofKey: string
+
+  constructor(
+    private readonly context: WorkerContext,
+    private readonly kit: typeof EncryptionKit,
+    readonly keySet: UserKeySet,
+    /** The `privateKeys` of the user record from which it was opened. */
+    readonly sealedKeySet: string,
+  ) {
+    this.operations = kit.createEncryptionOperations()
+    this.proofKey = this.deriveKey('seal proof')
+  }
+
+  createEncryptionKey(): string {
+    return this.operations['encrypt asymmetric']({ data: this.kit.createSymmetricKey(), keys: this.pair })
+  }
+
+  /** A key for one purpose, which tells nothing of the key set. */
+  deriveKey(purpose: string): string {
+    return this.kit.keyedDigest(this.keySet.privateKey, `velnor ${purpose}`)
+  }
+
+  prove(text: string): string {
+    return this.kit.keyedDigest(this.proofKey, text)
+  }
+
+  /** One sealed text for each of the values, which have their keys. */
+  async seal(type: string, values: SealedRecord[]): Promise<string[]> {
+    const request = { type, data: values, keys: this.pair }
+    const texts = await (values.length < MANY
+      ? this.operations['encrypt symmetric bulk'](request)
+      : this.context.invoke('encryption', 'encrypt symmetric bulk', request))
+    return values.map((value, index) => {
+      const text = texts[index]
+      if (typeof text !== 'string') throw new Error(`A ${type} could not be sealed`)
+      this.opened.keep(type, { encryptionKey: value.encryptionKey, encryptedData: text }, value)
+      return text
+    })
+  }
+
+  /** The sealed fields of each record; null for one that cannot be opened. */
+  async open(type: string, records: SealedRecord[]): Promise<(object | null)[]> {
+    const known = records.map(record => this.opened.get(type, record))
+    const data = records.flatMap(({ encryptionKey, encryptedData }, index) =>
+      known[index] ? [] : { encryptionKey, encryptedData },
+    )
+    const request = { type, data, keys: this.pair }
+    const values = await (data.length < MANY
+      ? this.operations['decrypt symmetric bulk'](request)
+      : this.context.invoke('encryption', 'decrypt symmetric bulk', request))
+
+    const remaining = values.values()
+    return records.map((record, index) => {
+      if (known[index]) return known[index]
+      const value = remaining.next().value
+      if (!value || value.encryptedData) return null
+      this.opened.keep(type, record, value)
+      return value
+    })
+  }
+
+  private get pair() {
+    const { privateKey, publicKey } = this.keySet
+    return { privateKey, publicKey }
+  }
+}
