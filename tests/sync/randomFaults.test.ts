@@ -33,7 +33,7 @@ test.each(['plain', 'encrypted'])(
   `three devices agree on a vault that is %s after ${faults} faults, and have lost no word`,
   async kind => {
     // The dying complain that their database is closed.
-    for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+    for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
     const backend = await startBackend()
     const account = await backend.register()
     const devices: Device[] = []

@@ -1,0 +1,103 @@
+import type { Page } from 'puppeteer-core'
+import { SyncStatusCode } from '@/shared/constants'
+import type { EncryptionService } from '@/encryption/EncryptionService'
+import { exposeServices } from '../../tests/harness/exposeServices'
+import { type Application, startApplication } from '../../tests/harness/startApplication'
+import { type BackendProcess, startBackend, type TestAccount } from '../../tests/harness/startBackend'
+import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
+import { awaitYardstickPages, openYardstickVault } from './yardstick/openYardstickVault'
+import { timeOpeningPage } from './yardstick/timeOpening'
+
+const passphrase = 'a passphrase for the bench'
+const editedPage = 5432
+const letters = 5
+
+async function signIn(page: Page, backend: BackendProcess, { email, password }: TestAccount): Promise<void> {
+  await exposeServices(page)
+  const { data } = await backend.auth.login(email, password)
+  await page.evaluate(
+    payload => window.services.serviceRegistry.invoke('database', 'database initialize user', { payload }),
+    { ...data! },
+  )
+}
+
+/** From turning the open vault into a cloud vault until the cloud has all of it. */
+function upload(page: Page): Promise<number> {
+  return page.evaluate(async online => {
+    const { entities, serviceRegistry } = window.services
+    const { id } = entities.vault.list()[0]!
+    const startedAt = Date.now()
+    await entities.vault.saveToStore({ id, type: 'remote' })
+    await entities.vault.turnOnCloudSync(id)
+    while ((await serviceRegistry.forward('store', 'getters:vault/syncStatus', id)) !== online) {
+      await new Promise(resolve => setTimeout(resolve, 100))
+    }
+    return Date.now() - startedAt
+  }, SyncStatusCode.ONLINE)
+}
+
+/** From the sign-in of a new device until it lists every page with its text. */
+async function download(device: Application, backend: BackendProcess, account: TestAccount, isEncrypted: boolean) {
+  const startedAt = Date.now()
+  await signIn(device.page, backend, account)
+  if (isEncrypted) {
+    await device.page.locator('[placeholder="Passphrase"]').fill(passphrase)
+    await device.page.keyboard.press('Enter')
+  }
+  await awaitYardstickPages(device)
+  return Date.now() - startedAt
+}
+
+/** From a key on one device until the other shows its letter. */
+async function timeLetters(writer: Page, reader: Page): Promise<number> {
+  for (const page of [writer, reader]) await timeOpeningPage(page, editedPage)
+  await writer.locator('.tab-content .ProseMirror p').click()
+  const times: number[] = []
+  for (let typed = 'ж'; typed.length <= letters; typed += 'ж') {
+    const startedAt = Date.now()
+    await writer.keyboard.type('ж')
+    await reader.waitForFunction(text => document.body.textContent.includes(text), { polling: 'mutation' }, typed)
+    times.push(Date.now() - startedAt)
+  }
+  return Math.max(...times)
+}
+
+async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edit: number }> {
+  const backend = await startBackend()
+  const parts: { remove(): Promise<void> }[] = [backend]
+  try {
+    const account = await backend.register()
+    const yardstick = await openYardstickVault(backend.url)
+    const device = await startApplication({ config: { baseUrl: backend.url } })
+    parts.push(yardstick, device)
+    const { page } = yardstick.application
+    await signIn(page, backend, account)
+    if (isEncrypted) {
+      await page.evaluate(text => (window.services.encryption as EncryptionService).enableEncryption(text), passphrase)
+    }
+    const up = await upload(page)
+    const down = await download(device, backend, account, isEncrypted)
+    console.log({ up, down })
+    return { first: up + down, edit: await timeLetters(page, device.page) }
+  } finally {
+    for (const part of parts.reverse()) await part.remove()
+  }
+}
+
+export default figuresOfOneRun(
+  [
+    { name: 'sync-first', unit: 'ms', aim: { atMost: 60_000 } },
+    { name: 'sync-edit', unit: 'ms', aim: { atMost: 2000 } },
+    // Its floor is the same without encryption.
+    { name: 'sync-sealed', unit: 'ms', aim: { timesFloor: 1.5 } },
+  ],
+  {
+    runs: 1,
+    async measure() {
+      const plain = await syncYardstick(false)
+      const sealed = await syncYardstick(true)
+      const edit = Math.max(plain.edit, sealed.edit)
+      return { 'sync-first': plain.first, 'sync-edit': edit, 'sync-sealed': sealed.first, floor: plain.first }
+    },
+  },
+)

@@ -1,0 +1,115 @@
+import { join } from 'node:path'
+import type { Browser, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { logIn } from './harness/logIn'
+import { provideKeyRing } from './harness/provideKeyRing'
+import { startApplication, type Application } from './harness/startApplication'
+import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+let backend: BackendProcess
+let account: TestAccount
+let application: Application
+let browser: Browser
+let web: Page
+let removeKeyRing: () => Promise<void>
+const recoveryFile = () => join(application.folder, 'recovery.json')
+
+beforeAll(async () => {
+  ;[backend, browser, removeKeyRing] = await Promise.all([startBackend(), startWebBrowser(), provideKeyRing()])
+  account = await backend.register()
+  const answers = { saveFile: () => Promise.resolve(recoveryFile()) }
+  application = await startApplication({ config: { baseUrl: backend.url }, answers })
+  web = await browser.newPage()
+})
+afterAll(() => Promise.all([application.remove(), browser.close(), backend.remove(), removeKeyRing()]))
+
+const click = (page: Page, text: string) => page.locator(`button::-p-text("${text}")`).click()
+const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
+const welcome = 'Get Started with velnor'
+
+async function enter(page: Page, passphrase: string, repeated?: string): Promise<void> {
+  await page.locator('[placeholder="Passphrase"]').fill(passphrase)
+  if (repeated) await page.locator('[placeholder="Repeat passphrase"]').fill(repeated)
+  await page.keyboard.press('Enter')
+}
+
+async function signUp(page: Page, person: TestAccount): Promise<void> {
+  await page.goto(backend.url)
+  await logIn(page, person)
+  await page.locator('[aria-label="Vault Name"]').fill('Notes')
+  await page.keyboard.press('Enter')
+  await sees(page, 'End-to-End Encryption')
+}
+
+/** All pages of the account, as the backend has them. */
+async function readCloud({ http }: TestAccount): Promise<string> {
+  const { data: vaults } = await http.request<{ id: string }[]>('GET', '/api/v1/vaults')
+  return JSON.stringify((await http.request('GET', `/api/v1/${vaults?.[0]?.id}/documents`)).data)
+}
+
+test('it is turned on for an account with pages, and the other device asks for the passphrase', async () => {
+  const { page } = application
+  await signUp(web, account)
+  await click(web, 'Skip for now')
+  await eventually(async () => expect(await readCloud(account)).toContain(welcome))
+  await logIn(page, account)
+  await sees(page, welcome)
+
+  await page.locator('[aria-label="My account"]').click()
+  await click(page, 'Enable Encryption')
+  await enter(page, 'correct horse', 'correct house')
+  await sees(page, 'The passphrases are not the same.')
+  await enter(page, 'correct horse', 'correct horse')
+  await click(page, 'Create Recovery Key')
+  await sees(page, 'Recovery keys saved')
+  await eventually(async () => expect(await readCloud(account)).not.toContain('velnor'))
+
+  await enter(web, 'wrong horse')
+  await sees(web, 'This is not your passphrase.')
+  await enter(web, 'correct horse')
+  await web.waitForSelector('[role="dialog"]', { hidden: true })
+  await sees(web, welcome)
+})
+
+test('neither asks again after a restart, and what is typed on one shows on the other', async () => {
+  await Promise.all([application.restart(), web.reload()])
+  for (const page of [application.page, web]) await page.locator(`#sidebar ::-p-text("${welcome}")`).click()
+  await web.locator('.ProseMirror h3').click()
+  await web.keyboard.type('zanzibar')
+  await sees(application.page, 'zanzibar')
+  expect(await application.page.$('[role="dialog"]')).toBeNull()
+  expect(await readCloud(account)).not.toContain('zanzibar')
+})
+
+test('the recovery file opens the vault on a new device, and the others ask for the new passphrase', async () => {
+  const visitor = await (await browser.createBrowserContext()).newPage()
+  await visitor.goto(backend.url)
+  await logIn(visitor, account)
+  await click(visitor, 'Forgot your passphrase?')
+  await (await visitor.waitForSelector('input[type="file"]'))!.uploadFile(recoveryFile())
+  await sees(visitor, 'Recovery Key ID')
+  await click(visitor, 'Continue')
+  await visitor.locator('[aria-label="Set a new passphrase"] [placeholder="Passphrase"]').fill('battery staple')
+  await visitor.locator('[placeholder="Repeat passphrase"]').fill('battery staple')
+  await click(visitor, 'Set Passphrase')
+  await visitor.locator(`#sidebar ::-p-text("${welcome}")`).click()
+  await sees(visitor, 'zanzibar')
+
+  await enter(application.page, 'battery staple')
+  await application.page.waitForSelector('[role="dialog"]', { hidden: true })
+})
+
+test('turned on at sign-up, not even the first pages reach the cloud in the clear', async () => {
+  const [visitor, person] = [await (await browser.createBrowserContext()).newPage(), await backend.register()]
+  await signUp(visitor, person)
+  await enter(visitor, 'correct horse', 'correct horse')
+  await click(visitor, 'Continue')
+  await visitor.locator('[role="dialog"] button::-p-text(Continue)').click()
+  await sees(visitor, welcome)
+  await eventually(async () => expect(await readCloud(person)).toContain('encryptedData'))
+  expect(await readCloud(person)).not.toContain(welcome)
+})
