@@ -29,7 +29,7 @@ afterAll(() => Promise.all([application.remove(), browser.close(), backend.remov
 
 const click = (page: Page, text: string) => page.locator(`button::-p-text("${text}")`).click()
 const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
-const welcome = 'Get Started with velnor'
+const welcome = 'Welcome to velnor'
 
 async function enter(page: Page, passphrase: string, repeated?: string): Promise<void> {
   await page.locator('[placeholder="Passphrase"]').fill(passphrase)
@@ -64,9 +64,10 @@ test('it is turned on for an account with pages, and the other device asks for t
   await enter(page, 'correct horse', 'correct house')
   await sees(page, 'The passphrases are not the same.')
   await enter(page, 'correct horse', 'correct horse')
+  await page.waitForSelector('[placeholder="Passphrase"]', { hidden: true })
   await click(page, 'Create Recovery Key')
   await sees(page, 'Recovery keys saved')
-  await eventually(async () => expect(await readCloud(account)).not.toContain('velnor'))
+  await eventually(async () => expect(await readCloud(account)).not.toContain(welcome))
 
   await enter(web, 'wrong horse')
   await sees(web, 'This is not your passphrase.')
@@ -77,8 +78,8 @@ test('it is turned on for an account with pages, and the other device asks for t
 
 test('neither asks again after a restart, and what is typed on one shows on the other', async () => {
   await Promise.all([application.restart(), web.reload()])
-  for (const page of [application.page, web]) await page.locator(`#sidebar ::-p-text("${welcome}")`).click()
-  await web.locator('.ProseMirror h3').click()
+  for (const page of [application.page, web]) await sees(page, welcome)
+  await web.locator('.ProseMirror p').click()
   await web.keyboard.type('zanzibar')
   await sees(application.page, 'zanzibar')
   expect(await application.page.$('[role="dialog"]')).toBeNull()
@@ -96,7 +97,6 @@ test('the recovery file opens the vault on a new device, and the others ask for 
   await visitor.locator('[aria-label="Set a new passphrase"] [placeholder="Passphrase"]').fill('battery staple')
   await visitor.locator('[placeholder="Repeat passphrase"]').fill('battery staple')
   await click(visitor, 'Set Passphrase')
-  await visitor.locator(`#sidebar ::-p-text("${welcome}")`).click()
   await sees(visitor, 'zanzibar')
 
   await enter(application.page, 'battery staple')

@@ -27,7 +27,13 @@ export class EncryptionService implements WindowEncryption {
 
   async isEncryptionUnlocked(): Promise<boolean> {
     const asked = { callerContext: 'encryption/encryption isEncryptionUnlocked' }
-    return (await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.DID_RESTORE_SESSION_KEY, asked)) === true
+    return (
+      (await this.services.serviceRegistry.invoke(
+        ServiceKey.DATABASE,
+        DatabaseOperation.DID_RESTORE_SESSION_KEY,
+        asked,
+      )) === true
+    )
   }
 
   async enableEncryption(passphrase: string): Promise<KeySetOutcome> {
@@ -53,7 +59,11 @@ export class EncryptionService implements WindowEncryption {
     if (!userId || !passphraseSalt || !hkdfSalt) return false
     const data = await (await loadKit()).derivePassphraseKey(passphrase, { passphraseSalt, hkdfSalt })
     const asked = { payload: { data, userId }, callerContext: 'encryption/encryption unlock private keys unlock' }
-    const isUnlocked = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.UNLOCK_PRIVATE_KEYS, asked)
+    const isUnlocked = await this.services.serviceRegistry.invoke(
+      ServiceKey.DATABASE,
+      DatabaseOperation.UNLOCK_PRIVATE_KEYS,
+      asked,
+    )
     if (isUnlocked === true) await this.stayUnlocked(data, userId)
     return isUnlocked === true
   }
@@ -71,10 +81,12 @@ export class EncryptionService implements WindowEncryption {
     if (modalStack.isOpen(UNLOCK_MODAL)) return
     const component = () => import('./unlock/UnlockPassphraseModal.vue')
     // A recovery unlocks too, in dialogs above this one.
-    void modalStack.show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal' } }).then(async () => {
-      if (await this.isEncryptionUnlocked()) onSuccess()
-      else onClosed()
-    })
+    void modalStack
+      .show({ name: UNLOCK_MODAL, component, bind: { name: 'EncryptionPassphraseModal' } })
+      .then(async () => {
+        if (await this.isEncryptionUnlocked()) onSuccess()
+        else onClosed()
+      })
   }
 
   /** The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace. */

@@ -90,7 +90,8 @@ export class Device {
   }
 
   async unlock(): Promise<void> {
-    if (this.window.controller.keys.isLocked) await this.window.ask('database unlock encrypted vaults', { data: passphraseKey })
+    if (this.window.controller.keys.isLocked)
+      await this.window.ask('database unlock encrypted vaults', { data: passphraseKey })
   }
 
   async kill(): Promise<void> {

@@ -70,13 +70,17 @@ test('what was written before and after is readable nowhere but on the devices, 
   await expect.poll(listReadable, patiently).toEqual([])
 
   // The other device is locked now: it cannot make keys of its own, and takes no word until it has the passphrase.
-  await expect.poll(() => phone.window.sentTo('appEvents emit'), patiently).toContainEqual({ event: 'encryption:passphrase' })
+  await expect
+    .poll(() => phone.window.sentTo('appEvents emit'), patiently)
+    .toContainEqual({ event: 'encryption:passphrase' })
   expect(await phone.enableEncryption()).toBe('has keys')
   const saving = phone.save('documents', { id: 'locked', title: WORD, content: `<p>${WORD}</p>` })
   await phone.unlock()
   await saving
   await expect.poll(() => laptop.get('documents', 'locked'), patiently).toMatchObject({ title: WORD })
-  await expect.poll(() => phone.get('integrations', 'integration-after'), patiently).toMatchObject({ data: { accessToken: WORD } })
+  await expect
+    .poll(() => phone.get('integrations', 'integration-after'), patiently)
+    .toMatchObject({ data: { accessToken: WORD } })
   const image = { vaultId, entity: { id: 'image-after' } }
   await expect.poll(() => phone.window.ask('database retrieve decrypted image', image), patiently).toBe(btoa(WORD))
   await Promise.all(devices.map(device => device.synced()))
@@ -131,5 +135,7 @@ test('a vault that leaves the cloud needs no keys any more', async () => {
   await laptop.start()
 
   for (const table of tables) expect(JSON.stringify(await laptop.list(table)), table).toContain(WORD)
-  expect(await laptop.window.ask('database retrieve decrypted image', { vaultId, entity: { id: 'image-kept' } })).toBe(btoa(WORD))
+  expect(await laptop.window.ask('database retrieve decrypted image', { vaultId, entity: { id: 'image-kept' } })).toBe(
+    btoa(WORD),
+  )
 })

@@ -129,7 +129,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
         return controller.Images.bytes.read(vaultId, entity.id)
       }),
     'database create recovery key': () => keys.createRecoveryKey(),
-    'database get private keys from recovery': ({ id, recoveryKey }) => keys.decryptAndVerifyRecoveryKey(id, recoveryKey),
+    'database get private keys from recovery': ({ id, recoveryKey }) =>
+      keys.decryptAndVerifyRecoveryKey(id, recoveryKey),
     'database decrypt': ({ data }) => controller.Integrations.open('', data),
 
     'database get relevant content': ({ vaultId, propertiesMatch }) =>

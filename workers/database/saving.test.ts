@@ -66,6 +66,7 @@ describe('a sealed page', () => {
   const sealed: FieldEncryption = {
     ...({} as FieldEncryption),
     shouldEncrypt: () => true,
+    hasEncryptableProperties: () => true,
     encryptContent: (_vaultId, record, stored) => {
       const { title, content, ...open } = { ...stored, ...record } as Record<string, unknown>
       return Promise.resolve({
@@ -82,7 +83,7 @@ describe('a sealed page', () => {
       Promise.resolve(
         records.map(record => {
           const { encryptedData } = record as { encryptedData?: string }
-          return { ...record, ...(JSON.parse(encryptedData ?? '{}') as object) }
+          return { ...record, encryptedData: null, ...(JSON.parse(encryptedData ?? '{}') as object) }
         }),
       ),
   }

@@ -15,7 +15,9 @@ export function useRecoveryKey() {
     if (isCreating.value) return
     isCreating.value = true
     const asked = { callerContext: 'AccountSettings createRecoveryKey' }
-    const file = await serviceRegistry.invoke(ServiceKey.DATABASE, 'database create recovery key', asked).catch(() => null)
+    const file = await serviceRegistry
+      .invoke(ServiceKey.DATABASE, 'database create recovery key', asked)
+      .catch(() => null)
     isCreating.value = false
 
     if (!validateRecoveryJSON(file)) showError('Error creating recovery keys')

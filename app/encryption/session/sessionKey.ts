@@ -20,7 +20,9 @@ export function sessionIdentifier(userId: string): string {
  * system guards none.
  */
 export async function storeKeyInSession(services: AppServices, hkdf: string, userId: string): Promise<void> {
-  const { sessionKey, entry } = await (services.config.platform === 'web' ? sealInBrowser(hkdf) : sealOnDevice(services, hkdf))
+  const { sessionKey, entry } = await (services.config.platform === 'web'
+    ? sealInBrowser(hkdf)
+    : sealOnDevice(services, hkdf))
   await sessionRows(services).save('', { id: userId, sessionKey })
   services.appStorage.set(sessionIdentifier(userId), entry)
 }

@@ -20,14 +20,19 @@ export async function passwordDerivedSecret(passphrase: string, salt: string): P
 }
 
 export async function deriveHKDF(secret: string, salt: string): Promise<string> {
-  const material = await crypto.subtle.importKey('raw', Uint8Array.from(base64ToBytes(secret)), 'HKDF', false, ['deriveBits'])
+  const material = await crypto.subtle.importKey('raw', Uint8Array.from(base64ToBytes(secret)), 'HKDF', false, [
+    'deriveBits',
+  ])
   const encoder = new TextEncoder()
   const derivation = { name: 'HKDF', hash: 'SHA-256', salt: encoder.encode(salt), info: encoder.encode(HKDF_INFO) }
   return bytesToBase64(new Uint8Array(await crypto.subtle.deriveBits(derivation, material, 256)))
 }
 
 /** The key that opens the account's key set. */
-export async function derivePassphraseKey(passphrase: string, salts: Omit<SealedKeySet, 'privateKeys'>): Promise<string> {
+export async function derivePassphraseKey(
+  passphrase: string,
+  salts: Omit<SealedKeySet, 'privateKeys'>,
+): Promise<string> {
   return deriveHKDF(await passwordDerivedSecret(passphrase, salts.passphraseSalt), salts.hkdfSalt)
 }
 

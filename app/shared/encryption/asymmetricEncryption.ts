@@ -21,7 +21,11 @@ export function asymmetricEncryption(): AsymmetricEncryption {
   function agree(privateKey: string, publicKey: string) {
     const digest = bytesToBase64(sha256(toBytes(`${privateKey} ${publicKey}`)))
     if (last?.digest !== digest) {
-      last = { digest, sharedKey: nacl.box.before(base64ToBytes(publicKey), base64ToBytes(privateKey)), opened: new Map() }
+      last = {
+        digest,
+        sharedKey: nacl.box.before(base64ToBytes(publicKey), base64ToBytes(privateKey)),
+        opened: new Map(),
+      }
     }
     return last
   }

@@ -7,7 +7,9 @@ import type { KeyPair } from './UserKeySet'
 const MOST_LAYERS = 6
 
 export type EncryptionOperations = {
-  [Name in keyof EncryptionRequests]: (payload: EncryptionRequests[Name]['payload']) => EncryptionRequests[Name]['reply']
+  [Name in keyof EncryptionRequests]: (
+    payload: EncryptionRequests[Name]['payload'],
+  ) => EncryptionRequests[Name]['reply']
 }
 
 /** What the encryption worker answers. For a few records the database worker does the same itself. */

@@ -16,7 +16,9 @@ test('a sealed text has the form that other devices read', () => {
   const header = bytes.subarray(0, bytes[0]! + 1)
   expect(header.subarray(0, -12).toString()).toBe('\x29\x050.1.0\x051.0.0\x0fdatagram:folder\x0c')
 
-  const cipher = createDecipheriv('chacha20-poly1305', Buffer.from(key, 'base64'), header.subarray(-12), { authTagLength: 16 })
+  const cipher = createDecipheriv('chacha20-poly1305', Buffer.from(key, 'base64'), header.subarray(-12), {
+    authTagLength: 16,
+  })
   const body = bytes.subarray(header.length, -16)
   cipher.setAAD(header, { plaintextLength: body.length }).setAuthTag(bytes.subarray(-16))
   expect(gunzipSync(Buffer.concat([cipher.update(body), cipher.final()])).toString()).toBe('{"name":"Trips"}')
@@ -49,7 +51,9 @@ test('a list keeps its order, is opened through nested layers, and hands back wh
 
 test('a passphrase gives the same key for ever', async () => {
   const salts = { passphraseSalt: 'AAAAAAAAAAAAAAAAAAAAAA==', hkdfSalt: 'AQEBAQEBAQEBAQEBAQEBAQ==' }
-  expect(await kit.derivePassphraseKey('cafe\u0301 au lait', salts)).toMatchInlineSnapshot(`"Dqa9NwlU5BWgtIUBb6o3HxwPjEw3bYl3PfnjxrAOwHA="`)
+  expect(await kit.derivePassphraseKey('cafe\u0301 au lait', salts)).toMatchInlineSnapshot(
+    `"Dqa9NwlU5BWgtIUBb6o3HxwPjEw3bYl3PfnjxrAOwHA="`,
+  )
 })
 
 test('a recovery key opens the key set only with its own signature', async () => {

@@ -16,7 +16,10 @@ export interface OpenYardstick {
 export async function openYardstickVault(baseUrl = ''): Promise<OpenYardstick> {
   const vault = await mkdtemp(join(tmpdir(), 'velnor-yardstick-'))
   await createYardstickVault(vault)
-  const application = await startApplication({ config: { baseUrl }, answers: { openDirectory: () => Promise.resolve(vault) } })
+  const application = await startApplication({
+    config: { baseUrl },
+    answers: { openDirectory: () => Promise.resolve(vault) },
+  })
   await openFirstVault(application.page, { hasCloud: baseUrl !== '' })
   await awaitYardstickPages(application)
   return {

@@ -392,7 +392,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   async encryptAllContent(vaultId: string, progress?: ProgressReporter): Promise<void> {
     const isSealed = await this.encryption.shouldEncrypt(vaultId)
     progress?.increaseTotal(await this.table(vaultId).count())
-    for (let page: Row[] | undefined; !page || page.length > 0; ) {
+    for (let page: Row[] | undefined; !page || page.length > 0;) {
       page = await this.table(vaultId).list({ after: page?.at(-1)?.id, limit: this.pageSize })
       const ids = idsOf(page.filter(row => Boolean(sealedTextOf(row)) !== isSealed))
       if (ids.length > 0) await this.writes.reseal(vaultId, ids)

@@ -268,7 +268,9 @@ export class CloudConnection {
   }
 
   private inTurn(vaultId: string, step: () => Promise<void>): Promise<void> {
-    return this.vaultSteps.run([vaultId], step).catch(reportUnlessClosed(`The sync of vault ${vaultId} is not as it should be`))
+    return this.vaultSteps
+      .run([vaultId], step)
+      .catch(reportUnlessClosed(`The sync of vault ${vaultId} is not as it should be`))
   }
 
   /** Connecting and disconnecting everything never overlap. */

@@ -61,7 +61,8 @@ export class AccountKeys {
   async restoreSessionKey(data: Uint8Array, userId: string): Promise<boolean> {
     const { sessionKey } = (await this.context.$deviceService.SessionData.retrieve('', userId)) ?? {}
     const { privateKey } = (sessionKey ?? {}) as Partial<CryptoKeyPair>
-    const opened = privateKey && (await crypto.subtle.decrypt('RSA-OAEP', privateKey, Uint8Array.from(data)).catch(() => null))
+    const opened =
+      privateKey && (await crypto.subtle.decrypt('RSA-OAEP', privateKey, Uint8Array.from(data)).catch(() => null))
     return opened ? this.unlockPrivateKeys(new TextDecoder().decode(opened)) : false
   }
 

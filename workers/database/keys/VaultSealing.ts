@@ -18,7 +18,8 @@ export class VaultSealing {
   async encryptAllRemoteVaults(): Promise<void> {
     const { Vaults, configDatabase } = this.context.$deviceService
     const ids = (await Vaults.list('')).flatMap(({ id, type }) => (type === 'remote' ? id : []))
-    for (const id of new Set([...ids.filter(id => configDatabase.isActiveVault(id)), ...ids])) await this.encryptVault(id)
+    for (const id of new Set([...ids.filter(id => configDatabase.isActiveVault(id)), ...ids]))
+      await this.encryptVault(id)
   }
 
   encryptVault(vaultId: string): Promise<void> {
@@ -69,7 +70,9 @@ export class VaultSealing {
       const reporter = new SyncProgressReporter(vaultId)
       $deviceService.registerProgressListeners(reporter, CloudVaultState.ENCRYPTING_VAULT)
       try {
-        await (await $deviceService.vaults.require(vaultId)).started
+        await (
+          await $deviceService.vaults.require(vaultId)
+        ).started
         await work(reporter)
       } catch (cause) {
         if (!(cause instanceof DatabaseClosedError)) this.report(vaultId, cause)

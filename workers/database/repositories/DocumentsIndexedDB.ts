@@ -156,7 +156,9 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (!(obj?.sharingUuid || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
     const { sealing, Images } = this.context.$deviceService
     await sealing.inTurn(vaultId, () =>
-      obj?.sharingUuid ? Images.sealing.decryptAttachmentsOnEnableSharing(vaultId, obj) : Images.encryptAllContent(vaultId),
+      obj?.sharingUuid
+        ? Images.sealing.decryptAttachmentsOnEnableSharing(vaultId, obj)
+        : Images.encryptAllContent(vaultId),
     )
   }
 }

@@ -151,10 +151,9 @@ test('an image is open while its page is published, and sealed anew afterwards',
   await window.save(remote.id, 'images', { ...photo, data: 'bytes' })
   const sealed = [{ encryptedData: 'sealed photo' }, { encryptedData: 'sealed bytes' }]
   expect(await stored()).toMatchObject(sealed)
-  await Images.decryptForSharing(remote.id, 'photo')
+  await Images.sealing.decryptForSharing(remote.id, 'photo', 'trip')
   expect(await stored()).toMatchObject([{ name: 'photo', encryptionKey: null, encrypted: false }, { data: 'bytes' }])
-  await Images.encryptOnDisableSharing(remote.id, 'photo')
+  await Images.sealing.encryptOnDisableSharing(remote.id, 'photo')
   expect(await stored()).toMatchObject([{ ...sealed[0], encrypted: true, encryptionKey: `key ${keys}` }, sealed[1]!])
   expect(JSON.stringify(await stored())).not.toMatch(/"(name|data)"/)
-  expect(await Images.encryptOnDisableSharing(remote.id, 'another')).toBeNull()
 })

@@ -31,7 +31,9 @@ export function createFieldEncryption(context: WorkerContext, type: DatagramType
     const keys = keysOf(vaultId)
     if (!keys) return changes
     const values = wholes.flatMap(record =>
-      isShared(record) ? [] : { ...pick(record, fields), encryptionKey: record.encryptionKey || keys.createEncryptionKey() },
+      isShared(record)
+        ? []
+        : { ...pick(record, fields), encryptionKey: record.encryptionKey || keys.createEncryptionKey() },
     )
     const texts = await keys.seal(type, values)
     let next = 0

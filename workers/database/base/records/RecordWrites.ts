@@ -155,7 +155,8 @@ export class RecordWrites<Row extends { id: string }> {
     const lastWritten = ids.length === 1 ? repository.database(vaultId).lastWritten<Row>(tableName, ids[0]!) : null
     const rows = lastWritten ? [lastWritten] : await repository.table(vaultId).getExisting(ids)
     const opened = await repository.open(vaultId, rows)
-    if (opened.some(sealedTextOf) && repository.vault(vaultId)) throw new Error(`Records of ${tableName} could not be opened`)
+    if (opened.some(sealedTextOf) && repository.vault(vaultId))
+      throw new Error(`Records of ${tableName} could not be opened`)
     return rows.map((row, index) => draftOf(row, opened[index]!))
   }
 

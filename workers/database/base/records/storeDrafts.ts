@@ -84,7 +84,9 @@ async function sealDrafts<Row extends { id: string }>(
     return drafts.map(draft => (isOpened(draft) ? { ...wholeRecord(draft), encryptedData: null } : draft.fields))
   }
   for (const { fields, stored } of drafts) fields.encryptionKey = stored?.encryptionKey ?? fields.encryptionKey
-  const sealing = drafts.filter(({ read, fields }) => !sealedTextOf(read) || encryption.hasEncryptableProperties(fields))
+  const sealing = drafts.filter(
+    ({ read, fields }) => !sealedTextOf(read) || encryption.hasEncryptableProperties(fields),
+  )
   const [only] = sealing
   const rows: Fields<Row>[] =
     sealing.length === 1 && only

@@ -43,7 +43,9 @@ export class ImageBytes implements ImageSource {
     const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
     if (!data) return null
     if (staysOpen || !(await encryption.shouldEncrypt(vaultId))) return base64ToBytes(data)
-    return (await encryption.encryptContent<ImageData>(vaultId, { id, data, encryptionKey }, null)).encryptedData ?? null
+    return (
+      (await encryption.encryptContent<ImageData>(vaultId, { id, data, encryptionKey }, null)).encryptedData ?? null
+    )
   }
 
   /** For a vault that leaves the cloud. Fails when the cloud has bytes that are nowhere else and does not give them. */

@@ -32,7 +32,8 @@ export class ImageSealing {
         some.map(async image => {
           if (hasForm(image, isVaultSealed)) return
           const isSealed = isVaultSealed && !(await this.isOnSharedPage(vaultId, image))
-          if (!hasForm(image, isSealed)) await this.storeAgain(vaultId, image.id, isSealed)
+          if (hasForm(image, isSealed)) return
+          await (isSealed ? this.encryptOnDisableSharing(vaultId, image.id) : this.storeAgain(vaultId, image.id, false))
         }),
       )
       progress?.progress(some.length)
@@ -44,12 +45,25 @@ export class ImageSealing {
     const ids = collectContentIds(page.content, referencePatterns.images)
     const sealed = (await this.images.table(vaultId).getExisting(ids)).filter(image => !hasForm(image, false))
     for (const some of chunk(sealed, AT_ONCE)) {
-      await Promise.all(some.map(({ id }) => this.storeAgain(vaultId, id, false, page.id)))
+      await Promise.all(some.map(({ id }) => this.decryptForSharing(vaultId, id, page.id)))
     }
   }
 
+  decryptForSharing(vaultId: string, id: string, pageId: string): Promise<void> {
+    return this.storeAgain(vaultId, id, false, pageId)
+  }
+
+  encryptOnDisableSharing(vaultId: string, id: string): Promise<void> {
+    return this.storeAgain(vaultId, id, true)
+  }
+
   /** Sealed under a new key, or open. An image whose bytes the cloud has and does not give now waits for the next run. */
-  private async storeAgain(vaultId: string, id: string, isSealed: boolean, sharedBy: string | null = null): Promise<void> {
+  private async storeAgain(
+    vaultId: string,
+    id: string,
+    isSealed: boolean,
+    sharedBy: string | null = null,
+  ): Promise<void> {
     const { ImageData } = this.context.$deviceService
     const { tableName, encryption, writes } = this.images
     const data = await this.bytes.read(vaultId, id)
@@ -64,9 +78,9 @@ export class ImageSealing {
       const stamp = data ? { dataStamp: crypto.randomUUID() } : {}
       const open = { ...image, ...stamp, sharedBy, encryptionKey, encryptedData: null, encrypted: isSealed }
       const record = isSealed ? await encryption.encryptContent(vaultId, open, null) : open
-      await this.images.database(vaultId).write([tableName], { source: 'device' }, transaction =>
-        transaction.table<Image>(tableName).put(record),
-      )
+      await this.images
+        .database(vaultId)
+        .write([tableName], { source: 'device' }, transaction => transaction.table<Image>(tableName).put(record))
     })
   }
 }

@@ -83,7 +83,11 @@ function toLocalChange(
 }
 
 /** An update names whole fields, with null for one that is gone. */
-function toBody(service: SyncableService, { isWhole, fields, state, data }: Sending, record: SyncedRecord): SyncedRecord {
+function toBody(
+  service: SyncableService,
+  { isWhole, fields, state, data }: Sending,
+  record: SyncedRecord,
+): SyncedRecord {
   const added = { ...(data && { data }), id: record.id, baseRevision: state.revision ?? null }
   if (isWhole) return { ...record, ...added }
 

@@ -17,7 +17,8 @@ export async function sealForCloud(
   if (!keys) return records
 
   const open: SyncedRecord[] = []
-  for (const record of records) if (!isSealed(service, record) && !(await service.staysOpen?.(record))) open.push(record)
+  for (const record of records)
+    if (!isSealed(service, record) && !(await service.staysOpen?.(record))) open.push(record)
   const sealed = new Map((await encryption.encryptContentBulk(vaultId, open)).map(record => [record.id, record]))
   return records
     .map(record => sealed.get(record.id) ?? record)

@@ -14,7 +14,8 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       eventName,
       tableName: table.tableName,
       service: new CloudWrapper(context, entity),
-      indexedDB: asSynced(table), isEncryptableInProtocol: false,
+      indexedDB: asSynced(table),
+      isEncryptableInProtocol: false,
     }
   }
 

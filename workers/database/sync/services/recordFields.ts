@@ -6,7 +6,16 @@ import type { SyncableService, SyncedRecord } from './SyncableService'
  * A path would decide which file of another computer is written or read. The others live in a window, or between one
  * device and the backend.
  */
-const alwaysOwn = ['filepath', 'isOnDisk', 'updateId', 'encrypted', 'awaitsText', 'revision', 'baseRevision', 'sealProof']
+const alwaysOwn = [
+  'filepath',
+  'isOnDisk',
+  'updateId',
+  'encrypted',
+  'awaitsText',
+  'revision',
+  'baseRevision',
+  'sealProof',
+]
 const alwaysQuiet = ['id', 'vaultId', 'clientId', 'updatedAt', 'mdContent']
 
 export function isOwnField({ ownFields }: SyncableService, field: string): boolean {

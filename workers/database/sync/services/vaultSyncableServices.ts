@@ -18,7 +18,8 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
       eventName,
       tableName: table.tableName,
       service: new CloudWrapper(context, entity),
-      indexedDB: asSynced(table), isEncryptableInProtocol: true,
+      indexedDB: asSynced(table),
+      isEncryptableInProtocol: true,
     }
   }
 
