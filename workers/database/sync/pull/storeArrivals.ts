@@ -1,4 +1,5 @@
 import { pick } from 'lodash-es'
+import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import { ChangeType, type StoredDocument } from '@/shared/records'
 import { bodyOf, idsOf } from '../../base/Fields'
 import { OWED_WRITES } from '../../base/files/owedWrites'
@@ -72,9 +73,11 @@ function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, 
   const isWhole = !stored || (hasFiles && !stored.filepath)
   const given = { ...(isWhole ? record : pick(record, differingFields(stored, record))), id }
 
-  if (hasFiles) record.mdContent = stored?.mdContent ?? record.mdContent
+  // The conversion of a huge page would hold up all others for a minute.
+  const isConverted = hasFiles && !isTooLargeToDraw(bodyOf(given, 'content'))
+  if (isConverted) record.mdContent = stored?.mdContent ?? record.mdContent
   record.mdContent ??= undefined
-  given.mdContent = hasFiles ? undefined : record.mdContent
+  given.mdContent = isConverted ? undefined : record.mdContent
   const cleared = Object.fromEntries(Object.keys(stored ?? {}).map(field => [field, undefined]))
   return { id, read, stored, given, fields: { ...cleared, ...record } }
 }
