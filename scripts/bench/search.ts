@@ -29,12 +29,12 @@ async function untilFound(page: Page, query: string, fields: SearchField[]): Pro
 }
 
 /** From the next key until the rows that it asked for stand there, ready to be painted. */
-function timeNextKey(): Promise<number> {
+function timeNextKey(): { time: Promise<number> } {
   const { serviceRegistry } = window.services
   const forward = serviceRegistry.forward.bind(serviceRegistry)
   let start = 0
   addEventListener('keydown', ({ timeStamp }) => (start = timeStamp), { once: true, capture: true })
-  return new Promise(resolve => {
+  const time = new Promise<number>(resolve => {
     serviceRegistry.forward = async (key, operation, payload) => {
       const reply = await forward(key, operation, payload)
       if (operation !== 'search query') return reply
@@ -48,6 +48,7 @@ function timeNextKey(): Promise<number> {
       return reply
     }
   })
+  return { time }
 }
 
 /** The 95th percentile of the letters, without the first `skipped` of each query. */
@@ -59,7 +60,9 @@ async function timeTyping(page: Page, openEvent: string, queries: string[], skip
     for (const [place, letter] of [...query].entries()) {
       // As fast as people type.
       await new Promise(resolve => setTimeout(resolve, 80))
-      const [time] = await Promise.all([page.evaluate(timeNextKey), page.keyboard.press(letter as KeyInput)])
+      const watch = await page.evaluateHandle(timeNextKey)
+      await page.keyboard.press(letter as KeyInput)
+      const time = await watch.evaluate(({ time }) => time)
       if (place >= skipped) times.push(time)
     }
     await page.keyboard.press('Escape')
