@@ -47,7 +47,7 @@ export class AssistantUtils {
         ...request,
         callerContext: 'utils/assistant generateMermaid',
       })
-      .catch(() => null)
+      .catch(() => this.cancel(request.chatId))
     const { content, failure } = messages?.at(-1) ?? { content: '', failure: failureTexts.stalled }
     if (failure) this.showFailure(failure)
     const sourceMeta = !content || content.includes('Not possible') ? 'Fail' : 'Success'
