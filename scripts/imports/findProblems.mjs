@@ -12,7 +12,7 @@ const FEATURES = floors.length
 
 const heavy = [
   ...['katex', 'mermaid', 'lowlight', 'highlight.js', 'codemirror', '@codemirror', 'yjs', 'openai', 'ical.js'],
-  ...['chrono-node', 'socket.io-client', 'minisearch', 'hash-wasm', 'tweetnacl', 'fflate', '@octokit', '@grpc'],
+  ...['chrono-node', 'socket.io-client', 'hash-wasm', 'tweetnacl', 'fflate', '@octokit', '@grpc'],
   ...['graphql', 'linkedom', 'cupertino-pane', '@capacitor', 'emojibase-data', '@emoji-mart'],
 ]
 /** What every start waits for, and the libraries that must not be loaded with it. */

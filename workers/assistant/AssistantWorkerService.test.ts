@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { failureTexts } from '@/shared/assistant/failureTexts'
-import { WorkerService, type WindowPort } from '@/shared/bus'
+import { WorkerService } from '@/shared/bus'
 import type { AssistantAccess, AssistantMessage } from '@/shared/bus/requests/assistant'
 import { ChatStandIn, type ChatStep } from '../../tests/harness/ChatStandIn'
 import { startBackend, type BackendProcess } from '../../tests/harness/startBackend'
@@ -31,8 +31,8 @@ class Surroundings extends WorkerService {
     patience = 20_000,
     readonly channel = new MessageChannel(),
   ) {
-    super(channel.port1 as WindowPort)
-    new AssistantWorkerService(channel.port2 as WindowPort, patience)
+    super(channel.port1)
+    new AssistantWorkerService(channel.port2, patience)
     const config = { baseUrl: backend.url, chatService: { url: chat.url, model: 'chosen' } }
     this.emit('assistant', 'assistant initialize', { config })
   }

@@ -41,6 +41,7 @@ test.each<{ query: string; options?: Partial<QueryOptions>; ids: string[] }>([
   { query: 'plan', options: { excludeInactive: true, thisVaultOnly: true }, ids: ['code', 'job', 'new', 'shop'] },
   { query: '>plan', options: { entity: 'commands' }, ids: ['new'] },
   { query: 'plan', options: { excludeTypes: ['document', 'commands'] }, ids: [] },
+  { query: 'plen work', options: { fuzzy: 0.3, fields: ['title'] }, ids: ['code'] },
   { query: 'github', ids: [] },
   { query: 'github', options: { activeVault: { id: 'home', type: 'remote' } }, ids: ['github'] },
 ])('"$query" with $options finds $ids', ({ query, options, ids }) => {

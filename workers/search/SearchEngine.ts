@@ -59,7 +59,7 @@ export class SearchEngine {
     const results = this.records.search(preparedQuery.query, queryOptions)
 
     const day = createDailyDocIfNeeded(preparedQuery, options, results)
-    const room = options.limit ? options.limit - (day ? 1 : 0) : results.length
+    const room = day && options.limit ? options.limit - 1 : results.length
     const hits = normalizeResults(query, results.slice(0, room), options, entry => this.records.textOf(entry))
     const isIndexing = this.loadingBatches > 0 || (queryOptions.fields.includes('content') && this.records.awaitsTexts)
     return { documents: day ? [day, ...hits] : hits, queriedAt, isIndexing }

@@ -1,4 +1,4 @@
-import { decodeHTML } from 'entities/decode'
+import { unescape } from 'lodash-es'
 import { parseStoredDate, serializeTaskDateObject } from '../dates'
 import { readAttribute, taskElementPattern } from '../pageHtml/patterns'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
@@ -58,7 +58,7 @@ function compare(names: unknown[], operation: unknown, wanted: unknown): boolean
 function tasksOf({ content, archived, template }: VaultItem): PageTask[] {
   if (typeof content !== 'string' || archived || template) return []
   return [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
-    text: decodeHTML(text.replace(/<[^>]*>/g, '')),
+    text: unescape(text.replace(/<[^>]*>/g, '')),
     completed: readAttribute(attributes, 'completed') === 'true',
     start: serializeTaskDateObject(parseStoredDate(readAttribute(attributes, 'start'))),
   }))

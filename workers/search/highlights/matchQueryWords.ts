@@ -1,3 +1,4 @@
+import { editDistance } from '../indexes/editDistance'
 import { splitQuery } from '../indexes/splitWords'
 
 export interface QueryWordMatch {
@@ -46,17 +47,4 @@ export function positionOf(lowerText: string, piece: string): number {
 function locate(lowerText: string, word: string, term: string): Omit<QueryWordMatch, 'word'> {
   const whole = splitQuery(word).length > 1 ? positionOf(lowerText, word) : -1
   return whole === -1 ? { term, position: positionOf(lowerText, term) } : { term: word, position: whole }
-}
-
-function editDistance(first: string, second: string): number {
-  let above = Array.from({ length: second.length + 1 }, (_, column) => column)
-  for (let row = 0; row < first.length; row += 1) {
-    const distances = [row + 1]
-    for (let column = 0; column < second.length; column += 1) {
-      const replaced = above[column]! + (first[row] === second[column] ? 0 : 1)
-      distances.push(Math.min(replaced, above[column + 1]! + 1, distances[column]! + 1))
-    }
-    above = distances
-  }
-  return above[second.length]!
 }

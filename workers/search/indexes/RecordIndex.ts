@@ -1,9 +1,9 @@
-import MiniSearch from 'minisearch'
 import type { MatchedTerms, SearchField } from '@/shared/bus/requests/search'
 import type { SearchIndex } from '@/shared/constants'
 import type { IndexFields, SourceRecord } from '../fields/IndexFields'
-import { splitQuery, splitWords } from './splitWords'
-import { TextIndex, type WordMatch } from './TextIndex'
+import { splitQuery } from './splitWords'
+import { TextStore } from './TextStore'
+import { WordIndex, type WordMatches } from './WordIndex'
 
 /** A record as the index keeps it. Its text is kept apart. */
 export interface IndexEntry extends Omit<IndexFields, 'content'> {
@@ -21,38 +21,34 @@ export interface IndexSearchOptions {
   boost: Partial<Record<SearchField, number>>
   combineWith: 'AND' | 'OR'
   fuzzy: number | boolean
+  limit: number
   filter: (entry: IndexEntry) => boolean
   /** A factor for the score of the whole record. */
   dynamicBoost: (entry: IndexEntry) => number
 }
 
-/** What one word of the query found, by document number. */
-interface WordResults {
-  inHeads: Map<number, { score: number; match: MatchedTerms }>
-  inTexts: Map<number, WordMatch>
-}
+/** What one word of the query found, field by field. */
+type WordResults = (WordMatches & { field: SearchField; boost: number })[]
 
 const headFields = ['title', 'date', 'updatedAt', 'labels'] as const
-/** Against 1 for the very word. */
-const weights = { fuzzy: 0.6, prefix: 0.8 }
 
 export function entityKey(kind: SearchIndex, { vaultId = '', id }: SourceRecord): string {
   return `${vaultId}_${kind}_${id}`
 }
 
-/** Two indexes that answer as one: titles, days and labels are found at once, texts when their turn has come. */
+/** All records by their words. Titles, days and labels are found at once, texts when their turn has come. */
 export class RecordIndex {
   private readonly numbers = new Map<string, number>()
-  private readonly entries = new Map<number, IndexEntry>()
-  private nextNumber = 1
-  private readonly texts = new TextIndex()
-  private readonly heads = new MiniSearch<IndexEntry>({
-    idField: 'number',
-    fields: [...headFields],
-    tokenize: splitWords,
-    processTerm: term => term,
-    searchOptions: { prefix: true, weights, tokenize: word => [word] },
-  })
+  /** By document number. These begin at 1 and are not used again. */
+  private readonly entries: (IndexEntry | undefined)[] = [undefined]
+  private readonly words: Record<SearchField, WordIndex> = {
+    title: new WordIndex(),
+    date: new WordIndex(),
+    updatedAt: new WordIndex(),
+    labels: new WordIndex(),
+    content: new WordIndex(),
+  }
+  private readonly texts = new TextStore(this.words.content)
 
   get awaitsTexts(): boolean {
     return this.texts.isWaiting
@@ -72,64 +68,76 @@ export class RecordIndex {
 
   /** A record keeps its number until it is removed. */
   put(key: string, { content = '', ...fields }: IndexFields, isUrgent: boolean): void {
-    const number = this.numbers.get(key) ?? this.nextNumber++
-    const known = this.entries.get(number)
-    const entry = { ...fields, number }
-    if (known) this.heads.remove(known)
-    this.heads.add(entry)
+    const number = this.numbers.get(key) ?? this.entries.length
+    const known = this.entries[number]
+    for (const field of headFields) {
+      const text = String(fields[field] ?? '')
+      if (text !== String(known?.[field] ?? '')) this.words[field].set(number, text)
+    }
     this.numbers.set(key, number)
-    this.entries.set(number, entry)
+    this.entries[number] = { ...fields, number }
     this.texts.set(number, content, isUrgent)
   }
 
   remove(key: string): void {
     const number = this.numbers.get(key)
     if (!number) return
-    this.heads.remove(this.entries.get(number)!)
+    for (const field of headFields) this.words[field].delete(number)
     this.texts.delete(number)
-    this.entries.delete(number)
+    this.entries[number] = undefined
     this.numbers.delete(key)
   }
 
-  /** The best first. */
+  /** The best first. A letter can match every record, so only those that are answered become objects. */
   search(query: string, options: IndexSearchOptions): RawResult[] {
     const byWord = splitQuery(query).map(word => this.find(word, options))
-    const candidates = new Set<number>()
-    for (const { inHeads, inTexts } of options.combineWith === 'AND' ? byWord.slice(0, 1) : byWord) {
-      for (const number of inHeads.keys()) candidates.add(number)
-      for (const number of inTexts.keys()) candidates.add(number)
+    const scores = new Float32Array(this.entries.length)
+    const found: IndexEntry[] = []
+    for (const entry of this.entries) {
+      const score = entry && scoreOf(entry.number, byWord, options.combineWith)
+      if (!score) continue
+      scores[entry.number] = score * options.dynamicBoost(entry)
+      found.push(entry)
     }
 
     const results: RawResult[] = []
-    for (const number of candidates) {
-      const entry = this.entries.get(number)!
-      const found = byWord.filter(({ inHeads, inTexts }) => inHeads.has(number) || inTexts.has(number))
-      const isEnough = options.combineWith === 'OR' || found.length === byWord.length
-      if (isEnough && options.filter(entry)) results.push(combine(entry, found, options))
+    for (const entry of found.sort((first, second) => scores[second.number]! - scores[first.number]!)) {
+      if (results.length >= options.limit) break
+      if (options.filter(entry)) results.push({ entry, score: scores[entry.number]!, match: matchOf(entry, byWord) })
     }
-    return results.sort((first, second) => second.score - first.score)
+    return results
   }
 
   private find(word: string, { fields, boost, fuzzy }: IndexSearchOptions): WordResults {
-    const heads = this.heads.search(word, { fields: fields.filter(field => field !== 'content'), boost, fuzzy })
-    return {
-      inHeads: new Map(heads.map(result => [Number(result.id), result])),
-      inTexts: fields.includes('content') ? this.texts.find(word, weights.prefix) : new Map<number, WordMatch>(),
-    }
+    const share = fuzzy === true ? 0.2 : Number(fuzzy)
+    const edits = share < 1 ? Math.round(word.length * share) : share
+    return fields.map(field => {
+      const { scores, terms } = this.words[field].find(word, edits, this.entries.length)
+      return { scores, terms, field, boost: boost[field] ?? 1 }
+    })
   }
 }
 
 /** The more of the query's words a record has, the more each counts. */
-function combine(entry: IndexEntry, found: WordResults[], { boost, dynamicBoost }: IndexSearchOptions): RawResult {
+function scoreOf(number: number, byWord: WordResults[], combineWith: IndexSearchOptions['combineWith']): number {
+  let sum = 0
+  let words = 0
+  for (const byField of byWord) {
+    let score = 0
+    for (const { scores, boost } of byField) score += scores[number]! * boost
+    if (score > 0) words += 1
+    else if (combineWith === 'AND') return 0
+    sum += score
+  }
+  return sum * words
+}
+
+function matchOf({ number }: IndexEntry, byWord: WordResults[]): MatchedTerms {
   // A word may be "constructor".
   const match = Object.create(null) as MatchedTerms
-  let score = 0
-  for (const { inHeads, inTexts } of found) {
-    const inHead = inHeads.get(entry.number)
-    const inText = inTexts.get(entry.number)
-    score += (inHead?.score ?? 0) + (inText?.score ?? 0) * (boost.content ?? 1)
-    for (const [term, fields] of Object.entries(inHead?.match ?? {})) (match[term] ??= []).push(...fields)
-    if (inText) (match[inText.term] ??= []).push('content')
+  for (const { terms, field } of byWord.flat()) {
+    const term = terms[number]
+    if (term) (match[term] ??= []).push(field)
   }
-  return { entry, match, score: score * found.length * dynamicBoost(entry) }
+  return match
 }

@@ -25,6 +25,7 @@ export function prepareQueryOptions(
     boost: options.boost ?? (prepared.dateOnly ? dayBoosts : baseBoosts),
     combineWith: options.combineWith ?? (prepared.dateOnly ? 'OR' : 'AND'),
     fuzzy: options.fuzzy ?? 0,
+    limit: options.limit || Infinity,
     filter: entry => predicates.every(admits => admits(entry)),
     dynamicBoost: entry =>
       isPageOfTheDay(entry, prepared, options) ? PAGE_OF_THE_DAY_BOOST : (boosts.get(entry.number) ?? 1),

@@ -19,7 +19,7 @@ export interface QueryOptions {
   limit?: number
   /** In place of title, date and labels. With "content", a hit brings an excerpt. */
   fields?: SearchField[]
-  /** The share of a word's letters that may differ. Texts are always searched exactly. */
+  /** The share of a word's letters that may differ, or from 1 on their number. */
   fuzzy?: number | boolean
   boost?: Partial<Record<SearchField, number>>
   combineWith?: 'AND' | 'OR'

@@ -1,0 +1,116 @@
+import { editDistance } from './editDistance'
+import { detached, splitWords } from './splitWords'
+
+/** What one word of a query found in one field, by document number: the best of the words there, and its score. */
+export interface WordMatches {
+  scores: Float32Array
+  terms: (string | undefined)[]
+}
+
+/** A posting is one small integer: the slot of a text, and in its lowest bits how often the word stands there. */
+const COUNT_BITS = 4
+const HIGHEST_COUNT = 2 ** COUNT_BITS - 1
+/** Against 1 for the very word. */
+const weights = { prefix: 0.8, fuzzy: 0.6 }
+/** The usual constants of BM25+. */
+const bm25 = { k: 1.2, b: 0.7, d: 0.5 }
+const NOBODY = 0
+
+/**
+ * One field of all records, by its words. A general index keeps a map for every word and makes an object for every
+ * match. With ten thousand pages that takes several times the memory of these plain lists, and longer than a key press.
+ */
+export class WordIndex {
+  private readonly slots = new Map<number, number>()
+  /** By slot. A text that is replaced leaves its slot to nobody; the postings that point there are swept out later. */
+  private readonly owners: number[] = []
+  private readonly distinctWords: number[] = []
+  private readonly postings = new Map<string, number[]>()
+  private wordsByInitial = new Map<string, string[]>()
+  private livePostings = 0
+  private deadPostings = 0
+
+  set(number: number, text: string): void {
+    this.delete(number)
+    if (!text) return
+    const slot = this.owners.push(number) - 1
+    let distinctWords = 0
+    for (const word of splitWords(text)) {
+      const postings = this.postings.get(word) ?? this.addWord(detached(word), [])
+      const last = postings.length > 0 ? postings[postings.length - 1]! : -1
+      if (last >> COUNT_BITS !== slot) {
+        postings.push((slot << COUNT_BITS) + 1)
+        distinctWords += 1
+      } else if ((last & HIGHEST_COUNT) < HIGHEST_COUNT) postings[postings.length - 1] = last + 1
+    }
+    this.slots.set(number, slot)
+    this.distinctWords[slot] = distinctWords
+    this.livePostings += distinctWords
+  }
+
+  delete(number: number): void {
+    const slot = this.slots.get(number)
+    if (slot === undefined) return
+    this.slots.delete(number)
+    this.owners[slot] = NOBODY
+    this.livePostings -= this.distinctWords[slot]!
+    this.deadPostings += this.distinctWords[slot]!
+    if (this.deadPostings > 10_000 + this.livePostings / 10) this.sweep()
+  }
+
+  /** The words that begin so, or differ by at most `edits`. `size` is above every document number. */
+  find(word: string, edits: number, size: number): WordMatches {
+    const { owners, distinctWords } = this
+    const scores = new Float32Array(size)
+    const terms = new Array<string | undefined>(size)
+    const averageLength = this.livePostings / this.slots.size
+
+    for (const term of edits > 0 ? this.postings.keys() : (this.wordsByInitial.get(word.charAt(0)) ?? [])) {
+      const closeness = closenessOf(term, word, edits)
+      if (closeness === 0) continue
+      const postings = this.postings.get(term)!
+      const holders = Math.min(postings.length, size)
+      const weight = closeness * Math.log(1 + (size - holders + 0.5) / (holders + 0.5))
+
+      for (const posting of postings) {
+        const slot = posting >> COUNT_BITS
+        const number = owners[slot]!
+        const score = weight * frequencyScore(posting & HIGHEST_COUNT, distinctWords[slot]! / averageLength)
+        if (number === NOBODY || score <= scores[number]!) continue
+        scores[number] = score
+        terms[number] = term
+      }
+    }
+    return { scores, terms }
+  }
+
+  private addWord(word: string, postings: number[]): number[] {
+    this.postings.set(word, postings)
+    const neighbours = this.wordsByInitial.get(word.charAt(0))
+    if (neighbours) neighbours.push(word)
+    else this.wordsByInitial.set(word.charAt(0), [word])
+    return postings
+  }
+
+  private sweep(): void {
+    this.wordsByInitial = new Map()
+    for (const [word, postings] of this.postings) {
+      const live = postings.filter(posting => this.owners[posting >> COUNT_BITS] !== NOBODY)
+      if (live.length > 0) this.addWord(word, live)
+      else this.postings.delete(word)
+    }
+    this.deadPostings = 0
+  }
+}
+
+function closenessOf(term: string, word: string, edits: number): number {
+  const rest = term.length - word.length
+  if (term.startsWith(word)) return rest === 0 ? 1 : (weights.prefix * term.length) / (term.length + 0.3 * rest)
+  const distance = edits > 0 && Math.abs(rest) <= edits ? editDistance(term, word) : Infinity
+  return distance <= edits ? (weights.fuzzy * term.length) / (term.length + distance) : 0
+}
+
+function frequencyScore(count: number, relativeLength: number): number {
+  const { k, b, d } = bm25
+  return d + (count * (k + 1)) / (count + k * (1 - b + b * relativeLength))
+}
