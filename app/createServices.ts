@@ -12,6 +12,8 @@ import { installCalendar } from '@/calendar/installCalendar'
 import { installEmbeds } from '@/editor/embeds/installEmbeds'
 import { installEncryption } from '@/encryption/installEncryption'
 import { createEntities } from '@/entities/createEntities'
+import { installIntegrations } from '@/integrations/installIntegrations'
+import { IntegrationUtils } from '@/integrations/IntegrationUtils'
 import { installOnboarding } from '@/onboarding/installOnboarding'
 import { installPages } from '@/pages/installPages'
 import { PageListUtils } from '@/pages/lists/PageListUtils'
@@ -64,6 +66,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
     pageList: new PageListUtils(services),
     calendar: new CalendarUtils(services),
     event: new EventUtils(services),
+    integrations: new IntegrationUtils(),
   })
   services.router = createAppRouter(services)
   services.tracking.trackPageVisits(services.router)
@@ -74,6 +77,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   installSearch(services)
   installCalendar()
   installEmbeds()
+  installIntegrations()
   installSettings()
   return services
 }

@@ -3,6 +3,8 @@ import { providerRoutes } from './accounts/providerRoutes'
 import { userRoutes } from './accounts/userRoutes'
 import { assistantRoutes } from './assistant/assistantRoutes'
 import type { Backend } from './Backend'
+import { connectRoutes } from './integrations/connectRoutes'
+import { returnPageRoutes } from './integrations/returnPageRoutes'
 import { feedRoutes } from './outside/feedRoutes'
 import { quickAddRoutes } from './quickAdd/quickAddRoutes'
 import { imageRoutes } from './records/imageRoutes'
@@ -23,5 +25,7 @@ export const routes: ((backend: Backend) => void)[] = [
   quickAddRoutes,
   assistantRoutes,
   feedRoutes,
+  connectRoutes,
+  returnPageRoutes,
   webRoutes,
 ]

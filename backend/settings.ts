@@ -59,6 +59,8 @@ export function readSettings(environment: Environment, call: { port?: string; da
         'https://github.com/login/oauth/access_token',
       ),
       apple: oauth('APPLE', 'https://appleid.apple.com/auth/authorize', 'https://appleid.apple.com/auth/token'),
-    } satisfies Record<LoginProvider, OAuthSettings | null>,
+      jira: oauth('JIRA', 'https://auth.atlassian.com/authorize', 'https://auth.atlassian.com/oauth/token'),
+      linear: oauth('LINEAR', 'https://linear.app/oauth/authorize', 'https://api.linear.app/oauth/token'),
+    } satisfies Record<LoginProvider | 'jira' | 'linear', OAuthSettings | null>,
   }
 }

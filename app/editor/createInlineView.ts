@@ -9,6 +9,7 @@ export interface InlineViewProps {
   node: Node
   /** Nothing once the node has left the page. */
   getPos: () => number | undefined
+  selected?: boolean
 }
 
 /**
@@ -19,13 +20,19 @@ export function createInlineView(component: Component, context: EditorContext): 
   return ({ node: first, editor, getPos }) => {
     const dom = document.createElement('span')
     let node = first
+    let selected = false
 
     function draw(): void {
-      const content = h(component, { editor, context, node, getPos } satisfies InlineViewProps)
+      const content = h(component, { editor, context, node, getPos, selected } satisfies InlineViewProps)
       content.appContext = (editor as ReturnType<EditorContext['editor']>)?.appContext ?? null
       render(content, dom)
     }
     draw()
+
+    function select(isSelected: boolean): void {
+      selected = dom.classList.toggle('has-focus', isSelected)
+      draw()
+    }
 
     return {
       dom,
@@ -36,8 +43,8 @@ export function createInlineView(component: Component, context: EditorContext): 
         if (hasChanged) draw()
         return true
       },
-      selectNode: () => dom.classList.add('has-focus'),
-      deselectNode: () => dom.classList.remove('has-focus'),
+      selectNode: () => select(true),
+      deselectNode: () => select(false),
       stopEvent: ({ target }) => target instanceof HTMLInputElement,
       ignoreMutation: () => true,
       destroy: () => render(null, dom),

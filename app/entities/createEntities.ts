@@ -5,6 +5,7 @@ import { AutoUpdaterService } from './autoUpdater/AutoUpdaterService'
 import { AppleCalendarEntityService } from './appleCalendar/AppleCalendarEntityService'
 import { EventEntityService } from './event/EventEntityService'
 import { FolderEntityService } from './folder/FolderEntityService'
+import { GoogleCalendarEntityService } from './googleCalendar/GoogleCalendarEntityService'
 import { IcsIntegrationEntityService } from './icsIntegration/IcsIntegrationEntityService'
 import { LabelEntityService } from './label/LabelEntityService'
 import { MyDayEntityService } from './myDay/MyDayEntityService'
@@ -31,6 +32,7 @@ export function createEntities(context: AppServices) {
     event: new EventEntityService(context),
     icsIntegration: new IcsIntegrationEntityService(context),
     appleCalendar: new AppleCalendarEntityService(context),
+    googleCalendar: new GoogleCalendarEntityService(context),
     vault: new VaultEntityService(context),
     tab: new TabEntityService(),
     view: new ViewEntityService(context),
@@ -56,7 +58,6 @@ export interface IntegrationEntities {
     newTabConfig(): TabData
     getViewDefinition(id: string): { name?: string } | null
   }
-  googleCalendar?: { authorize(vaultId: string): Promise<void> }
 }
 
 export type Entities = ReturnType<typeof createEntities> & IntegrationEntities

@@ -39,8 +39,10 @@ export interface NamedModals {
   AppleCalendarPermissionsModal: ComponentLoader
   /** An image at its full size. */
   ImageModal: ComponentLoader
-  /** Ties a page to an event or an issue. */
-  EntityClipModal?: ComponentLoader
+  /** Ties a page to an address or an issue. */
+  EntityClipModal: ComponentLoader
+  /** Asks before a link connects an account. */
+  ConnectConsentModal: ComponentLoader
   /** Publishes a page. */
   SharePageModal: ComponentLoader
   /** A message to the makers. */
@@ -90,9 +92,19 @@ export interface WindowPlaces {
   jiraEntityLink?: ComponentLoader
   linearEntityLink?: ComponentLoader
   /** The issue that a page is about, in the page's row; it gets the `clip`. */
+  urlClipPill: ComponentLoader
   githubClipPill?: ComponentLoader
   jiraClipPill?: ComponentLoader
   linearClipPill?: ComponentLoader
+  /** What a page is about, above its text; it gets the page's id as `entityId`. */
+  urlClip: ComponentLoader
+  githubClip?: ComponentLoader
+  jiraClip?: ComponentLoader
+  linearClip?: ComponentLoader
+  /** The menu of a tracker's entry in the sidebar. */
+  githubAppMenu?: ComponentLoader
+  jiraAppMenu?: ComponentLoader
+  linearAppMenu?: ComponentLoader
   /** What is known about a page, beside its text. */
   pagePanel: ComponentLoader
 }

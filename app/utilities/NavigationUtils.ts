@@ -50,7 +50,7 @@ export class NavigationUtils {
   openExternalLink(address: string | null | undefined): void {
     if (!address) return
     if (this.services.config.platform === 'desktop') void this.openThroughHost(address)
-    else window.open(address, '_blank', 'noopener')
+    else if (/^(?:https?|mailto):/i.test(address)) window.open(address, '_blank', 'noopener')
   }
 
   private async openThroughHost(address: string): Promise<void> {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { DesktopShell } from '../shell/DesktopShell'
 import { openOutside } from './openOutside'
 import { PendingConnection } from './PendingConnection'
-import { readLink, receiveLink } from './receiveLink'
+import { readLink } from './receiveLink'
 
 function shellOf(person: { accepts: boolean }) {
   const opened: string[] = []
@@ -42,20 +42,11 @@ test('an empty link is an error', () => {
   expect(() => readLink('velnor://')).toThrow('Invalid velnor link!')
 })
 
-test('a link connects an outside service only once after a connection was begun here', () => {
-  const send = vi.fn()
-  const windows = { main: { send } } as never
+test('the sign-in window hands over an account only once after a connection was begun here', () => {
   const connection = new PendingConnection(['https://service.example'])
-  const hostile = link('integration-add:github&token')
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-
-  receiveLink(hostile, windows, connection)
   connection.onAddress('https://elsewhere.example/integrations/github/authorize')
-  receiveLink(hostile, windows, connection)
-  expect(send).not.toHaveBeenCalled()
+  expect(connection.finish()).toBe(false)
 
   connection.onAddress('https://service.example/api/v1/vault/integrations/github/authorize?token=1')
-  receiveLink(hostile, windows, connection)
-  receiveLink(hostile, windows, connection)
-  expect(send.mock.calls).toEqual([['received-link', 'integration-add', 'github&token']])
+  expect([connection.finish(), connection.finish()]).toEqual([true, false])
 })

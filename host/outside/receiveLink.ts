@@ -1,8 +1,4 @@
 import type { AppWindows } from '../Host'
-import type { PendingConnection } from './PendingConnection'
-import { scopedLogger } from '../log/scopedLogger'
-
-const log = scopedLogger('links')
 
 export const linkScheme = 'velnor'
 
@@ -14,11 +10,8 @@ export function readLink(link: string): [action: string, data?: string] | null {
   return Buffer.from(content, 'base64').toString('utf8').split(':').slice(0, 2) as [string, string?]
 }
 
-export function receiveLink(link: string, appWindows: AppWindows, connection: PendingConnection): void {
+/** Anybody can send a link. The window knows what it has asked for, and asks the person about the rest. */
+export function receiveLink(link: string, appWindows: AppWindows): void {
   const content = readLink(link)
-  if (!content) return
-  if (content[0] === 'integration-add' && !connection.finish()) {
-    return log.error('Connect a service', 'A link wanted it, but nobody had asked for that here')
-  }
-  appWindows.main?.send('received-link', ...content)
+  if (content) appWindows.main?.send('received-link', ...content)
 }

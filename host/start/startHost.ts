@@ -69,10 +69,10 @@ async function showAgain(host: Host, links: string[]): Promise<void> {
   openLinks(host, links)
 }
 
-function openLinks({ appWindows, connection }: Host, links: string[]): void {
+function openLinks({ appWindows }: Host, links: string[]): void {
   for (const link of links) {
     try {
-      receiveLink(link, appWindows, connection)
+      receiveLink(link, appWindows)
     } catch (error) {
       log.error('Open a link', error)
     }

@@ -1,3 +1,4 @@
+import { withScheme } from '@/shared/addresses'
 import { isEqual, upperFirst } from 'lodash-es'
 import type { PageStatus } from '@/shared/constants'
 import { toDailyDocTitle } from '@/shared/dates'
@@ -140,7 +141,7 @@ export class PageEntityService extends PageContentService {
   }
 
   openClippedUrl(address: string): void {
-    this.context.utils.navigation.openExternalLink(address)
+    this.context.utils.navigation.openExternalLink(/^mailto:/i.test(address) ? address : withScheme(address))
   }
 
   // Content that is changed from outside the editor

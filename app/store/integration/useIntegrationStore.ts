@@ -115,6 +115,7 @@ export const useIntegrationStore = defineStore('integration', () => {
     list: computed((): readonly Integration[] => table.rows.list),
     byType: lookup(byType),
     byId: lookup(byId),
+    isLoaded: table.isLoaded,
     /** Calendar sources are fetching. */
     isLoading: computed((): boolean =>
       CALENDAR_SOURCES.some(type => byType(type).some(({ status }) => status === 'queued' || status === 'processing')),

@@ -1,0 +1,34 @@
+import type { Node as NodeExtension } from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
+import type { Component } from 'vue'
+import { createInlineView } from '../createInlineView'
+import type { EditorContext } from '../EditorContext'
+
+/**
+ * The mention of an issue, or its search box, with the component that draws it. Space and Enter `open` a selected
+ * mention that has an id.
+ */
+export function createMentionNode(
+  stored: NodeExtension,
+  context: EditorContext,
+  view: Component,
+  open?: (id: string) => unknown,
+): NodeExtension {
+  context.bubbleMenuExceptions.add(stored.name)
+  return stored.extend({
+    addNodeView: () => createInlineView(view, context),
+
+    addKeyboardShortcuts() {
+      const openSelected = () => {
+        const { selection } = this.editor.state
+        const node = selection instanceof NodeSelection ? selection.node : null
+        if (!open || node?.type.name !== stored.name || !node.attrs.id) return false
+        context.utils?.setLastFocusPosition(selection.anchor)
+        context.services.dropdown.hideAll()
+        open(String(node.attrs.id))
+        return true
+      }
+      return { Space: openSelected, Enter: openSelected }
+    },
+  })
+}

@@ -1,0 +1,68 @@
+import type { AppServices } from '@/services'
+import { apiRoot } from '@/shared/cloud/contract'
+import { IntegrationType } from '@/shared/constants'
+import type { Credentials } from '@/shared/records'
+import { useUserStore } from '@/store'
+import { expectConnection } from '@/store/root/connectIntegration'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
+import type { Tracker } from './trackers'
+
+export type ConnectKind = Tracker | typeof IntegrationType.GOOGLE_CALENDAR
+
+const popupNames: Record<ConnectKind, string> = {
+  jira: 'velnorJiraIntegration',
+  github: 'velnorGithubIntegration',
+  linear: 'velnorLinearIntegration',
+  google_calendar: 'velnorGoogleCalendarIntegration',
+}
+const RENEWED_BEFORE_EXPIRY = 5000
+/** Nobody tells when a person gives up in the system's browser. */
+const WAIT_FOR_BROWSER = 30_000
+
+/**
+ * Sends the person to a service to allow the vault in. What comes of it arrives by itself, as an integration. Resolves
+ * when there is no more reason to wait for that.
+ */
+export async function startConnecting(services: AppServices, kind: ConnectKind, vaultId: string): Promise<void> {
+  const { config, utils } = services
+  const credentials = await getCredentials(services)
+  if (!credentials?.accessToken) return refuse(services, 'Sign in to connect an account')
+
+  const address = authorizeAddress(services, kind, vaultId, credentials.accessToken)
+  expectConnection(kind, vaultId)
+  if (config.platform === 'web') {
+    const popup = window.open(address, popupNames[kind], 'popup=true,width=800,height=920')
+    return popup ? whenClosed(popup) : refuse(services, 'Allow pop-up windows to connect an account')
+  }
+  if (kind === IntegrationType.GITHUB && utils.isLinux)
+    return void (await window.hostBridge?.openExternalLogin(address))
+  utils.navigation.openExternalLink(address)
+  if (kind !== IntegrationType.GOOGLE_CALENDAR) await new Promise(resolve => setTimeout(resolve, WAIT_FOR_BROWSER))
+}
+
+async function getCredentials({ serviceRegistry }: AppServices): Promise<Credentials | null> {
+  const { user, credentials } = useUserStore()
+  if (!user || !credentials) return null
+  if (new Date(credentials.expiresAt ?? 0).getTime() - Date.now() > RENEWED_BEFORE_EXPIRY) return credentials
+  const stored = { userId: user.id, credentials: { ...credentials } }
+  return (await serviceRegistry.invoke('cloudService', 'cloud refresh credentials', stored)) ?? credentials
+}
+
+function authorizeAddress({ config }: AppServices, kind: ConnectKind, vaultId: string, token: string): string {
+  const further = {
+    google_calendar: { ...(config.platform !== 'web' && { strategy: 'device' }), version: '1' },
+    jira: { type: 'v2' },
+    github: { fe_base_url: `${config.feBaseUrl || config.baseUrl}/integrations/github` },
+    linear: {},
+  }[kind]
+  const query = new URLSearchParams(Object.entries({ token, ...further }))
+  return `${config.baseUrl}${apiRoot}/${vaultId}/integrations/${kind}/authorize?${query}`
+}
+
+async function whenClosed(popup: Window): Promise<void> {
+  while (!popup.closed) await new Promise(resolve => setTimeout(resolve, 1000))
+}
+
+function refuse({ notification }: AppServices, displayText: string): void {
+  notification.show({ component: ErrorNotification, bind: { displayText } })
+}

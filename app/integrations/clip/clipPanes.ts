@@ -1,0 +1,7 @@
+import type { Tracker } from '@/entities/integration/trackers'
+import type { ComponentLoader } from '@/ui/shownComponent'
+
+/** Where a clip of each kind is chosen. A pane is an `EntityClipContent` with its texts, items and lookup. */
+export const clipPanes: Partial<Record<Tracker | 'url', ComponentLoader>> = {
+  url: () => import('./UrlClipContent.vue'),
+}

@@ -1,0 +1,53 @@
+import type { Backend } from '../Backend'
+import type { OAuthTokens } from '../outside/oauth'
+import type { Scope } from '../records/Records'
+import type { Settings } from '../settings'
+
+export interface Granted {
+  tokens: OAuthTokens
+  state: string
+  scope: Scope
+}
+
+interface Connectable {
+  name: string
+  /** Whose keys of the settings it uses. */
+  provider: keyof Settings['oauth']
+  /** What the person is asked to allow. */
+  query: Record<string, string>
+  /** Answers the page on which the sign-in ends, with its query. */
+  finish(
+    granted: Granted,
+    backend: Backend,
+  ): [string, Record<string, string>] | Promise<[string, Record<string, string>]>
+}
+
+/** The services that can be connected to a vault. A tracker's tokens go to the application and are not kept here. */
+export const connectable: Record<string, Connectable> = {
+  github: {
+    name: 'Github',
+    provider: 'github',
+    query: { scope: 'repo read:org read:user' },
+    finish: ({ tokens, state }) => ['github', { access_token: tokens.access_token, state }],
+  },
+  jira: {
+    name: 'Jira',
+    provider: 'jira',
+    query: {
+      audience: 'api.atlassian.com',
+      scope: 'read:jira-work write:jira-work read:jira-user offline_access',
+      prompt: 'consent',
+    },
+    finish: granted => ['jira', { ...expiring(granted), refresh_token: granted.tokens.refresh_token ?? '' }],
+  },
+  linear: {
+    name: 'Linear',
+    provider: 'linear',
+    query: { scope: 'read,write' },
+    finish: granted => ['linear', expiring(granted)],
+  },
+}
+
+function expiring({ tokens: { access_token, expires_in }, scope: { vaultId } }: Granted): Record<string, string> {
+  return { access_token, expiry_date: expires_in ? String(Date.now() + expires_in * 1000) : '', vaultId }
+}
