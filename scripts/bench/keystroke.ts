@@ -1,8 +1,10 @@
+import type { CDPSession } from 'puppeteer-core'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
 import { type Application, startApplication } from '../../tests/harness/startApplication'
 import type { Figure } from './Figure'
 
 let application: Application
+let session: CDPSession
 
 /** Of somebody who types fast. */
 const betweenKeys = 60
@@ -17,8 +19,8 @@ const longPage = `${section.repeat(100)}\n${tasks.join('\n')}\n`
 
 /** In milliseconds: how long the window's thread has been at work, with scripts, styles, layout and paint. */
 async function workDone(): Promise<number> {
-  const { TaskDuration = 0 } = await application.page.metrics()
-  return TaskDuration * 1000
+  const { metrics } = await session.send('Performance.getMetrics')
+  return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
 }
 
 /** In a task, every key also asks for a date in its text. */
@@ -33,6 +35,8 @@ const keystrokeIn = (name: string, line: string): Figure => ({
       answers: { openDirectory: () => Promise.resolve(application.folder) },
     })
     const { page } = application
+    session = await page.createCDPSession()
+    await session.send('Performance.enable', { timeDomain: 'threadTicks' })
     await openFirstVault(page)
     await page.keyboard.down('Control')
     await page.keyboard.press('t')
