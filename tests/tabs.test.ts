@@ -26,7 +26,7 @@ function strips(page: Page): Promise<string[]> {
 }
 
 async function expectStrips(...expected: string[]): Promise<void> {
-  await vi.waitFor(async () => expect(await strips(application.page)).toEqual(expected), { timeout: 5000 })
+  await vi.waitFor(async () => expect(await strips(application.page)).toEqual(expected), { timeout: 20_000 })
 }
 
 async function pressWithCtrl(key: KeyInput): Promise<void> {

@@ -5,6 +5,7 @@ import AuthLayout from './layout/AuthLayout.vue'
 import DefaultLayout from './layout/DefaultLayout.vue'
 import ErrorPage from './pages/ErrorPage.vue'
 import Overview from './pages/Overview.vue'
+import { rememberShownScreen } from './showedVault'
 
 /** A layout is the parent of the pages that it frames. Other folders add theirs with `router.addRoute`. */
 function createRoutes(services: AppServices): RouteRecordRaw[] {
@@ -42,6 +43,6 @@ export function createAppRouter(services: AppServices): Router {
     void router.replace({ name: 'error' })
   })
   // The next start will most likely show this screen again: its page draws the window's frame beforehand, or a spinner.
-  router.afterEach(({ name }) => localStorage.setItem('skeleton-loader', JSON.stringify(name === 'index')))
+  router.afterEach(({ name }) => rememberShownScreen(name === 'index'))
   return router
 }

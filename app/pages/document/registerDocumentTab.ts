@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
+import { showedVault } from '@/shell/showedVault'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { resolveComponent } from '@/ui/shownComponent'
 
@@ -26,5 +27,7 @@ export function registerDocumentTab({ readiness }: AppServices): void {
     extendedProperties: () => pageProperties,
     editorPlaceholder: () => "Type '/' for commands",
   })
-  readiness.onAppReady(() => requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 }))
+  // A window that showed a vault last time will show a page: the editor comes while the database opens.
+  if (showedVault()) void loadEntityTab()
+  else readiness.onAppReady(() => requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 }))
 }
