@@ -39,6 +39,6 @@ async function takeTokens(services: AppServices, refreshToken: string): Promise<
 }
 
 async function openVaultsOfAccount({ entities, serviceRegistry }: AppServices): Promise<void> {
-  await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.REGISTER_CONFIG_SYNC_PROTOCOL)
+  await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_SYNC)
   if (await entities.vault.dbHasVaults()) await entities.vault.initialize()
 }

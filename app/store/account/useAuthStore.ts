@@ -25,11 +25,9 @@ export const useAuthStore = defineStore('auth', () => {
       expiresAt: tokens.expires_at,
     }
     const { serviceRegistry } = services
-    const wasKnown = account.user !== null
     const user = await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_USER, { payload })
     if (!user || !('id' in user)) throw new Error('The account could not be loaded')
     await account.checkForUpdate()
-    if (wasKnown) serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.CONNECT_SYNC)
   }
 
   /** The backend no longer takes the credentials. The vaults stay, with all that is unsent, for the next sign-in. */
@@ -42,7 +40,7 @@ export const useAuthStore = defineStore('auth', () => {
     const { user } = account
     if (!user) return
     await useVaultStore().removeSyncedVaults()
-    await services.workers.database.invoke(DatabaseOperation.LOGOUT, {})
+    await services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.LOGOUT)
     account.indexedDBDelete(user.id)
     if (user.credentials?.refreshToken) void services.cloudService.Auth.logout(user.credentials.refreshToken)
   }

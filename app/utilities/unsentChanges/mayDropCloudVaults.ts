@@ -29,6 +29,6 @@ export async function mayDropCloudVaults(services: AppServices, accept: string):
   return isAccepted
 }
 
-async function countUnsent({ workers }: AppServices): Promise<number> {
-  return Number(await workers.database.invoke('database count unsent changes', {}))
+async function countUnsent({ serviceRegistry }: AppServices): Promise<number> {
+  return Number(await serviceRegistry.invoke('database', 'database count unsent changes'))
 }
