@@ -45,8 +45,9 @@ export function installAccount(services: AppServices): void {
       id => (tracking.defaultProperties.user_id = id),
     )
     watch(
-      () => auth.isSessionOver,
-      isOver => isOver && askToSignInAgain(services),
+      // Not over a published page or the reset of the password.
+      () => auth.isSessionOver && router.currentRoute.value.name !== undefined && !router.currentRoute.value.meta.needsNoVault,
+      mustAsk => mustAsk && askToSignInAgain(services),
     )
   })
 }

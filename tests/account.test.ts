@@ -1,0 +1,167 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { logIn, submitEmailForm } from './harness/logIn'
+import { startApplication, type Application } from './harness/startApplication'
+import { startBackend, type BackendProcess } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+
+vi.setConfig({ testTimeout: 60_000 })
+const ann = { email: 'ann@example.org', password: 'a long password' }
+
+let backend: BackendProcess
+let application: Application
+let browser: Browser
+let desktop: Page
+let web: Page
+
+beforeAll(async () => {
+  ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
+  const answers = { openDirectory: () => Promise.resolve(application.folder) }
+  application = await startApplication({ config: { baseUrl: backend.url }, answers })
+  desktop = application.page
+  web = await browser.newPage()
+})
+afterAll(() => Promise.all([application.remove(), browser.close(), backend.remove()]))
+
+const click = (page: Page, text: string) => page.locator(`button::-p-text("${text}")`).click()
+const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
+const showsImage = (page: Page) => page.waitForFunction(() => [...document.images].some(image => image.naturalWidth === 77))
+const fileHolds = (text: string) =>
+  eventually(async () => expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text))
+const newVisitor = async () => (await browser.createBrowserContext()).newPage()
+
+async function pressNewPage(page: Page): Promise<void> {
+  await page.keyboard.down('Control')
+  await page.keyboard.press('n')
+  await page.keyboard.up('Control')
+}
+
+test('somebody new registers on the way to a cloud vault', async () => {
+  await click(desktop, 'Get Started')
+  await click(desktop, 'New Vault')
+  await desktop.locator('[aria-label="Vault Name"]').fill('Notes')
+  await desktop.keyboard.press('Enter')
+  await click(desktop, 'Continue')
+  await click(desktop, 'Continue with Email')
+  await click(desktop, 'Sign up.')
+  await submitEmailForm(desktop, ann.email, ann.password)
+  await sees(desktop, `Logged in as ${ann.email}`)
+  await desktop.waitForSelector('[role="dialog"]', { hidden: true })
+  await click(desktop, 'Continue')
+  await sees(desktop, 'Get Started with velnor')
+})
+
+test('a link with the tokens of a stranger signs nobody in', async () => {
+  const { accessToken, refreshToken } = (await backend.register()).credentials
+  await web.goto(`${backend.url}/auth/validate?access_token=${accessToken}&refresh_token=${refreshToken}&ticket=x`)
+  await sees(web, 'Continue with Email')
+  expect(web.url()).toBe(`${backend.url}/auth/login`)
+})
+
+test('a browser that signs in has the vault, and what is written on either side shows on the other', async () => {
+  await logIn(web, { ...ann, password: 'wrong' })
+  await sees(web, 'Invalid email or password.')
+  await submitEmailForm(web, ann.email, ann.password)
+  await sees(web, 'Get Started with velnor')
+
+  await pressNewPage(desktop)
+  await desktop.waitForFunction(() => document.activeElement?.closest('[contenteditable], textarea, input'))
+  await desktop.keyboard.type('Apollo\nTo the moon')
+  await web.locator('#sidebar ::-p-text(Apollo)').click()
+  await web.locator('.ProseMirror ::-p-text(To the moon)').click()
+  await web.keyboard.press('End')
+  await web.keyboard.type(' and back')
+  await sees(desktop, 'To the moon and back')
+  await fileHolds('and back')
+
+  await web.reload()
+  await sees(web, 'To the moon and back')
+})
+
+test('so do an image, a task, a folder and a deletion', async () => {
+  await web.locator('.ProseMirror ::-p-text(To the moon)').click()
+  await web.keyboard.press('End')
+  await web.keyboard.type('\n[ ] Pack oxygen')
+  await sees(desktop, 'Pack oxygen')
+  await fileHolds('- [ ] Pack oxygen')
+
+  await web.keyboard.type('\n\n')
+  await web.evaluate(async () => {
+    const canvas = new OffscreenCanvas(77, 40)
+    canvas.getContext('2d')!.fillRect(0, 0, 77, 40)
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([await canvas.convertToBlob()], 'moon.png', { type: 'image/png' }))
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await showsImage(desktop)
+  await eventually(async () => expect((await readdir(application.folder, { recursive: true })).join()).toMatch(/moon.*\.png/))
+
+  await exposeServices(desktop)
+  const id = await desktop.evaluate(() => window.services.entities.folder.newFolder({ name: 'Missions' }))
+  await sees(web, 'Missions')
+  await desktop.evaluate(id => window.services.entities.folder.deleteFolder(id), id)
+  await web.waitForSelector('::-p-text(Missions)', { hidden: true })
+})
+
+test('a published page is there for anybody, until it is unpublished', async () => {
+  await desktop.locator('#sidebar ::-p-text(Apollo)').click({ button: 'right' })
+  await click(desktop, 'Publish…')
+  await desktop.locator('[role="dialog"] button::-p-text(Publish)').click()
+  const address = await desktop.locator('[aria-label="Public address"]').map(field => (field as HTMLInputElement).value).wait()
+
+  const visitor = await newVisitor()
+  const shows = (text: string) =>
+    eventually(async () => {
+      await visitor.goto(address)
+      await visitor.waitForSelector('.shared-frame h1')
+      expect(await visitor.evaluate(() => document.body.innerText)).toContain(text)
+    })
+  await shows('To the moon and back')
+  await showsImage(visitor)
+  await click(desktop, 'Unpublish')
+  await shows('Nothing is published here')
+  await desktop.keyboard.press('Escape')
+})
+
+test('after a reset every device asks for the new password, and keeps what was written', async () => {
+  const visitor = await newVisitor()
+  await visitor.goto(backend.url)
+  await click(visitor, 'Continue with Email')
+  await click(visitor, 'Forgot password?')
+  await visitor.locator('[placeholder="Email"]').fill(ann.email)
+  await click(visitor, 'Reset Password')
+  await sees(visitor, 'An email has been sent')
+
+  ann.password = 'another long password'
+  await visitor.goto(await backend.mailedLink())
+  await visitor.locator('[placeholder="New password"]').fill(ann.password)
+  await visitor.locator('[placeholder="Repeat password"]').fill(ann.password)
+  await click(visitor, 'Set Password')
+  await sees(visitor, 'Password Changed')
+
+  for (const page of [desktop, web]) {
+    await logIn(page, ann)
+    await page.waitForSelector('[role="dialog"]', { hidden: true })
+  }
+  await desktop.locator('.ProseMirror ::-p-text(To the moon)').click()
+  await desktop.keyboard.press('End')
+  await desktop.keyboard.type(' again')
+  await sees(web, 'and back again')
+})
+
+test('logging out warns of what is unsent, takes the vault away and leaves its files', async () => {
+  await backend.kill()
+  await desktop.keyboard.type(', offline')
+  await desktop.locator('[aria-label="My account"]').click()
+  await click(desktop, 'Log Out')
+  await click(desktop, 'Log Out Anyway')
+  await sees(desktop, 'Continue with Email')
+
+  await application.restart()
+  await sees(application.page, 'Continue with Email')
+  expect(await readdir(join(application.folder, 'Notes'))).toContain('Apollo.md')
+})
