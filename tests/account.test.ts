@@ -29,7 +29,8 @@ afterAll(() => Promise.all([application.remove(), browser.close(), backend.remov
 
 const click = (page: Page, text: string) => page.locator(`button::-p-text("${text}")`).click()
 const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
-const showsImage = (page: Page) => page.waitForFunction(() => [...document.images].some(image => image.naturalWidth === 77))
+const showsImage = (page: Page) =>
+  page.waitForFunction(() => [...document.images].some(image => image.naturalWidth === 77))
 const fileHolds = (text: string) =>
   eventually(async () => expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text))
 const newVisitor = async () => (await browser.createBrowserContext()).newPage()
@@ -95,10 +96,14 @@ test('so do an image, a task, a folder and a deletion', async () => {
     canvas.getContext('2d')!.fillRect(0, 0, 77, 40)
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File([await canvas.convertToBlob()], 'moon.png', { type: 'image/png' }))
-    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
   })
   await showsImage(desktop)
-  await eventually(async () => expect((await readdir(application.folder, { recursive: true })).join()).toMatch(/moon.*\.png/))
+  await eventually(async () =>
+    expect((await readdir(application.folder, { recursive: true })).join()).toMatch(/moon.*\.png/),
+  )
 
   await exposeServices(desktop)
   const id = await desktop.evaluate(() => window.services.entities.folder.newFolder({ name: 'Missions' }))
@@ -111,7 +116,10 @@ test('a published page is there for anybody, until it is unpublished', async () 
   await desktop.locator('#sidebar ::-p-text(Apollo)').click({ button: 'right' })
   await click(desktop, 'Publish…')
   await desktop.locator('[role="dialog"] button::-p-text(Publish)').click()
-  const address = await desktop.locator('[aria-label="Public address"]').map(field => (field as HTMLInputElement).value).wait()
+  const address = await desktop
+    .locator('[aria-label="Public address"]')
+    .map(field => (field as HTMLInputElement).value)
+    .wait()
 
   const visitor = await newVisitor()
   const shows = (text: string) =>

@@ -11,7 +11,10 @@ export class Mailer {
     const { smtpUrl, mailFrom, data } = this.settings
     if (smtpUrl) {
       const { createTransport } = await import('nodemailer')
-      await createTransport(smtpUrl).sendMail({ from: mailFrom, to, subject, text })
+      const server = new URL(smtpUrl)
+      // Left alone, it waits ten minutes for a server that has fallen silent.
+      for (const name of ['connectionTimeout', 'socketTimeout']) server.searchParams.set(name, '10000')
+      await createTransport(server.href).sendMail({ from: mailFrom, to, subject, text })
       return
     }
     await mkdir(join(data, 'mail'), { recursive: true })

@@ -46,7 +46,10 @@ export function installAccount(services: AppServices): void {
     )
     watch(
       // Not over a published page or the reset of the password.
-      () => auth.isSessionOver && router.currentRoute.value.name !== undefined && !router.currentRoute.value.meta.needsNoVault,
+      () =>
+        auth.isSessionOver &&
+        router.currentRoute.value.name !== undefined &&
+        !router.currentRoute.value.meta.needsNoVault,
       mustAsk => mustAsk && askToSignInAgain(services),
     )
   })
