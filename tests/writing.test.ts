@@ -69,6 +69,8 @@ async function write(html: string): Promise<void> {
   }, html)
 }
 
+const task = (text: string) => `<li><div data-type="taskItemContent" id="${text}" completed="false">${text}</div></li>`
+
 /** The page in few signs: without ids, and with tasks as markdown writes them. */
 function holds(expected: string): Promise<void> {
   return eventually(async () => {
@@ -178,6 +180,14 @@ test('a date that is typed in a task is offered, and a rejected one stays as tex
   )
 })
 
+test('a tick is played forwards and backwards, and leaves no player behind', async () => {
+  await write(`<ul>${task('a')}</ul>`)
+  for (const isTicked of [true, false]) {
+    await Promise.all([page.waitForSelector('.tick-box svg'), click('.tick-box')])
+    await page.waitForSelector(`.tick-box[aria-checked="${isTicked}"]:empty`)
+  }
+})
+
 test('a mention shows its occurrence of a repeating event, and the store learns of its page', async () => {
   await page.evaluate(() => {
     const at = (time: string) => ({ dateTime: new Date(`2024-01-01T${time}Z`), timeZone: 'UTC' })
@@ -229,8 +239,6 @@ test('the menu of a selection formats it, with the pointer and with keys', async
   await type('!')
   await holds('<h1>one <a href="https://example.org">two!</a> three</h1>')
 })
-
-const task = (text: string) => `<li><div data-type="taskItemContent" id="${text}" completed="false">${text}</div></li>`
 
 test.each([
   [

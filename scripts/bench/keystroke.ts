@@ -13,8 +13,8 @@ const tasks = Array.from(
   { length: 500 },
   (_, index) => `- [${index % 3 ? ' ' : 'x'}] Ask number ${index} about the way`,
 )
-const sentence = 'A paragraph of **some** length, as people write them when nobody counts the #words. '
-const section = `## A part\n\n${sentence.repeat(8)}\n\n- one\n- [[Long page]]\n\n`
+const sentence = 'A paragraph of **some** length, as people write them when nobody counts the words. '
+const section = `## A part\n\n${sentence.repeat(8)}\n\n- one #label\n- [[Long page]]\n\n`
 const longPage = `${section.repeat(100)}\n${tasks.join('\n')}\n`
 
 /** In milliseconds: how long the window's thread has been at work, with scripts, styles, layout and paint. */

@@ -18,7 +18,7 @@ interface SignOptions {
   popup: SuggestionPopup
   items(word: TypedWord): Suggestion[]
   /** In code it never is. */
-  isAllowed?(state: EditorState): boolean
+  isAllowed?: (state: EditorState) => boolean
   choosingKeys: string[]
   /** The list begins under the caret, not under the sign. */
   followsCaret?: boolean

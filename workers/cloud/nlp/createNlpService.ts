@@ -10,10 +10,15 @@ const BACKEND_TIMEOUT = 4000
 export function createNlpService(context: CloudContext, http: CloudHttp): NlpService {
   const read = (path: string) => context.invoke('store', `getters:${path}`, undefined)
 
+  /** Every key in a task comes here, and every question goes through the window: one that just answered is still there. */
+  let hasAnswered = false
   const localAssistant: QuickaddParser = async question => {
     if (context.$config.platform !== 'desktop') return null
-    if (!(await context.invoke('deviceService', 'assistant:isActive', undefined))) return null
-    return (await context.invoke('deviceService', 'assistant:quickadd', question)) as object | null
+    if (!hasAnswered && !(await context.invoke('deviceService', 'assistant:isActive', undefined))) return null
+    hasAnswered = false
+    const reply = (await context.invoke('deviceService', 'assistant:quickadd', question)) as object | null
+    hasAnswered = reply !== null
+    return reply
   }
 
   /** What is written in a local or an encrypted vault is never shown to the backend. */
