@@ -38,7 +38,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     ]
     await Promise.all([this.saveChanges(changes), ...events.map(({ id }) => this.remove(id))])
     const callback = () => void this.saveChanges(restored)
-    this.context.utils.showMiscNotification('Event deleted', { actionText: 'Undo', callback })
+    this.context.utils.showMiscNotification('Event deleted', { actionText: 'Undo', action: 'redirect', callback })
   }
 
   async respond(event: CalendarEvent, email: string, responseStatus: Attendee['responseStatus']): Promise<void> {
