@@ -140,6 +140,7 @@ function readEvent(event: FeedComponent, zones: FeedZones, calendar: IcsCalendar
     organizer: organizer ? { email: organizer } : null,
     attendees: parseAttendees(event.all('attendee'), calendar.name, organizer),
     conferenceData: { entryPoints: meeting ? [{ entryPointType: 'video', uri: meeting }] : [] },
+    hangoutLink: meeting,
     recurringEventId: null,
     attachments: event.all('attach').flatMap(({ values }) => values.map(String).filter(isHttpAddress)),
     createdAt: stamp('created') ?? new Date().toISOString(),
