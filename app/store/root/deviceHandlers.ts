@@ -4,6 +4,7 @@ import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
+import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 import { connectIntegration } from './connectIntegration'
 
 /** Follows the colours that the system prefers. */
@@ -37,7 +38,9 @@ export function registerLeaving(): void {
   // The window then stays until it no longer objects.
   window.addEventListener('beforeunload', event => {
     saveEverything()
-    if (!useDocumentStore().isSaved()) event.preventDefault()
+    // A browser would ask the person, which the tabs are not worth.
+    const savesTabs = window.hostBridge && !useVaultConfigStore().isSaved()
+    if (savesTabs || !useDocumentStore().isSaved()) event.preventDefault()
   })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) saveEverything()

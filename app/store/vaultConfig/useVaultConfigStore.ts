@@ -3,6 +3,7 @@ import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
 import { LocalConfigKey } from '@/shared/constants'
 import type { LocalConfig, TabGroup } from '@/shared/records'
+import { lookup } from '../records/getters'
 import { useKnownVaults } from '../vault/useKnownVaults'
 
 /** How task lists are shown in this vault on this device. */
@@ -27,6 +28,7 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
   const services = useServices()
   const records = shallowReactive(new Map<string, LocalConfig>())
   let latestLoad = 0
+  let runningSaves = 0
 
   const tabGroups = computed((): { tabGroups: TabGroup[] } => {
     const saved = records.get(LocalConfigKey.TAB_SETTINGS)
@@ -53,9 +55,12 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
     const vaultId = useKnownVaults().activeVaultId
     if (!vaultId) return
     records.set(change.id, { ...records.get(change.id), ...change })
-    services.workers.database.LocalConfig.save(vaultId, change).catch((error: unknown) => {
-      console.error(`The configuration ${change.id} could not be saved`, error)
-    })
+    runningSaves++
+    void services.workers.database.LocalConfig.save(vaultId, change)
+      .catch((error: unknown) => {
+        console.error(`The configuration ${change.id} could not be saved`, error)
+      })
+      .finally(() => runningSaves--)
   }
 
   return {
@@ -65,6 +70,8 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
     }),
     /** The whole saved layout. */
     tabGroups,
+    /** False while a change, such as a tab that was opened, is on its way to the database. */
+    isSaved: lookup((): boolean => runningSaves === 0),
     initialize,
     refresh: initialize,
     clear,
