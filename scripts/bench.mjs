@@ -29,11 +29,14 @@ await runCommand(async () => {
 })
 
 async function readFigures() {
-  const { runnerImport } = await import('vite')
+  const { createServer } = await import('vite')
   const config = { root, configFile: false, logLevel: 'error', resolve: { alias: { '@': `${root}/app` } } }
+  // It stays for as long as the figures run: some load modules only when they need them.
+  const server = { middlewareMode: true, ws: false, watch: null }
+  const vite = await createServer({ ...config, server, optimizeDeps: { noDiscovery: true } })
   const files = readdirSync(`${root}/scripts/bench`).filter(file => file.endsWith('.ts') && file !== 'Figure.ts')
-  const modules = await Promise.all(files.map(file => runnerImport(`${root}/scripts/bench/${file}`, config)))
-  return modules.flatMap(({ module }) => module.default)
+  const modules = await Promise.all(files.map(file => vite.ssrLoadModule(`${root}/scripts/bench/${file}`)))
+  return modules.flatMap(module => module.default)
 }
 
 async function measure(figure) {

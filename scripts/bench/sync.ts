@@ -77,7 +77,6 @@ async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edi
     }
     const up = await upload(page)
     const down = await download(device, backend, account, isEncrypted)
-    console.log({ up, down })
     return { first: up + down, edit: await timeLetters(page, device.page) }
   } finally {
     for (const part of parts.reverse()) await part.remove()

@@ -117,11 +117,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database unlock encrypted vaults': ({ data }) => keys.unlockPrivateKeys(data),
     'database store key set': ({ sealed, data, isRecovered }) => keys.storeKeySet(sealed, data, isRecovered),
     'database get key for edits': () => keys.unlocked?.deriveKey('unsaved edits') ?? null,
-    'database enable encryption on vault': async ({ vaultId }) => {
-      // It is answered before the run is over, which may take longer than anybody waits. Nothing leaves unsealed.
-      await vaults.require(vaultId)
-      void sealing.encryptVault(vaultId)
-    },
+    // Answered before the run is over, which may take longer than anybody waits. Nothing leaves unsealed meanwhile.
+    'database enable encryption on vault': ({ vaultId }) => cloud.followVault(vaultId),
     'database enable encryption': () => sealing.encryptAllRemoteVaults(),
     'database retrieve decrypted image': ({ vaultId, entity }) =>
       unlessDeleted(vaultId, null, async () => {

@@ -217,18 +217,21 @@ export class CloudConnection {
 
   /** Offline the first sync may never come, so it is waited for outside every queue. */
   private connectVault(database: VaultDatabase): void {
-    // After a pull, which brings most records sealed when another device has begun.
-    const { sealing } = this.context.$deviceService
-    void database.sync.connectSync().then(isSynced => (isSynced ? sealing.encryptVault(database.name) : undefined))
-    database.afterFirstSync ??= database.sync.cloudSyncPromise.then(() =>
+    const { sync, name } = database
+    // Afterwards: a pull brings sealed what another device has sealed, and a first upload seals on its way.
+    sync
+      .connectSync()
+      .then(() => sync.untilSent())
+      .then(() => this.context.$deviceService.sealing.encryptVault(name))
+      .catch(reportUnlessClosed(`Vault ${name} could not be connected`))
+    database.afterFirstSync ??= sync.cloudSyncPromise.then(() =>
       this.attempt(database.vault, 'wait for sync on', () => this.completeVault(database.name)),
     )
   }
 
   /** What should see the whole vault, as the other devices have it. */
   private async completeVault(vaultId: string): Promise<void> {
-    const { Migrations, Integrations, sealing } = this.context.$deviceService
-    void sealing.encryptVault(vaultId)
+    const { Migrations, Integrations } = this.context.$deviceService
     await Migrations.migrateRemote(vaultId)
     for (const { id } of await Integrations.table(vaultId).list()) {
       this.context.emit('integrations', 'integrations manual run', { vaultId, id })

@@ -19,6 +19,7 @@ export class DatabaseSync {
   readonly cloudSyncPromise: Promise<void>
   readonly syncable: SyncEngine
   private onFirstSync = () => {}
+  private readonly waitingForRest: (() => void)[] = []
   private protocol: CloudSyncProtocol | null = null
 
   constructor(
@@ -32,17 +33,13 @@ export class DatabaseSync {
     database.on('closing', () => this.protocol?.stop())
   }
 
-  /** Resolves when the first exchange is over, with whether it came through. Joins a connection that runs. */
-  async connectSync(attempt = 0): Promise<boolean> {
+  /** Resolves when the first exchange is over; how it ended, the status tells. Joins a connection that runs. */
+  async connectSync(attempt = 0): Promise<void> {
     try {
       await this.syncable.connect(this.createProtocolInstance().protocolName, this.url)
-      return this.database.isOpen && (await this.getSyncStatus()) !== SyncStatusCode.OFFLINE
     } catch (error) {
-      if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return false
-      if (attempt === RETRIES_WITHOUT_NODE) {
-        this.context.emit('crashReport', 'trackError', error.message)
-        return false
-      }
+      if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return
+      if (attempt === RETRIES_WITHOUT_NODE) return this.context.emit('crashReport', 'trackError', error.message)
       await new Promise(resolve => setTimeout(resolve, 100 + attempt))
       return this.connectSync(attempt + 1)
     }
@@ -67,6 +64,12 @@ export class DatabaseSync {
   /** Resolves when no request is under way any more. */
   async settled(): Promise<void> {
     await this.protocol?.settled()
+  }
+
+  /** Resolves when nothing is left to send, or the connection has ended. */
+  async untilSent(): Promise<void> {
+    const changed = new Promise<void>(resolve => this.waitingForRest.push(resolve))
+    if (isBusy(await this.getSyncStatus())) await changed
   }
 
   fetchSoon(): void {
@@ -122,7 +125,12 @@ export class DatabaseSync {
     const { vaultId } = this
     console.debug(`[${url} ${this.database.name}]: Protocol ${StatusTexts[status]?.toLowerCase()}`)
     if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
+    if (!isBusy(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
     // Where another tab is the master, that one has synced.
     if (status === SyncStatusCode.ONLINE) this.onFirstSync()
   }
+}
+
+function isBusy(status: SyncStatusCode): boolean {
+  return status === SyncStatusCode.CONNECTING || status === SyncStatusCode.SYNCING
 }

@@ -75,7 +75,8 @@ export class ImageSealing {
       if (data) await ImageData.save(vaultId, { id, data, encryptionKey }, { writeToDevice: false, encrypt: isSealed })
       else if (image.remoteUri && Boolean(image.encrypted) === isSealed) return
 
-      const stamp = data ? { dataStamp: crypto.randomUUID() } : {}
+      const isAsInCloud = image.remoteUri && Boolean(image.hasSealedBytes) === isSealed
+      const stamp = data && !isAsInCloud ? { dataStamp: crypto.randomUUID() } : {}
       const open = { ...image, ...stamp, sharedBy, encryptionKey, encryptedData: null, encrypted: isSealed }
       const record = isSealed ? await encryption.encryptContent(vaultId, open, null) : open
       await this.images

@@ -76,7 +76,9 @@ function toLocalChange(
     const isDeletion = (type === ChangeType.DELETE || state.owed) && state.revision !== null
     return isDeletion ? { type: ChangeType.DELETE, key, obj, fields: [] } : null
   }
-  const touched = type === ChangeType.CREATE ? Object.keys(obj).filter(field => isNews(service, field)) : edited
+  // What is sealed here only now may have been sealed on its way to the cloud, or by another device.
+  const news = edited.filter(field => field !== 'encryptionKey' || !state.isSealed)
+  const touched = type === ChangeType.CREATE ? Object.keys(obj).filter(field => isNews(service, field)) : news
   const fields = [...new Set([...touched, ...(state.owed ?? [])])]
   if (fields.length === 0 && (isInCloud(state) || !state.owed)) return null
   return { type: isInCloud(state) ? ChangeType.UPDATE : ChangeType.CREATE, key, obj, fields }

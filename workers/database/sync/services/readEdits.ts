@@ -7,7 +7,7 @@ import type { SyncableService, SyncedRecord } from './SyncableService'
 export interface Edit {
   type: ChangeType
   key: string
-  /** Of an update, those that are news. "encryptedData" stands for having been sealed or opened. */
+  /** Of an update, those that are news. "encryptionKey" stands for having been sealed or opened. */
   fields: string[]
   /** The record before it; none for a new one. */
   base?: SyncedRecord
@@ -28,9 +28,10 @@ export async function readEdits(service: SyncableService, vaultId: string, chang
     const [wasSealed, isSealedNow] = [isSealed(service, before), isSealed(service, after)]
     const touched = Object.keys(mods ?? {})
     const fields = wasSealed || isSealedNow ? differingFields(base, result) : touched
+    const isEdited = touched.includes('encryptedData') && touched.includes('updatedAt')
     // An edit that was taken back may have been sent in between.
-    const isResealed = wasSealed !== isSealedNow || (touched.includes('encryptedData') && touched.includes('updatedAt'))
-    if (isResealed) fields.push('encryptedData')
+    if (isEdited && wasSealed) fields.push('encryptedData')
+    if (wasSealed !== isSealedNow) fields.push('encryptionKey')
     return { type, key, base, fields: fields.filter(field => isNews(service, field)) }
   })
   const editsByChange = new Map(known.map((change, index) => [change, edits[index]]))
