@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
 import { SyncStatusCode } from '@/shared/constants'
 import type { EncryptionService } from '@/encryption/EncryptionService'
@@ -22,18 +23,18 @@ async function signIn(page: Page, backend: BackendProcess, { email, password }: 
 }
 
 /** From turning the open vault into a cloud vault until the cloud has all of it. */
-function upload(page: Page): Promise<number> {
-  return page.evaluate(async online => {
-    const { entities, serviceRegistry } = window.services
-    const { id } = entities.vault.list()[0]!
-    const startedAt = Date.now()
-    await entities.vault.saveToStore({ id, type: 'remote' })
-    await entities.vault.turnOnCloudSync(id)
-    while ((await serviceRegistry.forward('store', 'getters:vault/syncStatus', id)) !== online) {
-      await new Promise(resolve => setTimeout(resolve, 100))
-    }
-    return Date.now() - startedAt
-  }, SyncStatusCode.ONLINE)
+async function upload(page: Page): Promise<number> {
+  const startedAt = Date.now()
+  const vaultId = await page.evaluate(async () => {
+    const { vault } = window.services.entities
+    const { id } = vault.list()[0]!
+    await vault.saveToStore({ id, type: 'remote' })
+    await vault.turnOnCloudSync(id)
+    return id
+  })
+  const readStatus = (id: string) => window.services.serviceRegistry.forward('store', 'getters:vault/syncStatus', id)
+  while ((await page.evaluate(readStatus, vaultId)) !== SyncStatusCode.ONLINE) await wait(100)
+  return Date.now() - startedAt
 }
 
 /** From the sign-in of a new device until it lists every page with its text. */
@@ -77,6 +78,7 @@ async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edi
     }
     const up = await upload(page)
     const down = await download(device, backend, account, isEncrypted)
+    console.log({ up, down })
     return { first: up + down, edit: await timeLetters(page, device.page) }
   } finally {
     for (const part of parts.reverse()) await part.remove()

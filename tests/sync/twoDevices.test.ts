@@ -85,6 +85,20 @@ test('two pages of one day become the first of them, with both texts', async () 
   await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon</p>' }, { id: 'plan' }])
 })
 
+test('a vault of many slices arrives whole, each page in its folder', async () => {
+  const { laptop, phone } = await start()
+  laptop.line.cut()
+  await phone.save('projects', { id: 'many', name: 'Many', type: 'folder' })
+  const entity = Array.from({ length: 520 }, (_, index) => page(`page ${index}`, { projectId: 'many' }))
+  await phone.window.ask('database create bulk', { table: 'documents', payload: { vaultId, entity } })
+  await phone.save('views', { id: 'last', name: 'Last' })
+  await phone.synced()
+  laptop.line.mend()
+  await expect.poll(() => laptop.list('views'), patiently).toHaveLength(1)
+  const countFiles = () => Object.keys(laptop.files()).filter(path => path.startsWith('Many/')).length
+  await expect.poll(countFiles, { ...patiently, interval: 500 }).toBe(520)
+}, 60_000)
+
 test('old notes that are imported elsewhere arrive, whatever time they bear', async () => {
   const { laptop, phone } = await start()
   await phone.save('documents', page('ahead', { updatedAt: '2099-01-01T00:00:00Z' }))

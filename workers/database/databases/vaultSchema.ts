@@ -17,9 +17,10 @@ export const PROMISED_IDS = '_promisedIds'
 export const FOLDER_STATE = '_folderState'
 
 const vaultTables: Record<string, TableSchema> = {
+  // A first upload goes in this order, and a page needs its folder.
+  projects: byPath,
   documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} } },
   tasks: byPath,
-  projects: byPath,
   events: byPath,
   integrations: { indexes: { type: {} } },
   images: { indexes: { documentId: {}, entityId: {} } },

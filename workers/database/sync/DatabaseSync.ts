@@ -66,10 +66,10 @@ export class DatabaseSync {
     await this.protocol?.settled()
   }
 
-  /** Resolves when nothing is left to send, or the connection has ended. */
+  /** Resolves when nothing is left to send, or nothing can be sent. */
   async untilSent(): Promise<void> {
     const changed = new Promise<void>(resolve => this.waitingForRest.push(resolve))
-    if (isBusy(await this.getSyncStatus())) await changed
+    if (!isAtRest(await this.getSyncStatus())) await changed
   }
 
   fetchSoon(): void {
@@ -125,12 +125,13 @@ export class DatabaseSync {
     const { vaultId } = this
     console.debug(`[${url} ${this.database.name}]: Protocol ${StatusTexts[status]?.toLowerCase()}`)
     if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
-    if (!isBusy(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
+    if (isAtRest(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
     // Where another tab is the master, that one has synced.
     if (status === SyncStatusCode.ONLINE) this.onFirstSync()
   }
 }
 
-function isBusy(status: SyncStatusCode): boolean {
-  return status === SyncStatusCode.CONNECTING || status === SyncStatusCode.SYNCING
+/** A connection that was only ended is followed by another. */
+function isAtRest(status: SyncStatusCode): boolean {
+  return status === SyncStatusCode.ONLINE || status === SyncStatusCode.ERROR || status === SyncStatusCode.ERROR_WILL_RETRY
 }

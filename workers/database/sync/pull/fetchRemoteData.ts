@@ -30,18 +30,27 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
     after: cursors.get(service),
   })
 
-  for (let asked = services; ;) {
-    const reply = await demand(loader.initialLoad(vaultId, asked.map(request)))
-    const tables = readTables(asked, reply)
+  function load(asked: SyncableService[]) {
+    const reply = demand(loader.initialLoad(vaultId, asked.map(request)))
+    // A pull that fails meanwhile never looks at it.
+    reply.catch(() => {})
+    return { asked, reply }
+  }
+
+  for (let next: ReturnType<typeof load> | null = load(services); next; ) {
+    const asked: SyncableService[] = next.asked
+    const reply: CloudResponse<LoadedEntity[]> = await next.reply
     // What follows a table that is cut short may refer to rows that are still to come, so it is asked for again.
-    const cut = tables.findIndex((_table, index) => reply.data?.[index]?.next !== undefined)
-    for (const table of cut < 0 ? tables : tables.slice(0, cut + 1)) {
-      const last = table.rows.at(-1)?.['revision']
-      if (typeof last === 'number') cursors.set(table.service, last)
-      yield table
+    const cut = reply.data?.findIndex(table => table.next !== undefined) ?? -1
+    const tables = readTables(cut < 0 ? asked : asked.slice(0, cut + 1), reply)
+    for (const { service, rows } of tables) {
+      const last = rows.at(-1)?.['revision']
+      if (typeof last === 'number') cursors.set(service, last)
     }
-    if (cut < 0 && asked.length === services.length) return
-    asked = cut < 0 ? services : services.slice(0, cut + 1)
+    // The next slice travels while this one is applied.
+    if (cut >= 0) next = load(services.slice(0, cut + 1))
+    else next = asked.length < services.length ? load(services) : null
+    yield* tables
   }
 }
 

@@ -1,4 +1,4 @@
-import { chunk, groupBy } from 'lodash-es'
+import { chunk, groupBy, times } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
 import type { OutgoingChange } from '../changeSets/changes'
 import { isInCloud, readCloudStates, storeCloudStates } from '../protocol/cloudStates'
@@ -10,6 +10,8 @@ import { listUnsentParents, prepareSendings, type Sending } from './prepareSendi
 import { sendChanges } from './sendChanges'
 
 const BATCH = 20
+/** Batches of pages on their way at a time: reading, sealing, sending and storing are done by different threads. */
+const LANES = 4
 /** From so many changes on the window shows that the vault is being synced. */
 const MANY = 10
 
@@ -35,23 +37,29 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
   sendReporter.start()
   sendReporter.progress(0, total)
   try {
-    for (const { service, changes: ofTable } of passes) {
-      // The bytes of twenty images would share one time-out.
-      for (const batch of chunk(ofTable, service.tableName === 'images' ? 1 : BATCH)) {
-        session.signal.throwIfAborted()
-        await pushEdits(
-          session,
-          service,
-          await readEdits(service, session.vaultId, await withoutPulled(session, batch)),
-        )
-        sendReporter.progress(batch.length)
-      }
-    }
+    for (const pass of passes) await pushTable(session, pass.service, pass.changes)
     await syncContext.save()
   } finally {
     sendReporter.done()
     updateProgress(session, 'DONE')
   }
+}
+
+async function pushTable(session: Session, service: SyncableService, changes: OutgoingChange[]): Promise<void> {
+  const { vaultId, signal, sendReporter } = session
+  // The bytes of twenty images would share one time-out.
+  const batches = chunk(changes, service.tableName === 'images' ? 1 : BATCH)
+  async function sendWhileSomeAreLeft(): Promise<void> {
+    for (let batch = batches.shift(); batch; batch = batches.shift()) {
+      signal.throwIfAborted()
+      await pushEdits(session, service, await readEdits(service, vaultId, await withoutPulled(session, batch)))
+      sendReporter.progress(batch.length)
+    }
+  }
+  const lanes = times(service.tableName === 'documents' ? LANES : 1, sendWhileSomeAreLeft)
+  // After a failure no further batch begins, and none is still under way when the next exchange does.
+  await Promise.allSettled(lanes.map(lane => lane.finally(() => batches.splice(0))))
+  await Promise.all(lanes)
 }
 
 async function pushEdits(
