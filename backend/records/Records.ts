@@ -23,6 +23,8 @@ export interface Span {
   isDeleted: boolean
   after?: number
   limit?: number
+  /** Revisions that the device has written itself, from the first to the last of each run. */
+  except?: [number, number][]
 }
 
 const whereOne = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
@@ -57,12 +59,13 @@ export class Records {
 
   /** As JSON text, in which they are stored and sent. `next` continues a list that the limit has cut. */
   list({ userId, vaultId }: Scope, kind: Kind, span: Span): { json: string; next?: number } {
-    const { since, isDeleted, after = 0, limit = -1 } = span
+    const { since, isDeleted, after = 0, limit = -1, except = [] } = span
     const rows = this.storage.all<{ revision: number; body: string }>(
       `SELECT revision, body FROM records
        WHERE userId = ? AND vaultId = ? AND kind = ? AND isDeleted = ? AND receivedAt >= ? AND revision > ?
+         AND NOT EXISTS (SELECT 1 FROM json_each(?) WHERE revision BETWEEN value ->> 0 AND value ->> 1)
        ORDER BY receivedAt, revision LIMIT ?`,
-      ...[userId, vaultId, kind, Number(isDeleted), since, after, limit],
+      ...[userId, vaultId, kind, Number(isDeleted), since, after, JSON.stringify(except), limit],
     )
     const json = `[${rows.map(({ body }) => body).join(',')}]`
     return { json, next: rows.length === limit ? rows.at(-1)?.revision : undefined }

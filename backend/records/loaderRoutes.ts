@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRoot } from '@/shared/cloud/contract'
+import { apiRoot, mostExcepted } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read } from '../http/Refusal'
 import { vaultKinds } from './kinds'
@@ -13,6 +13,10 @@ const requestedShape = z
       timestamp: z.number(),
       limit: z.int().positive().optional(),
       after: z.int().optional(),
+      except: z
+        .array(z.tuple([z.int(), z.int()]))
+        .max(mostExcepted)
+        .optional(),
     }),
   )
   .max(types.length)

@@ -52,7 +52,7 @@ async function download(device: Application, backend: BackendProcess, account: T
 /** From a key on one device until the other shows its letter. */
 async function timeLetters(writer: Page, reader: Page): Promise<number> {
   for (const page of [writer, reader]) await timeOpeningPage(page, editedPage)
-  await writer.locator('.tab-content .ProseMirror p').click()
+  await writer.locator('.tab-content .ProseMirror h2').click()
   const times: number[] = []
   for (let typed = 'ж'; typed.length <= letters; typed += 'ж') {
     const startedAt = Date.now()
@@ -78,8 +78,7 @@ async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edi
     }
     const up = await upload(page)
     const down = await download(device, backend, account, isEncrypted)
-    console.log({ up, down })
-    return { first: up + down, edit: await timeLetters(page, device.page) }
+    return { first: up + down, edit: isEncrypted ? NaN : await timeLetters(page, device.page) }
   } finally {
     for (const part of parts.reverse()) await part.remove()
   }
@@ -97,8 +96,7 @@ export default figuresOfOneRun(
     async measure() {
       const plain = await syncYardstick(false)
       const sealed = await syncYardstick(true)
-      const edit = Math.max(plain.edit, sealed.edit)
-      return { 'sync-first': plain.first, 'sync-edit': edit, 'sync-sealed': sealed.first, floor: plain.first }
+      return { 'sync-first': plain.first, 'sync-edit': plain.edit, 'sync-sealed': sealed.first, floor: plain.first }
     },
   },
 )

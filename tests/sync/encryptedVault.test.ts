@@ -10,7 +10,7 @@ let account: TestAccount
 const devices: Device[] = []
 
 beforeAll(async () => {
-  for (const level of ['debug', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   backend = await startBackend()
   hastenRetries()
 })

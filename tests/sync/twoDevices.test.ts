@@ -6,7 +6,7 @@ let backend: BackendProcess
 let devices: Device[] = []
 
 beforeAll(async () => {
-  for (const level of ['debug', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  for (const level of ['debug', 'log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   backend = await startBackend()
   hastenRetries()
 })
@@ -97,6 +97,14 @@ test('a vault of many slices arrives whole, each page in its folder', async () =
   await expect.poll(() => laptop.list('views'), patiently).toHaveLength(1)
   const countFiles = () => Object.keys(laptop.files()).filter(path => path.startsWith('Many/')).length
   await expect.poll(countFiles, { ...patiently, interval: 500 }).toBe(520)
+
+  // The writer's next pull does not bring its own pages back.
+  const asked = vi.spyOn(phone.window.controller.context, 'invoke')
+  await laptop.save('views', { id: 'last', name: 'Changed' })
+  await expect.poll(() => phone.get('views', 'last'), patiently).toMatchObject({ name: 'Changed' })
+  const answers = await Promise.all(asked.mock.results.map(({ value }) => value as unknown))
+  expect(JSON.stringify(answers)).toContain('Changed')
+  expect(JSON.stringify(answers)).not.toContain('page 519')
 }, 60_000)
 
 test('old notes that are imported elsewhere arrive, whatever time they bear', async () => {

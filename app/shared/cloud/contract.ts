@@ -17,3 +17,6 @@ export interface SessionTokens {
   /** Of the access token, as ISO text. */
   expiresAt: string
 }
+
+/** So many runs of its own revisions a device may name, so that the loader leaves them out. */
+export const mostExcepted = 500

@@ -231,8 +231,12 @@ export class CloudConnection {
 
   /** What should see the whole vault, as the other devices have it. */
   private async completeVault(vaultId: string): Promise<void> {
-    const { Migrations, Integrations } = this.context.$deviceService
-    await Migrations.migrateRemote(vaultId)
+    await this.context.$deviceService.Migrations.migrateRemote(vaultId)
+    await this.triggerIntegrationsSync(vaultId)
+  }
+
+  private async triggerIntegrationsSync(vaultId: string): Promise<void> {
+    const { Integrations } = this.context.$deviceService
     for (const { id } of await Integrations.table(vaultId).list()) {
       this.context.emit('integrations', 'integrations manual run', { vaultId, id })
     }

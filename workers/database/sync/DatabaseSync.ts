@@ -133,5 +133,7 @@ export class DatabaseSync {
 
 /** A connection that was only ended is followed by another. */
 function isAtRest(status: SyncStatusCode): boolean {
-  return status === SyncStatusCode.ONLINE || status === SyncStatusCode.ERROR || status === SyncStatusCode.ERROR_WILL_RETRY
+  return (
+    status === SyncStatusCode.ONLINE || status === SyncStatusCode.ERROR || status === SyncStatusCode.ERROR_WILL_RETRY
+  )
 }

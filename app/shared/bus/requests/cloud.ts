@@ -53,6 +53,8 @@ export interface RequestedEntity {
   limit?: number
   /** The `next` of the slice before. */
   after?: number
+  /** Revisions to leave out, from the first to the last of each run. */
+  except?: [number, number][]
 }
 
 export interface LoadedEntity {

@@ -66,7 +66,7 @@ export class CloudSyncProtocol {
 
         exchange(async () => {
           const session = await this.open(context, apply, signal)
-          this.listen(session, exchange)
+          this.registerRemoteFetchListener(session, exchange)
           await fetchAndApplyRemoteChanges(session)
           await pushOwed(session, true)
           await this.push(session, changes, markAccepted)
@@ -131,7 +131,7 @@ export class CloudSyncProtocol {
   }
 
   /** From before the first pull on, or a change that falls between would be missed. */
-  private listen(session: Session, exchange: (work: () => Promise<void>) => void): void {
+  private registerRemoteFetchListener(session: Session, exchange: (work: () => Promise<void>) => void): void {
     const { context, vaultId, signal, syncContext, givenUp } = session
     const key = vaultId || 'velnor-config'
     const events = [`${key}-change`, `protocol:fetch-remote-data:${key}`]

@@ -1,3 +1,4 @@
+import { mostExcepted } from '@/shared/cloud/contract'
 import type { PersistedContext } from '../engine/ISyncProtocol'
 
 export const NEVER = 1
@@ -8,6 +9,8 @@ export interface SyncContext extends PersistedContext {
   lastFetchTimestamp?: number
   /** Of each table's last push. */
   lastSyncTimestamp: Record<string, number>
+  /** By table, the runs of revisions that this device has written since its last pull, which need not bring them back. */
+  ownRevisions?: Record<string, [first: number, last: number][]>
   migrations: string[]
   services: string[]
   socketsConnected?: boolean
@@ -26,4 +29,11 @@ export async function prepareContext(context: PersistedContext, tables: string[]
 /** A record from a device whose clock runs ahead may have put it into the future. */
 export function lastPushOf({ lastSyncTimestamp }: SyncContext, table: string): number {
   return Math.min(lastSyncTimestamp[table] ?? NEVER, Date.now())
+}
+
+export function noteOwnRevision(context: SyncContext, table: string, revision: number): void {
+  const runs = ((context.ownRevisions ??= {})[table] ??= [])
+  const before = runs.findLast(([, last]) => last === revision - 1)
+  if (before) before[1] = revision
+  else if (runs.length < mostExcepted) runs.push([revision, revision])
 }

@@ -5,7 +5,7 @@ import type { Session } from '../protocol/Session'
 import { readEdits, type Edit } from '../services/readEdits'
 import { openRecords } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import type { OpenedRow } from './openRows'
+import type { OpenedRow } from './decryptIncomingData'
 import type { UnsentChanges } from './UnsentChanges'
 
 /** One pull. */

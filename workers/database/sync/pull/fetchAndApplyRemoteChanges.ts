@@ -35,5 +35,6 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     loadReporter.done()
   }
   syncContext.lastFetchTimestamp = begunAt
+  syncContext.ownRevisions = {}
   await syncContext.save()
 }

@@ -28,6 +28,7 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
     timestamp: since ?? NEVER,
     limit: service.tableName === 'projects' ? undefined : SLICE,
     after: cursors.get(service),
+    except: syncContext.ownRevisions?.[service.tableName],
   })
 
   function load(asked: SyncableService[]) {
@@ -37,7 +38,7 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
     return { asked, reply }
   }
 
-  for (let next: ReturnType<typeof load> | null = load(services); next; ) {
+  for (let next: ReturnType<typeof load> | null = load(services); next;) {
     const asked: SyncableService[] = next.asked
     const reply: CloudResponse<LoadedEntity[]> = await next.reply
     // What follows a table that is cut short may refer to rows that are still to come, so it is asked for again.

@@ -4,7 +4,7 @@ import { lastPushOf } from '../protocol/SyncContext'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
-import { openRows, type OpenedRow } from './openRows'
+import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
@@ -16,7 +16,7 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
 
   for (const group of parentsFirst(service, news)) {
     const { vaultId } = pull
-    const opened = await openRows(pull, service, group, states)
+    const opened = await decryptIncomingData(pull, service, group, states)
     const ids = [...new Set([...idsOf(group), ...(await listPagesOfDays(pull, service, group))])]
 
     await service.indexedDB.writes.inTurn(vaultId, ids, async () => {

@@ -3,6 +3,7 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT, isSuccess, NOT_FOUND } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
+import { noteOwnRevision } from '../protocol/SyncContext'
 import { timeOf } from '../services/recordFields'
 import type { SyncableService } from '../services/SyncableService'
 import type { Outcome } from './sendChanges'
@@ -26,7 +27,9 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
     })
   }
 
-  for (const { sending } of taken) {
+  for (const { sending, answer } of taken) {
+    const revision = answer?.['revision']
+    if (typeof revision === 'number') noteOwnRevision(syncContext, table, revision)
     syncContext.lastSyncTimestamp[table] = Math.max(Date.now(), timeOf(sending.obj?.updatedAt))
     await service.onComplete?.(sending).catch((error: unknown) => {
       console.error(`What follows the sending of ${table}/${sending.key} failed`, error)

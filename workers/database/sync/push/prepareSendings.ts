@@ -5,7 +5,7 @@ import type { Session } from '../protocol/Session'
 import type { Edit } from '../services/readEdits'
 import { filterOutProperties, isNews } from '../services/recordFields'
 import type { LocalChange, SyncableService, SyncedRecord } from '../services/SyncableService'
-import { sealForCloud } from './sealForCloud'
+import { encryptChanges } from './encryptChanges'
 
 /** A change with the request that carries it. */
 export interface Sending extends LocalChange {
@@ -46,7 +46,7 @@ export async function prepareSendings(session: Session, service: SyncableService
 
   const written = prepared.sendings.filter(({ type }) => type !== ChangeType.DELETE)
   const travelling = written.map(({ obj }) => filterOutProperties(service, obj!))
-  for (const [index, record] of (await sealForCloud(session, service, travelling)).entries()) {
+  for (const [index, record] of (await encryptChanges(session, service, travelling)).entries()) {
     const sending = written[index]!
     sending.isWhole = sending.type === ChangeType.CREATE || 'sealProof' in record
     sending.body = toBody(service, sending, record)

@@ -7,7 +7,7 @@ import type { SyncableService, SyncedRecord } from '../services/SyncableService'
  * The records as the cloud may see them, in the order given. Most are stored sealed; those that the sealing of their
  * vault has not reached yet do not leave in the clear for that.
  */
-export async function sealForCloud(
+export async function encryptChanges(
   { context, vaultId }: Session,
   service: SyncableService,
   records: SyncedRecord[],

@@ -12,7 +12,7 @@ export interface OpenedRow {
 }
 
 /** One for each row; null for one that the backend has changed or damaged, which is reported. */
-export async function openRows(
+export async function decryptIncomingData(
   { context, vaultId }: Pull,
   service: SyncableService,
   rows: SyncedRecord[],
