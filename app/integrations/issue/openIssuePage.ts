@@ -1,0 +1,43 @@
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import type { TrackingActionSource } from '@/tracking'
+
+export interface IssuePageRequest {
+  issueId: string
+  /** Of the page, if it has to be made. */
+  title: string
+  source?: TrackingActionSource
+  /** The tracker's name. */
+  sourceMeta: string
+}
+
+/** An issue has one page, however quickly it is asked for twice. */
+const beingMade = new Map<string, Promise<string>>()
+
+/** Opens the page that is clipped to an issue, and makes it first where there is none. */
+export async function openIssuePage(
+  services: AppServices,
+  request: IssuePageRequest,
+  event?: MouseEvent,
+): Promise<void> {
+  const { entities, tabs, tracking } = services
+  const { issueId, source, sourceMeta } = request
+  if (!entities.page.findByClipId(issueId) && !beingMade.has(issueId)) {
+    beingMade.set(
+      issueId,
+      createDocumentContent(services, request).finally(() => beingMade.delete(issueId)),
+    )
+  }
+  const pageId = (await beingMade.get(issueId)) ?? entities.page.findByClipId(issueId)?.id
+  if (!pageId) return
+  if (event) tracking.trackEventV2('Page', { action: 'Open', source, sourceMeta })
+  await tabs.openTabWithEvent(tabs.createNewTabObject(pageId, TabType.DOCUMENT), event)
+}
+
+async function createDocumentContent({ entities, tracking }: AppServices, request: IssuePageRequest): Promise<string> {
+  const { issueId, title, source, sourceMeta } = request
+  const { id } = await entities.page.create({ title, content: '<p></p>', clip: issueId, template: false })
+  tracking.trackEventV2('Page', { action: 'Add Clip', source, sourceMeta, entityId: id })
+  tracking.trackEventV2('Page', { action: 'Create', source, sourceMeta, entityId: id })
+  return id
+}
