@@ -4,6 +4,7 @@ import { userRoutes } from './accounts/userRoutes'
 import { assistantRoutes } from './assistant/assistantRoutes'
 import type { Backend } from './Backend'
 import { connectRoutes } from './integrations/connectRoutes'
+import { githubProxyRoutes } from './integrations/githubProxyRoutes'
 import { returnPageRoutes } from './integrations/returnPageRoutes'
 import { feedRoutes } from './outside/feedRoutes'
 import { quickAddRoutes } from './quickAdd/quickAddRoutes'
@@ -27,5 +28,6 @@ export const routes: ((backend: Backend) => void)[] = [
   feedRoutes,
   connectRoutes,
   returnPageRoutes,
+  githubProxyRoutes,
   webRoutes,
 ]

@@ -33,6 +33,7 @@ import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
 import { EditorStarterKit } from './marks/EditorStarterKit'
+import { createGithubLink, createGithubSearch } from './mentions/github/githubNodes'
 import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
@@ -68,8 +69,8 @@ function fullWithoutMenu(extension: AnyExtension): void {
  */
 full(createPageLink)
 full(createEventMention)
-fullWithoutMenu(page.GithubLink)
-fullWithoutMenu(page.GithubSearch)
+full(createGithubLink)
+full(createGithubSearch)
 full(createInlineKatex)
 full(createBlockKatex)
 full(createMermaid)

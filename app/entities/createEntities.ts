@@ -5,6 +5,7 @@ import { AutoUpdaterService } from './autoUpdater/AutoUpdaterService'
 import { AppleCalendarEntityService } from './appleCalendar/AppleCalendarEntityService'
 import { EventEntityService } from './event/EventEntityService'
 import { FolderEntityService } from './folder/FolderEntityService'
+import { GithubEntityService } from './github/GithubEntityService'
 import { GoogleCalendarEntityService } from './googleCalendar/GoogleCalendarEntityService'
 import { IcsIntegrationEntityService } from './icsIntegration/IcsIntegrationEntityService'
 import { LabelEntityService } from './label/LabelEntityService'
@@ -32,6 +33,7 @@ export function createEntities(context: AppServices) {
     event: new EventEntityService(context),
     icsIntegration: new IcsIntegrationEntityService(context),
     appleCalendar: new AppleCalendarEntityService(context),
+    github: new GithubEntityService(context),
     googleCalendar: new GoogleCalendarEntityService(context),
     vault: new VaultEntityService(context),
     tab: new TabEntityService(),
@@ -51,7 +53,6 @@ interface IssueOpener {
 
 /** Services of accounts that are connected later. */
 export interface IntegrationEntities {
-  github?: IssueOpener & { getById(id: string): unknown }
   jira?: IssueOpener & { getByKey(key: string): unknown }
   linear?: IssueOpener & {
     getIssueById(id: string): unknown

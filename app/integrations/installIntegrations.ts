@@ -1,4 +1,5 @@
 import { namedModals, windowPlaces } from '@/ui/namedScreens'
+import { installGithub } from './github/installGithub'
 
 /** Connected accounts, and what the window shows of them. */
 export function installIntegrations(): void {
@@ -6,4 +7,5 @@ export function installIntegrations(): void {
   namedModals.EntityClipModal = () => import('./clip/EntityClipModal.vue')
   windowPlaces.urlClipPill = () => import('@/pages/links/UrlClipPill.vue')
   windowPlaces.urlClip = () => import('./clip/UrlClip.vue')
+  installGithub()
 }

@@ -77,6 +77,7 @@ const tabs = {
   'github-integration': {
     section: 'Vault',
     label: 'GitHub',
+    body: () => import('@/integrations/github/account/GitHubIntegrationSettings.vue'),
     needsCloudVault: true,
   },
   sidebar: {

@@ -11,6 +11,7 @@ type HelpAddress =
   | 'download'
   | 'googleCalendarSettings'
   | 'calendarGuide'
+  | 'githubGuide'
   | 'assistantGuide'
   | 'assistantPrivacy'
 
@@ -37,6 +38,8 @@ export interface RuntimeConfig {
   baseUrl: string
   feBaseUrl: string
   githubProxyUrl: string
+  /** Without it, GitHub's own. */
+  githubApiUrl?: string
   trackingUrl: string
   trackingUrlV2: string
   crashReportUrl?: string

@@ -88,23 +88,25 @@ export interface WindowPlaces {
   /** What can be done with the selected text of a page. */
   selectionMenu: ComponentLoader
   /** An issue in a list of links; it gets the issue's `id`. */
-  githubEntityLink?: ComponentLoader
+  githubEntityLink: ComponentLoader
   jiraEntityLink?: ComponentLoader
   linearEntityLink?: ComponentLoader
   /** The issue that a page is about, in the page's row; it gets the `clip`. */
   urlClipPill: ComponentLoader
-  githubClipPill?: ComponentLoader
+  githubClipPill: ComponentLoader
   jiraClipPill?: ComponentLoader
   linearClipPill?: ComponentLoader
   /** What a page is about, above its text; it gets the page's id as `entityId`. */
   urlClip: ComponentLoader
-  githubClip?: ComponentLoader
+  githubClip: ComponentLoader
   jiraClip?: ComponentLoader
   linearClip?: ComponentLoader
   /** The menu of a tracker's entry in the sidebar. */
-  githubAppMenu?: ComponentLoader
+  githubAppMenu: ComponentLoader
   jiraAppMenu?: ComponentLoader
   linearAppMenu?: ComponentLoader
+  /** The hover card of a mention; it gets the item's `id`. */
+  githubPreview: ComponentLoader
   /** What is known about a page, beside its text. */
   pagePanel: ComponentLoader
 }

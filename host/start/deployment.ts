@@ -7,6 +7,7 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
   return {
     baseUrl,
     githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,
+    githubApiUrl: environment['VELNOR_GITHUB_API_URL'],
     feBaseUrl: environment['VELNOR_WEB_URL'] ?? '',
     trackingUrl: environment['VELNOR_TRACKING_V1_URL'] ?? '',
     crashReportUrl: environment['VELNOR_CRASH_REPORT_URL'],
@@ -18,6 +19,7 @@ export function deploymentOf(environment: Record<string, string | undefined>): P
       userGuide: environment['VELNOR_USER_GUIDE_URL'],
       cloud: environment['VELNOR_CLOUD_GUIDE_URL'],
       calendarGuide: environment['VELNOR_CALENDAR_GUIDE_URL'],
+      githubGuide: environment['VELNOR_GITHUB_GUIDE_URL'],
       discord: environment['VELNOR_DISCORD_URL'],
       twitter: environment['VELNOR_TWITTER_URL'],
       roadmap: environment['VELNOR_ROADMAP_URL'],

@@ -114,6 +114,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
       config.trackingUrlV2,
       config.crashReportUrl,
       config.chatService?.url,
+      config.githubApiUrl,
     ]),
     requests,
     native: options.headless

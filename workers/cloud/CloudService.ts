@@ -6,6 +6,7 @@ import { CloudLoader } from './entities/CloudLoader'
 import { ImagesService } from './entities/ImagesService'
 import { IntegrationsService } from './entities/IntegrationsService'
 import { createNlpService } from './nlp/createNlpService'
+import { GithubCloudService } from './GithubCloudService'
 import { GoogleCalendarService } from './GoogleCalendarService'
 import { StoredCredentials } from './StoredCredentials'
 import { WebsocketsService } from './WebsocketsService'
@@ -17,6 +18,7 @@ export class CloudService {
   readonly Auth: AuthService
   readonly Loader: CloudLoader
   readonly NLP: NlpService
+  readonly Github: GithubCloudService
   readonly GoogleCalendar: GoogleCalendarService
   readonly Websockets: WebsocketsService
   private readonly entities: Map<string, CloudEntityService>
@@ -28,6 +30,7 @@ export class CloudService {
     this.Auth = new AuthService(http)
     this.Loader = new CloudLoader(http)
     this.NLP = createNlpService(context, http)
+    this.Github = new GithubCloudService(context.$config, this.credentials)
     this.GoogleCalendar = new GoogleCalendarService(http)
     this.Websockets = new WebsocketsService(context, this.credentials)
 

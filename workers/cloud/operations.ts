@@ -41,6 +41,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'cloud fetch feed': ({ url }) =>
       cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'text' }),
 
+    'github integration request': request => cloud.Github.request(request),
+
     'google integration get events': query => GoogleCalendar.getEvents(query),
     'google integration save event': change => GoogleCalendar.saveEvent(change, change.event),
     'google integration move event': change => GoogleCalendar.moveEvent(change, change.destination, change.eventId),

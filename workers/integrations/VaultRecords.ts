@@ -1,5 +1,6 @@
 import { chunk } from 'lodash-es'
 import type { Operation } from '@/shared/bus'
+import type { DatabaseQuery } from '@/shared/records'
 import type { IntegrationContext } from './IntegrationContext'
 
 type Change<Row> = Partial<Row> & { id: string }
@@ -40,9 +41,13 @@ export class VaultRecords<Row extends { id: string }> {
     await this.ask('database save', { entity, meta: { clientId: crypto.randomUUID() } })
   }
 
-  async saveAll(rows: Change<Row>[]): Promise<void> {
+  async listByQuery(query: DatabaseQuery): Promise<Row[]> {
+    return this.toRows(await this.ask('database list by query', { query }))
+  }
+
+  async saveAll(rows: Change<Row>[], clientId: string = crypto.randomUUID()): Promise<void> {
     for (const entity of chunk(rows, BATCH_SIZE)) {
-      await this.ask('database create bulk', { entity, meta: { clientId: crypto.randomUUID() } })
+      await this.ask('database create bulk', { entity, meta: { clientId } })
     }
   }
 

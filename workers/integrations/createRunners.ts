@@ -1,10 +1,11 @@
 import { AppleCalendarIntegration } from './apple/AppleCalendarIntegration'
 import { ICSIntegration } from './feeds/ICSIntegration'
+import { GithubIntegration } from './github/GithubIntegration'
 import { GoogleCalendarIntegration } from './google/GoogleCalendarIntegration'
 import type { IntegrationContext } from './IntegrationContext'
 import type { Runner } from './Runner'
 
 /** One runner for each type of integration. */
 export function createRunners(context: IntegrationContext): Runner[] {
-  return [new ICSIntegration(context), new AppleCalendarIntegration(context), new GoogleCalendarIntegration(context)]
+  return [new ICSIntegration(context), new AppleCalendarIntegration(context), new GoogleCalendarIntegration(context), new GithubIntegration(context)]
 }

@@ -82,7 +82,7 @@ export abstract class PageContentService extends EntityController<Document> {
 
   getGithubLinks(pageId: string): unknown[] {
     const { github } = this.context.entities
-    return (this.getPostprocessingMap(pageId).githubLinks ?? []).map(id => github?.getById(id))
+    return (this.getPostprocessingMap(pageId).githubLinks ?? []).map(id => github.getById(id))
   }
 
   getJiraLinks(pageId: string): unknown[] {

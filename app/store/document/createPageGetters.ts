@@ -112,6 +112,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     templates: computed((): readonly Document[] => tables.byTrait.rows('template')),
     archivedDocuments: computed((): readonly Document[] => tables.byTrait.rows('archived')),
     backlinks: lookup(backlinks),
+    byGithubLink: lookup((itemId: string): Document[] => pagesOf(tables.linkingGithub.ids(itemId))),
     links: lookup(links),
     breadcrumbsById: lookup(breadcrumbsById),
     review: lookup(review),

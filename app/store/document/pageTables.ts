@@ -38,6 +38,7 @@ export class PageTables {
   readonly maps = new RecordTable<PageMap>()
   readonly linking = new RecordIndex(this.maps, map => map.links ?? [])
   readonly mentioning = new RecordIndex(this.maps, map => map.events ?? [])
+  readonly linkingGithub = new RecordIndex(this.maps, map => map.githubLinks ?? [])
   readonly tasks = new TaskPages()
 
   constructor() {

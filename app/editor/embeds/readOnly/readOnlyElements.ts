@@ -1,5 +1,6 @@
 import { h, shallowReactive, type Component, type FunctionalComponent } from 'vue'
 import RenderedFormula from '../math/RenderedFormula.vue'
+import GithubLink from './GithubLink.vue'
 import ImageComponent from './ImageComponent.vue'
 import InlineDocumentLink from './InlineDocumentLink.vue'
 import InlineEvent from './InlineEvent.vue'
@@ -21,4 +22,4 @@ export const readOnlyElements = shallowReactive<ElementTable>({
 })
 
 /** What only `RuntimeTemplate` shows beside those. A tracker adds its mention here. */
-export const runtimeTemplateElements = shallowReactive<ElementTable>({})
+export const runtimeTemplateElements = shallowReactive<ElementTable>({ 'github-link': GithubLink,})

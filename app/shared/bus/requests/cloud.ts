@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '../../config'
+import type { GithubRestAnswer, GithubRestRequest } from '../../github'
 import type { QuickAddResult } from '../../quickAdd'
 import type {
   GoogleEvent,
@@ -101,6 +102,8 @@ export interface CloudRequests {
     CloudResponse<CloudRecord[]> | CloudResponse<CloudRecord>[]
   >
   'cloud delete': Request<CloudCall<InVault & { id: string; baseRevision?: number | null }>, CloudResponse>
+
+  'github integration request': Request<GithubRestRequest, GithubRestAnswer>
 
   /** A calendar feed's text, through the backend. */
   'cloud fetch feed': Request<{ url: string }, CloudResponse<string>>

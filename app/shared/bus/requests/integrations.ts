@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '../../config'
+import type { GithubRequests } from '../../github'
 import type { GoogleEventChanges } from '../../integrations'
 import type { Integration } from '../../records'
 import type { Request } from '../requests'
@@ -16,7 +17,7 @@ export interface CalendarRangeChange {
 }
 
 /** The worker answers those that begin with "integrations"; each of the others belongs to a runner. */
-export interface IntegrationsRequests {
+export interface IntegrationsRequests extends GithubRequests {
   'integrations initialize': Request<RuntimeConfig, void>
   /** Begins the periodic runs; a second call does nothing. */
   'integrations start': Request<unknown, void>
@@ -28,10 +29,6 @@ export interface IntegrationsRequests {
   'google integration save event': Request<GoogleEventChanges['google integration save event'], boolean>
   'google integration move event': Request<GoogleEventChanges['google integration move event'], boolean>
   'google integration delete event': Request<GoogleEventChanges['google integration delete event'], boolean>
-
-  'github integration initialize': Request<ForIntegration, void>
-  'github integration initial load repository': Request<ForIntegration & { id: string }, void>
-  'github integration remove repository': Request<ForIntegration & { id: string }, void>
 
   'jira integration get metadata': Request<ForIntegration, void>
   'jira integration initialize': Request<ForIntegration & { projects: { id: string }[]; initial: true }, void>

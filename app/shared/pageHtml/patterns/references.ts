@@ -1,6 +1,6 @@
 import { labelPatterns } from '../../labels'
 
-const address = '[A-Za-z0-9\\-_.:/]+'
+const address = '[A-Za-z0-9\\-_.:/#]+'
 const quote = `["']`
 
 /** Elements that refer to something by id. Where a pattern has two groups, one of them holds it. */

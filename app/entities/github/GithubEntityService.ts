@@ -1,0 +1,168 @@
+import type { PayloadOf, ReplyOf } from '@/shared/bus'
+import { TabType } from '@/shared/constants'
+import {
+  getRepositoryName,
+  GithubIntegrationDataType as Type,
+  GithubOperation,
+  isGithubPullRequest,
+  parseGithubUrl,
+  resolveId,
+  type GithubItem,
+  type GithubRequests,
+  type GithubRestAnswer,
+  type GithubTeam,
+  type VelnorMeta,
+} from '@/shared/github'
+import type { Document } from '@/shared/records'
+import { useDocumentStore, useIntegrationDataStore } from '@/store'
+import type { TrackingActionSource } from '@/tracking'
+import { namedModals } from '@/ui/namedScreens'
+import type { ComponentLoader } from '@/ui/shownComponent'
+import { GithubAccountService } from './GithubAccountService'
+
+declare module '@/ui/namedScreens' {
+  interface NamedModals {
+    /** Shows the issue or pull request `id`. */
+    GithubItemModal: ComponentLoader
+  }
+}
+
+type ItemOrId = GithubItem | string
+type Question = { [Name in keyof GithubRequests]: ReplyOf<'integrations', Name> extends GithubRestAnswer ? Name : never }[keyof GithubRequests]
+
+const idOf = (item: ItemOrId) => (typeof item === 'string' ? item : item.id)
+
+/** The issues and pull requests of the open vault. What is fetched arrives in the store; the answers tell how it went. */
+export class GithubEntityService extends GithubAccountService {
+  getById(id: string): GithubItem | null {
+    return useIntegrationDataStore().byId(id) as GithubItem | null
+  }
+
+  getIssues(): GithubItem[] {
+    return useIntegrationDataStore().byType(Type.ISSUE) as GithubItem[]
+  }
+
+  getPullRequests(): GithubItem[] {
+    return useIntegrationDataStore().byType(Type.PR) as GithubItem[]
+  }
+
+  getTeamIds(): Set<number> {
+    return new Set((useIntegrationDataStore().byType(Type.TEAM) as GithubTeam[]).map(({ teamId }) => teamId))
+  }
+
+  /** The page that is about the item. */
+  getClip(id: string): Document | null {
+    return this.context.entities.page.findByClipId(id)
+  }
+
+  /** The pages that mention it. */
+  getBacklinks(id: string): Document[] {
+    return useDocumentStore().byGithubLink(id)
+  }
+
+  /** The id for an address at the account's own site. */
+  parseUrl(address: string): string | undefined {
+    return parseGithubUrl(address, this.site)
+  }
+
+  // Fetching
+
+  /** The item as it is now, with its details. It has another id when it has moved, or is of the other kind. */
+  async fetchEntityById(itemId: string): Promise<GithubRestAnswer<GithubItem>> {
+    const resolved = resolveId(itemId)
+    if (!resolved) return { data: null, status: null }
+    const asked = { repository: resolved.repository, number: resolved.id }
+    const answer = await this.ask(resolved.type === Type.PR ? GithubOperation.FETCH_PR : GithubOperation.FETCH_ISSUE, asked)
+    // Who shows it is not to wait for the database's report.
+    if (answer.data && !this.getById(answer.data.id)) useIntegrationDataStore().indexedDBUpdate(answer.data)
+    return answer
+  }
+
+  fetchCommitChecks(repository: string, commitId: string, entityId: string) {
+    return this.ask(GithubOperation.FETCH_COMMIT_CHECKS, { repository, commitId, entityId })
+  }
+
+  fetchCommitStatuses(repository: string, commitId: string, entityId: string) {
+    return this.ask(GithubOperation.FETCH_COMMIT_STATUSES, { repository, commitId, entityId })
+  }
+
+  fetchTimeline({ id, number }: GithubItem) {
+    const asked = { repository: getRepositoryName(id), pullRequestId: String(number), entityId: id }
+    return this.ask(GithubOperation.FETCH_TIMELINE, asked)
+  }
+
+  /** It is posted only when the answer has `data`. */
+  async postComment(item: GithubItem, body: string): Promise<GithubRestAnswer> {
+    const asked = { repository: getRepositoryName(item), number: String(item.number), body }
+    const answer = await this.ask(GithubOperation.POST_COMMENT, asked)
+    // One whose answer was lost may be there all the same.
+    void this.fetchTimeline(item)
+    return answer
+  }
+
+  private async ask<Name extends Question>(
+    operation: Name,
+    asked: Omit<PayloadOf<'integrations', Name>, 'config'>,
+  ): Promise<ReplyOf<'integrations', Name>> {
+    const config = this.getIntegration()
+    const payload = { ...asked, config } as PayloadOf<'integrations', Name>
+    const answer = config && (await this.context.serviceRegistry.invoke('integrations', operation, payload).catch(() => null))
+    return answer ?? ({ data: null, status: null } as ReplyOf<'integrations', Name>)
+  }
+
+  // Marks
+
+  updateVelnorMeta(item: ItemOrId, fields: VelnorMeta): Promise<void> {
+    return this.mark([idOf(item)], fields)
+  }
+
+  clearNotifications(): Promise<void> {
+    const marked = [...this.getIssues(), ...this.getPullRequests()].filter(({ velnorMeta }) => velnorMeta?.notification)
+    return this.mark(marked.map(idOf), { notification: false })
+  }
+
+  /** Only the given marks are sent: the runner may just be setting another. */
+  private async mark(ids: string[], velnorMeta: VelnorMeta): Promise<void> {
+    const items = ids.flatMap(id => this.getById(id) ?? [])
+    if (!items[0]) return
+    const { mutations } = useIntegrationDataStore()
+    for (const item of items) mutations.update({ id: item.id, velnorMeta: { ...item.velnorMeta, ...velnorMeta } })
+    const entity = items.map(({ id }) => ({ id, velnorMeta }))
+    await this.context.workers.database.request('database create bulk', 'integrationsData', items[0].vaultId, { entity })
+  }
+
+  // Opening
+
+  openModal(itemOrId: ItemOrId, source?: string): Promise<void> | undefined {
+    const { modalStack, tracking, utils } = this.context
+    const item = this.getById(idOf(itemOrId))
+    if (!item || utils.isMobile) return undefined
+    const action = isGithubPullRequest(item) ? 'Open Github Pull Request Detail' : 'Open Github Issue Detail'
+    if (source) tracking.trackEventV2('Github', { action, source: source as TrackingActionSource })
+    return modalStack.show({ component: namedModals.GithubItemModal, bind: { id: item.id } })
+  }
+
+  /** Makes a page that is about the item, and opens it. Answers the page's id. */
+  async createPageFromEntity(itemOrId: ItemOrId): Promise<string | undefined> {
+    const { entities, tabs, tracking } = this.context
+    const item = this.getById(idOf(itemOrId))
+    if (!item) return undefined
+    const page = await entities.page.create({ title: `#${item.number} ${item.title}`, clip: item.id })
+    tracking.trackEvent('document', { action: 'add-clip', type: item.type, entity_id: page.id })
+    await tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
+    return page.id
+  }
+
+  openInBrowser({ html_url }: GithubItem): void {
+    this.openAddress(html_url)
+  }
+
+  openRepositoryInBrowser(item: GithubItem): void {
+    if (this.getIntegration()) this.openAddress(`${this.site}/${getRepositoryName(item)}`)
+  }
+
+  /** For all addresses that came from GitHub, where others have written them. */
+  openAddress(address: string | null | undefined): void {
+    if (/^(?:https?|mailto):/i.test(address ?? '')) this.context.utils.navigation.openExternalLink(address)
+  }
+}

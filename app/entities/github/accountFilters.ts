@@ -1,0 +1,23 @@
+import { escapeRegExp } from 'lodash-es'
+import { isGithubOpen, type GithubItem, type GithubUser } from '@/shared/github'
+
+export function isCreatedBy({ user }: GithubItem, account: GithubUser): boolean {
+  return user?.id === account.id
+}
+
+export function isAssignedTo({ assignee, assignees }: GithubItem, account: GithubUser): boolean {
+  return assignee?.id === account.id || assignees.some(({ id }) => id === account.id)
+}
+
+/** In the description, or in the comments as far as they have been loaded. */
+export function isMentioned({ body_html, timeline = [] }: GithubItem, { id, login }: GithubUser): boolean {
+  const mention = new RegExp(`(?<![\\w/])@${escapeRegExp(login)}(?![\\w/-])`, 'i')
+  if (mention.test(body_html ?? '')) return true
+  return timeline.some(entry => (entry.event === 'mentioned' ? entry.actor?.id === id : mention.test(entry.body_html ?? '')))
+}
+
+/** It waits for the account, or for one of its teams. */
+export function isInReview(item: GithubItem, account: GithubUser, teamIds: ReadonlySet<number>): boolean {
+  const { requested_reviewers: users = [], requested_teams: teams = [] } = item
+  return isGithubOpen(item) && (users.some(({ id }) => id === account.id) || teams.some(({ id }) => teamIds.has(id)))
+}

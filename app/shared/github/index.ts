@@ -1,0 +1,5 @@
+export * from './constants'
+export * from './ids'
+export * from './itemState'
+export * from './messages'
+export type * from './records'

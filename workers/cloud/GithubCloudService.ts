@@ -1,0 +1,96 @@
+import type { TokenSource } from '@/shared/cloud'
+import type { RuntimeConfig } from '@/shared/config'
+import { GITHUB_API_URL, type GithubRestAnswer, type GithubRestRequest } from '@/shared/github'
+
+const ATTEMPTS = 3
+const PAGE_SIZE = '100'
+/** GitHub itself gives up on a request after ten seconds. */
+const TIMEOUT = 15_000
+const WAIT_AFTER_REDIRECT = 1000
+
+interface RequestFailure {
+  response?: { status: number; headers: Record<string, string | undefined>; data?: { message?: string; error?: string } }
+}
+
+/** The one doorway to GitHub's API. It never throws. */
+export class GithubCloudService {
+  constructor(
+    private readonly config: Pick<RuntimeConfig, 'platform' | 'githubProxyUrl' | 'githubApiUrl'>,
+    private readonly tokens: TokenSource,
+  ) {}
+
+  async request(asked: GithubRestRequest): Promise<GithubRestAnswer> {
+    const [method = '', target = ''] = asked.url.split(' ')
+    const path = pathBelow(this.apiOf(asked), target, method)
+    if (!path) return { data: null, status: 400, message: 'The address lies outside of the API' }
+
+    for (let attempt = 1; ; attempt++) {
+      const signal = AbortSignal.timeout(TIMEOUT)
+      const answer = await this.send(method, path, asked, signal).catch(readFailure)
+      const status = answer.status ?? -1
+      // Only after a refusal is it certain that a comment was not stored.
+      const mayRepeat = !answer.retryAt && !signal.aborted && (method === 'GET' || (status >= 400 && status < 500))
+      if (answer.data !== null || !mayRepeat || attempt === ATTEMPTS) return answer
+      if (answer.status === null) await new Promise(resolve => setTimeout(resolve, WAIT_AFTER_REDIRECT))
+    }
+  }
+
+  private apiOf({ baseUrl }: GithubRestRequest): string {
+    return baseUrl || this.config.githubApiUrl || GITHUB_API_URL
+  }
+
+  private async send(method: string, path: string, asked: GithubRestRequest, signal: AbortSignal): Promise<GithubRestAnswer> {
+    const { accessToken, baseUrl, cache = true, body } = asked
+    // Enterprise servers allow no web page to ask them.
+    const proxied = this.config.platform === 'web' && baseUrl
+    const ownToken = proxied ? await this.tokens.current() : null
+    const access = proxied
+      ? { 'github-url': proxied.replace('https://', ''), 'github-token': `token ${accessToken}`, authorization: `Bearer ${ownToken}` }
+      : { authorization: `token ${accessToken}` }
+
+    const { request } = await import('@octokit/request')
+    try {
+      const answer = await request(`${method} ${proxied ? this.config.githubProxyUrl : this.apiOf(asked)}${path}`, {
+        headers: { accept: 'application/vnd.github.html+json', ...access, ...(!cache && { 'if-none-match': '' }) },
+        request: { signal },
+        ...(body && { body }),
+      })
+      const { status, headers } = answer
+      if (status >= 300) return { data: null, status: null }
+      // The client answers the empty text for a body that broke off.
+      const data: unknown = answer.data
+      if (typeof data !== 'object' && status !== 204) return { data: null, status: -1 }
+      return { data: data ?? '', status, headers: { link: headers.link } }
+    } catch (error) {
+      if (!ownToken || (error as RequestFailure).response?.data?.error !== 'unauthorized') throw error
+      // Our own token was refused, which says nothing about the one for GitHub.
+      await this.tokens.renew(ownToken)
+      return { data: null, status: 407, message: 'The sign-in to velnor has run out' }
+    }
+  }
+}
+
+/** Null for an address at another place: the token is for the API alone. */
+function pathBelow(api: string, target: string, method: string): string | null {
+  const address = target.startsWith('/') ? api + target : target
+  if (!URL.canParse(address) || !URL.canParse(api)) return null
+  const url = new URL(address)
+  if (method === 'GET') url.searchParams.set('per_page', PAGE_SIZE)
+  const base = new URL(api).href.replace(/\/$/, '')
+  return url.href.startsWith(`${base}/`) ? url.href.slice(base.length) : null
+}
+
+function readFailure(error: unknown): GithubRestAnswer {
+  const { response } = error as RequestFailure
+  if (!response) return { data: null, status: -1 }
+  const { status, headers, data } = response
+  const retryAt = [403, 429].includes(status) ? endOfLimit(status, headers) : undefined
+  return { data: null, status, message: data?.message ?? data?.error, ...(retryAt && { retryAt }) }
+}
+
+function endOfLimit(status: number, headers: Record<string, string | undefined>): number | undefined {
+  const inSeconds = (seconds: number) => Date.now() + seconds * 1000
+  if (Number(headers['retry-after']) > 0) return inSeconds(Number(headers['retry-after']))
+  if (headers['x-ratelimit-remaining'] === '0') return Math.max(Number(headers['x-ratelimit-reset']) * 1000 || inSeconds(60), inSeconds(1))
+  return status === 429 ? inSeconds(60) : undefined
+}

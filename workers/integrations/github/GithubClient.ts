@@ -1,0 +1,81 @@
+import {
+  describeGithubFailure,
+  GithubOperation,
+  type GithubAccountIntegration,
+  type GithubRestAnswer,
+  type GithubRestRequest,
+} from '@/shared/github'
+import type { IntegrationContext } from '../IntegrationContext'
+import { SourceFailure } from '../Runner'
+
+/** Longer than the cloud worker takes to give up. */
+const CLOUD_TIMEOUT = 60_000
+const MOST_WAITS = 5
+const LONGEST_WAIT = 60 * 60_000
+
+export class GithubFailure extends SourceFailure {
+  constructor(readonly answer: GithubRestAnswer) {
+    super(describeGithubFailure(answer))
+  }
+}
+
+export interface GithubPage<Entry> {
+  data: Entry[]
+  nextUrl: string | null
+}
+
+export interface ClientHooks {
+  /** GitHub no longer takes the token. */
+  onRefused(): Promise<unknown>
+  /** With this, the end of a rate limit is waited for. It is told why, and null when the wait is over. */
+  onWait?(reason: string | null): Promise<unknown>
+}
+
+/** GitHub's API for one account. Whatever brings no data fails with a `GithubFailure`. */
+export class GithubClient {
+  constructor(
+    private readonly context: IntegrationContext,
+    private readonly integration: GithubAccountIntegration,
+    private readonly hooks: ClientHooks,
+  ) {}
+
+  async request<Data>(
+    url: string,
+    options: Pick<GithubRestRequest, 'cache' | 'body'> = {},
+  ): Promise<GithubRestAnswer<Data> & { data: Data }> {
+    const { credentials: accessToken, baseUrl } = this.integration.data
+    for (let waits = 0; ; waits++) {
+      const request = { url, accessToken, baseUrl, cache: false, ...options }
+      const answer = await this.context.invoke('cloudService', GithubOperation.REQUEST, request, [], CLOUD_TIMEOUT)
+      if (answer.data) return { ...answer, data: answer.data as Data }
+      if (answer.status === 401) await this.hooks.onRefused()
+      if (!answer.retryAt || !this.hooks.onWait || waits === MOST_WAITS) throw new GithubFailure(answer)
+
+      const wait = Math.min(answer.retryAt - Date.now(), LONGEST_WAIT)
+      await this.hooks.onWait(describeGithubFailure(answer))
+      await new Promise(resolve => setTimeout(resolve, wait))
+      await this.hooks.onWait(null)
+    }
+  }
+
+  async fetchUsingURL<Entry>(url: string, cache = false): Promise<GithubPage<Entry>> {
+    const { data, headers } = await this.request<Entry[] | { check_runs: Entry[] }>(`GET ${url}`, { cache })
+    const nextUrl = /<([^>]+)>;\s*rel="next"/.exec(headers?.link ?? '')?.[1] ?? null
+    return { data: Array.isArray(data) ? data : data.check_runs, nextUrl }
+  }
+
+  /** By the links as they are given: some lists know neither page numbers nor their last page. */
+  async *getPaginatedData<Entry>(firstUrl: string, cache = false): AsyncGenerator<GithubPage<Entry>> {
+    for (let url: string | null = firstUrl; url; ) {
+      const page: GithubPage<Entry> = await this.fetchUsingURL<Entry>(url, cache)
+      yield page
+      url = page.nextUrl
+    }
+  }
+
+  async collectAllPaginatedData<Entry>(firstUrl: string, cache = false): Promise<Entry[]> {
+    const entries: Entry[] = []
+    for await (const { data } of this.getPaginatedData<Entry>(firstUrl, cache)) entries.push(...data)
+    return entries
+  }
+}

@@ -1,0 +1,90 @@
+import {
+  getIssueId,
+  getRepositoryName,
+  type GithubCheckRun,
+  type GithubCommitStatus,
+  type GithubItem,
+  type GithubList,
+  type GithubRestAnswer,
+  type GithubSchemas,
+  type GithubTimelineEntry,
+} from '@/shared/github'
+import { GithubFailure, type GithubClient } from './GithubClient'
+import type { GithubRecords } from './GithubRecords'
+import * as make from './toRecords'
+
+const DELETED = 410
+
+/** Reads what a person looks at, and posts their comments. What it reads is stored, and so reaches the window. */
+export class GithubController {
+  constructor(
+    private readonly client: GithubClient,
+    private readonly records: GithubRecords,
+    private readonly vaultId: string,
+  ) {}
+
+  async loadUserList(list: GithubList): Promise<void> {
+    const load = async <Entry>(url: string, toRecord: (entry: Entry) => { id: string }) =>
+      this.records.store((await this.client.collectAllPaginatedData<Entry>(url, true)).map(toRecord))
+    if (list === 'teams') await load('/user/teams', make.createGithubTeamData)
+    if (list === 'organizations') await load('/user/orgs', make.createGithubOrganizationData)
+    if (list === 'repositories') await load('/user/repos', make.createGithubRepositoryData)
+  }
+
+  /** The number may be that of a pull request, and the item may have moved: the record tells what it is now. */
+  async fetchIssue(repository: string, number: string, isQuiet = false): Promise<GithubItem> {
+    try {
+      const url = `GET /repos/${repository}/issues/${number}`
+      const { data } = await this.client.request<GithubSchemas['issue']>(url)
+      return await this.storeItem(make.createGithubIssueData(data), isQuiet)
+    } catch (error) {
+      const isDeleted = error instanceof GithubFailure && error.answer.status === DELETED
+      if (isDeleted) await this.records.table.deleteAll([{ id: getIssueId(repository, number) }])
+      throw error
+    }
+  }
+
+  async fetchPullRequest(repository: string, number: string): Promise<GithubItem> {
+    const { data } = await this.client.request<GithubSchemas['pull-request']>(`GET /repos/${repository}/pulls/${number}`)
+    const pull = make.createGithubPullRequestData(data)
+    const stored = await this.records.table.retrieve(pull.id)
+    // Reviewers that are read for the first time are no news.
+    return this.storeItem(pull, !stored?.head)
+  }
+
+  fetchCommitChecks(repository: string, sha: string, id?: string): Promise<GithubCheckRun[]> {
+    return this.fetchList(`/repos/${repository}/commits/${sha}/check-runs`, 'commitChecks', id)
+  }
+
+  fetchCommitStatuses(repository: string, sha: string, id?: string): Promise<GithubCommitStatus[]> {
+    return this.fetchList(`/repos/${repository}/commits/${sha}/statuses`, 'commitStatuses', id)
+  }
+
+  fetchTimeline(repository: string, number: string, id?: string): Promise<GithubTimelineEntry[]> {
+    return this.fetchList(`/repos/${repository}/issues/${number}/timeline`, 'timeline', id)
+  }
+
+  /** An item has got comments or reviewers. */
+  async processRemoteChange({ id, number }: GithubItem): Promise<void> {
+    await this.records.table.save({ id, velnorMeta: { notification: true } })
+    await this.fetchTimeline(getRepositoryName(id), String(number), id)
+  }
+
+  async postComment(repository: string, number: string, body: string): Promise<GithubRestAnswer> {
+    const answer = await this.client.request(`POST /repos/${repository}/issues/${number}/comments`, { body })
+    // The person's own comment is not to come back as news.
+    this.fetchIssue(repository, number, true).catch((error: unknown) => console.warn('An item was not read again', error))
+    return answer
+  }
+
+  private async storeItem(item: make.Made<GithubItem>, isQuiet: boolean): Promise<GithubItem> {
+    await this.records.store([item], { isQuiet })
+    return { ...item, vaultId: this.vaultId }
+  }
+
+  private async fetchList<Entry>(url: string, field: string, id?: string): Promise<Entry[]> {
+    const entries = await this.client.collectAllPaginatedData<Entry>(url)
+    if (id) await this.records.table.save({ id, [field]: entries })
+    return entries
+  }
+}

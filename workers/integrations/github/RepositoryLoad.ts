@@ -1,0 +1,129 @@
+import { chunk } from 'lodash-es'
+import {
+  getRepositoryName,
+  GithubIntegrationDataType as Type,
+  isGithubOpen,
+  type GithubItem,
+  type GithubPagingProgress,
+  type GithubRepository,
+  type GithubSchemas,
+} from '@/shared/github'
+import { GithubFailure, type GithubClient } from './GithubClient'
+import type { GithubRecords } from './GithubRecords'
+import { createGithubIssueData, createGithubPullRequestData, type Made } from './toRecords'
+
+/** Our clock and GitHub's may differ, and its lists lag a little. */
+const OVERLAP = 5 * 60_000
+/** More at once run into GitHub's limit for bursts. */
+const DETAILS_AT_ONCE = 4
+
+const noProgress: GithubPagingProgress = { startedAt: null, nextUrl: null, isListed: false, syncedAt: null }
+
+/** Ends a load whose repository is no longer wanted. */
+class Removed extends Error {}
+
+/** Brings the items of one repository up to date: all of them at first, later what has changed. */
+export class RepositoryLoad {
+  private readonly name: string
+
+  constructor(
+    private readonly client: GithubClient,
+    private readonly records: GithubRecords,
+    private readonly id: string,
+  ) {
+    this.name = getRepositoryName(id)
+  }
+
+  async run(): Promise<void> {
+    try {
+      const progress = await this.readProgress()
+      if (progress.syncedAt) await this.loadChanges(progress.syncedAt)
+      else await this.loadAll(progress)
+    } catch (error) {
+      if (!(error instanceof Removed)) throw error
+    }
+  }
+
+  /** The repository's own record stays, to be chosen again. */
+  async remove(): Promise<void> {
+    const { table } = this.records
+    await table.save({ id: this.id, progress: noProgress })
+    await table.deleteAll(await table.listByQuery({ repositoryId: { eq: this.id } }))
+  }
+
+  /** Goes on where the last try was cut off. The lists come first: details take a request each. */
+  private async loadAll(progress: GithubPagingProgress): Promise<void> {
+    const startedAt = progress.startedAt ?? Date.now()
+    if (!progress.isListed) {
+      for await (const page of this.pagesFrom(progress.nextUrl ?? this.listUrl())) {
+        await this.saveEntities(page.items, true)
+        await this.saveProgress({ startedAt, nextUrl: page.nextUrl, isListed: !page.nextUrl })
+      }
+    }
+    const query = { type: { eq: Type.PR }, repositoryId: { eq: this.id } }
+    const pulls = ((await this.records.table.listByQuery(query)) as GithubItem[]).filter(({ head }) => !head)
+    pulls.sort((a, b) => Number(isGithubOpen(b)) - Number(isGithubOpen(a)) || b.number - a.number)
+    await this.syncPulls(pulls, true)
+    await this.saveProgress({ syncedAt: startedAt })
+  }
+
+  private async loadChanges(since: number): Promise<void> {
+    const startedAt = Date.now()
+    const url = this.listUrl({ since: new Date(since - OVERLAP).toISOString().replace(/\.\d+/, '') })
+    for await (const { items } of this.pagesFrom(url)) {
+      await this.saveEntities(items, false)
+      await this.syncPulls(items.filter(({ type }) => type === Type.PR), false)
+    }
+    await this.saveProgress({ syncedAt: startedAt })
+  }
+
+  private listUrl(query: Record<string, string> = {}): string {
+    return `/repos/${this.name}/issues?${new URLSearchParams({ ...query, state: 'all', sort: 'created', direction: 'asc' })}`
+  }
+
+  /** Under the name by which it was chosen, also when the repository has moved since. */
+  private async *pagesFrom(url: string) {
+    for await (const { data, nextUrl } of this.client.getPaginatedData<GithubSchemas['issue']>(url)) {
+      yield { items: data.map(entry => createGithubIssueData(entry, this.name)), nextUrl }
+    }
+  }
+
+  private async syncPulls(pulls: { number: number }[], isQuiet: boolean): Promise<void> {
+    for (const some of chunk(pulls, DETAILS_AT_ONCE)) {
+      const details = await Promise.all(some.map(({ number }) => this.readDetails(number)))
+      await this.saveEntities(details.flat(), isQuiet)
+    }
+  }
+
+  /** One that GitHub cannot or will not show stays as the list had it, and holds up no other. */
+  private async readDetails(number: number): Promise<Made<GithubItem>[]> {
+    try {
+      const { data } = await this.client.request<GithubSchemas['pull-request']>(`GET /repos/${this.name}/pulls/${number}`)
+      return [createGithubPullRequestData(data, this.name)]
+    } catch (error) {
+      const answer = error instanceof GithubFailure ? error.answer : null
+      if (answer && !answer.retryAt && [403, 404, 406, 410, 422, 500].includes(answer.status ?? 0)) return []
+      throw error
+    }
+  }
+
+  private async saveEntities(items: Made<GithubItem>[], isQuiet: boolean): Promise<void> {
+    if (!(await this.records.store(items, { repositoryId: this.id, isQuiet }))) throw new Removed()
+  }
+
+  /** A repository that was chosen on another device has no record here yet. */
+  private async readProgress(): Promise<GithubPagingProgress> {
+    const stored = (await this.records.table.retrieve(this.id)) as GithubRepository | null
+    const [login, name] = this.name.split('/')
+    const record = { id: this.id, type: Type.REPOSITORY, name, full_name: this.name, owner: { login, avatar_url: '' } }
+    if (!stored) await this.records.store([record])
+    return stored?.progress ?? noProgress
+  }
+
+  private async saveProgress(progress: GithubPagingProgress): Promise<void> {
+    await this.records.table.save({ id: this.id, progress: { ...noProgress, ...progress } })
+    if (await this.records.isWanted(this.id)) return
+    await this.remove()
+    throw new Removed()
+  }
+}

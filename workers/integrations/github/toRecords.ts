@@ -1,0 +1,83 @@
+import { pick } from 'lodash-es'
+import {
+  getIssueId,
+  getPullRequestId,
+  getRepositoryId,
+  GithubIntegrationDataType as Type,
+  type GithubItem,
+  type GithubOrganization,
+  type GithubRepository,
+  type GithubSchemas,
+  type GithubTeam,
+  type GithubUser,
+} from '@/shared/github'
+
+/** Before it belongs to a vault. Of GitHub's long objects only what is read is kept: the window holds them all. */
+export type Made<Row> = { [Field in keyof Row as Exclude<Field, 'vaultId'>]: Row[Field] }
+
+type Issue = GithubSchemas['issue']
+type PullRequest = GithubSchemas['pull-request']
+
+export function toUser(user: GithubUser | null | undefined): GithubUser | null {
+  return user ? pick(user, 'id', 'login', 'avatar_url') : null
+}
+
+function toUsers(users: (GithubUser | null)[] | null | undefined): GithubUser[] {
+  return (users ?? []).flatMap(user => toUser(user) ?? [])
+}
+
+function commonFields(entry: Issue | PullRequest, repository: string) {
+  return {
+    ...pick(entry, 'number', 'title', 'state', 'html_url', 'comments', 'created_at', 'updated_at', 'closed_at', 'draft'),
+    repositoryId: getRepositoryId(repository),
+    repository: { name: repository.split('/')[1]!, full_name: repository },
+    // The description of the API leaves it out of pull requests, which have it all the same.
+    body_html: (entry as { body_html?: string | null }).body_html ?? '',
+    labels: entry.labels.map(label =>
+      typeof label === 'string' ? { name: label } : { id: label.id, name: label.name ?? '', color: label.color },
+    ),
+    user: toUser(entry.user),
+    assignee: toUser(entry.assignee),
+    assignees: toUsers(entry.assignees),
+  }
+}
+
+/** GitHub's issues include the pull requests, though without their details. */
+export function createGithubIssueData(
+  entry: Issue,
+  repository = entry.repository_url.split('/').slice(-2).join('/'),
+): Made<GithubItem> {
+  const { number, pull_request: pull, state_reason = null } = entry
+  const fields = commonFields(entry, repository)
+  return pull
+    ? { ...fields, id: getPullRequestId(repository, number), type: Type.PR, merged_at: pull.merged_at }
+    : { ...fields, id: getIssueId(repository, number), type: Type.ISSUE, state_reason }
+}
+
+export function createGithubPullRequestData(pull: PullRequest, repository = pull.base.repo.full_name): Made<GithubItem> {
+  const { ref, repo } = pull.base
+  return {
+    ...commonFields(pull, repository),
+    ...pick(pull, 'merged_at', 'review_comments'),
+    id: getPullRequestId(repository, pull.number),
+    type: Type.PR,
+    requested_reviewers: toUsers(pull.requested_reviewers),
+    requested_teams: (pull.requested_teams ?? []).map(({ id, name }) => ({ id, name })),
+    head: pick(pull.head, 'ref', 'sha'),
+    base: { ref, repo: { full_name: repo.full_name, owner: toUser(repo.owner) } },
+  }
+}
+
+export function createGithubRepositoryData(repository: GithubSchemas['repository']): Made<GithubRepository> {
+  const { name, full_name, html_url } = repository
+  const owner = pick(repository.owner, 'login', 'avatar_url')
+  return { id: getRepositoryId(full_name), type: Type.REPOSITORY, name, full_name, html_url, owner }
+}
+
+export function createGithubOrganizationData({ login, avatar_url }: GithubSchemas['organization-simple']): Made<GithubOrganization> {
+  return { id: `${Type.ORGANIZATION}/${login}`, type: Type.ORGANIZATION, login, avatar_url }
+}
+
+export function createGithubTeamData({ id, name, slug, organization }: GithubSchemas['team-full']): Made<GithubTeam> {
+  return { id: `${Type.TEAM}/${organization.login}/${slug}`, type: Type.TEAM, teamId: id, name }
+}
