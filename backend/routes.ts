@@ -5,6 +5,7 @@ import { assistantRoutes } from './assistant/assistantRoutes'
 import type { Backend } from './Backend'
 import { connectRoutes } from './integrations/connectRoutes'
 import { githubProxyRoutes } from './integrations/githubProxyRoutes'
+import { googleCalendarRoutes } from './integrations/google/googleCalendarRoutes'
 import { returnPageRoutes } from './integrations/returnPageRoutes'
 import { feedRoutes } from './outside/feedRoutes'
 import { quickAddRoutes } from './quickAdd/quickAddRoutes'
@@ -29,5 +30,6 @@ export const routes: ((backend: Backend) => void)[] = [
   connectRoutes,
   returnPageRoutes,
   githubProxyRoutes,
+  googleCalendarRoutes,
   webRoutes,
 ]

@@ -51,6 +51,7 @@ export function readSettings(environment: Environment, call: { port?: string; da
     chatKey: text('CHAT_KEY'),
     chatDailyLimit: Number(text('CHAT_DAILY_LIMIT', String(DAILY_QUESTIONS))),
     githubApiUrl: address('GITHUB_API_URL', 'https://api.github.com'),
+    googleCalendarApiUrl: address('GOOGLE_CALENDAR_API_URL', 'https://www.googleapis.com/calendar/v3'),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),
       github: oauth(

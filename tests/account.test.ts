@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn, submitEmailForm } from './harness/logIn'
+import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -53,6 +54,7 @@ test('somebody new registers on the way to a cloud vault', async () => {
   await sees(desktop, `Logged in as ${ann.email}`)
   await desktop.waitForSelector('[role="dialog"]', { hidden: true })
   await click(desktop, 'Continue')
+  await passIntegrationsStep(desktop)
   await sees(desktop, 'Get Started with velnor')
 })
 

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { logIn } from './harness/logIn'
 import { provideKeyRing } from './harness/provideKeyRing'
+import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -55,6 +56,7 @@ test('it is turned on for an account with pages, and the other device asks for t
   const { page } = application
   await signUp(web, account)
   await click(web, 'Skip for now')
+  await passIntegrationsStep(web)
   await eventually(async () => expect(await readCloud(account)).toContain(welcome))
   await logIn(page, account)
   await sees(page, welcome)

@@ -25,6 +25,12 @@ export function installOnboarding(services: AppServices): void {
         meta: { opensVaultItself: true },
         component: () => import('./pages/CloudChoicePage.vue'),
       },
+      {
+        path: 'integrations',
+        name: 'auth-index-integrations',
+        meta: { opensVaultItself: true },
+        component: () => import('./pages/IntegrationsOnboardingPage.vue'),
+      },
     ],
   })
   router.addRoute('auth', { path: '/no-vault', component: () => import('./pages/NoVaultPage.vue') })

@@ -2,6 +2,7 @@ import type { Backend } from '../Backend'
 import type { OAuthTokens } from '../outside/oauth'
 import type { Scope } from '../records/Records'
 import type { Settings } from '../settings'
+import { connectGoogleCalendar } from './google/connectGoogleCalendar'
 
 export interface Granted {
   tokens: OAuthTokens
@@ -29,6 +30,22 @@ export const connectable: Record<string, Connectable> = {
     provider: 'github',
     query: { scope: 'repo read:org read:user' },
     finish: ({ tokens, state }) => ['github', { access_token: tokens.access_token, state }],
+  },
+  google_calendar: {
+    name: 'Google Calendar',
+    provider: 'google',
+    query: {
+      scope: ['calendarlist.readonly', 'events']
+        .map(part => `https://www.googleapis.com/auth/calendar.${part}`)
+        .join(' '),
+      // Only then does a lasting token come, also the second time.
+      access_type: 'offline',
+      prompt: 'consent',
+    },
+    async finish({ tokens, scope }, backend) {
+      await connectGoogleCalendar(backend, scope, tokens)
+      return ['success', { type: 'gcal' }]
+    },
   },
   jira: {
     name: 'Jira',

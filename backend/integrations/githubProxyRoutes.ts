@@ -7,7 +7,11 @@ import { fetchOutside } from '../outside/fetchOutside'
 
 const root = '/proxy/github'
 const headersShape = z.object({
-  'github-url': z.string().max(500).regex(/^[^?#]+$/).endsWith(ENTERPRISE_API_PATH),
+  'github-url': z
+    .string()
+    .max(500)
+    .regex(/^[^?#]+$/)
+    .endsWith(ENTERPRISE_API_PATH),
   'github-token': z.string().max(500),
   accept: z.string().default('application/json'),
 })

@@ -46,4 +46,17 @@ export const schemaSteps = [
      questions INTEGER NOT NULL,
      requests INTEGER NOT NULL
    );`,
+  `CREATE TABLE googleGrants (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     integrationId TEXT NOT NULL,
+     email TEXT NOT NULL,
+     sealedToken TEXT NOT NULL,
+     PRIMARY KEY (userId, vaultId, integrationId)
+   );
+   CREATE TRIGGER forgetGoogleGrants AFTER INSERT ON records WHEN NEW.isDeleted BEGIN
+     DELETE FROM googleGrants WHERE userId = NEW.userId AND (
+       (NEW.kind = 'integrations' AND vaultId = NEW.vaultId AND integrationId = NEW.id)
+       OR (NEW.kind = 'vaults' AND vaultId = NEW.id));
+   END;`,
 ]

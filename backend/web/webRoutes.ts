@@ -16,7 +16,9 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     const folder = pages()
     if (!folder || path.startsWith('api/')) throw new Refusal(404, 'not found')
 
-    const origins = [settings.baseUrl, settings.chatService.url, settings.githubApiUrl].map(address => new URL(address).origin)
+    const origins = [settings.baseUrl, settings.chatService.url, settings.githubApiUrl].map(
+      address => new URL(address).origin,
+    )
     const isFile = /\.\w+$/.test(path) && path !== 'index.html'
     const page = isFile ? '' : await readFile(join(folder, 'index.html'), 'utf8')
     // The built files have their content's hash in their names.

@@ -9,7 +9,11 @@ const TIMEOUT = 15_000
 const WAIT_AFTER_REDIRECT = 1000
 
 interface RequestFailure {
-  response?: { status: number; headers: Record<string, string | undefined>; data?: { message?: string; error?: string } }
+  response?: {
+    status: number
+    headers: Record<string, string | undefined>
+    data?: { message?: string; error?: string }
+  }
 }
 
 /** The one doorway to GitHub's API. It never throws. */
@@ -39,13 +43,22 @@ export class GithubCloudService {
     return baseUrl || this.config.githubApiUrl || GITHUB_API_URL
   }
 
-  private async send(method: string, path: string, asked: GithubRestRequest, signal: AbortSignal): Promise<GithubRestAnswer> {
+  private async send(
+    method: string,
+    path: string,
+    asked: GithubRestRequest,
+    signal: AbortSignal,
+  ): Promise<GithubRestAnswer> {
     const { accessToken, baseUrl, cache = true, body } = asked
     // Enterprise servers allow no web page to ask them.
     const proxied = this.config.platform === 'web' && baseUrl
     const ownToken = proxied ? await this.tokens.current() : null
     const access = proxied
-      ? { 'github-url': proxied.replace('https://', ''), 'github-token': `token ${accessToken}`, authorization: `Bearer ${ownToken}` }
+      ? {
+          'github-url': proxied.replace('https://', ''),
+          'github-token': `token ${accessToken}`,
+          authorization: `Bearer ${ownToken}`,
+        }
       : { authorization: `token ${accessToken}` }
 
     const { request } = await import('@octokit/request')
@@ -91,6 +104,7 @@ function readFailure(error: unknown): GithubRestAnswer {
 function endOfLimit(status: number, headers: Record<string, string | undefined>): number | undefined {
   const inSeconds = (seconds: number) => Date.now() + seconds * 1000
   if (Number(headers['retry-after']) > 0) return inSeconds(Number(headers['retry-after']))
-  if (headers['x-ratelimit-remaining'] === '0') return Math.max(Number(headers['x-ratelimit-reset']) * 1000 || inSeconds(60), inSeconds(1))
+  if (headers['x-ratelimit-remaining'] === '0')
+    return Math.max(Number(headers['x-ratelimit-reset']) * 1000 || inSeconds(60), inSeconds(1))
   return status === 429 ? inSeconds(60) : undefined
 }

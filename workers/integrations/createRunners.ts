@@ -7,5 +7,10 @@ import type { Runner } from './Runner'
 
 /** One runner for each type of integration. */
 export function createRunners(context: IntegrationContext): Runner[] {
-  return [new ICSIntegration(context), new AppleCalendarIntegration(context), new GoogleCalendarIntegration(context), new GithubIntegration(context)]
+  return [
+    new ICSIntegration(context),
+    new AppleCalendarIntegration(context),
+    new GoogleCalendarIntegration(context),
+    new GithubIntegration(context),
+  ]
 }

@@ -79,7 +79,8 @@ export class GithubAccountService {
       if (!useIntegrationStore().isLoaded) await useIntegrationStore().refresh()
 
       const known = this.getIntegration()
-      if (known?.data.account.id === id && known.data.baseUrl === baseUrl) await this.reauthorize(known, access, redirect)
+      if (known?.data.account.id === id && known.data.baseUrl === baseUrl)
+        await this.reauthorize(known, access, redirect)
       else await this.replaceAccount(vaultId, { ...access, ...(baseUrl && { baseUrl }), repositories: [] })
     } catch (error) {
       console.error('The GitHub account was not saved', error)
@@ -98,7 +99,9 @@ export class GithubAccountService {
 
   private async fetchUser(accessToken: string, baseUrl?: string): Promise<GithubRestAnswer<GithubUser>> {
     const request = { url: 'GET /user', accessToken, baseUrl, cache: false }
-    const answer = await this.context.serviceRegistry.invoke('cloudService', GithubOperation.REQUEST, request).catch(() => null)
+    const answer = await this.context.serviceRegistry
+      .invoke('cloudService', GithubOperation.REQUEST, request)
+      .catch(() => null)
     const user = answer?.data as Partial<GithubUser> | null | undefined
     return { status: null, ...answer, data: user?.login ? (user as GithubUser) : null }
   }
@@ -119,7 +122,11 @@ export class GithubAccountService {
     this.context.tracking.trackEventV2('Github', { action: 'Create' })
   }
 
-  private async reauthorize({ id, type, vaultId, data }: GithubAccountIntegration, access: object, redirect?: boolean): Promise<void> {
+  private async reauthorize(
+    { id, type, vaultId, data }: GithubAccountIntegration,
+    access: object,
+    redirect?: boolean,
+  ): Promise<void> {
     const state = { authStatus: IntegrationAuthStatus.AUTHORIZED, lastRunTimestamp: 0, failure: null }
     await useIntegrationStore().save({ id, type, vaultId, data: { ...data, ...access }, ...state })
     await this.context.modalStack.hideAll()
@@ -207,8 +214,8 @@ export class GithubAccountService {
   async closeGithubTab(): Promise<void> {
     const store = useTabsStore()
     for (const tab of store.list.filter(({ type }) => type === TabType.GITHUB_APP)) {
-      const group = store.groupByTabId(tab.id)
-      if (group) await this.context.tabs.closeTab(tab, group.id)
+      const groupId = store.groupByTabId(tab.id)
+      if (groupId) await this.context.tabs.closeTab(tab, groupId)
     }
   }
 }

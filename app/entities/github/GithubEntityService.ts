@@ -28,7 +28,9 @@ declare module '@/ui/namedScreens' {
 }
 
 type ItemOrId = GithubItem | string
-type Question = { [Name in keyof GithubRequests]: ReplyOf<'integrations', Name> extends GithubRestAnswer ? Name : never }[keyof GithubRequests]
+type Question = {
+  [Name in keyof GithubRequests]: ReplyOf<'integrations', Name> extends GithubRestAnswer ? Name : never
+}[keyof GithubRequests]
 
 const idOf = (item: ItemOrId) => (typeof item === 'string' ? item : item.id)
 
@@ -72,7 +74,10 @@ export class GithubEntityService extends GithubAccountService {
     const resolved = resolveId(itemId)
     if (!resolved) return { data: null, status: null }
     const asked = { repository: resolved.repository, number: resolved.id }
-    const answer = await this.ask(resolved.type === Type.PR ? GithubOperation.FETCH_PR : GithubOperation.FETCH_ISSUE, asked)
+    const answer = await this.ask(
+      resolved.type === Type.PR ? GithubOperation.FETCH_PR : GithubOperation.FETCH_ISSUE,
+      asked,
+    )
     // Who shows it is not to wait for the database's report.
     if (answer.data && !this.getById(answer.data.id)) useIntegrationDataStore().indexedDBUpdate(answer.data)
     return answer
@@ -105,8 +110,9 @@ export class GithubEntityService extends GithubAccountService {
     asked: Omit<PayloadOf<'integrations', Name>, 'config'>,
   ): Promise<ReplyOf<'integrations', Name>> {
     const config = this.getIntegration()
-    const payload = { ...asked, config } as PayloadOf<'integrations', Name>
-    const answer = config && (await this.context.serviceRegistry.invoke('integrations', operation, payload).catch(() => null))
+    const payload = { ...asked, config } as never
+    const answer =
+      config && (await this.context.serviceRegistry.invoke('integrations', operation, payload).catch(() => null))
     return answer ?? ({ data: null, status: null } as ReplyOf<'integrations', Name>)
   }
 
@@ -128,7 +134,9 @@ export class GithubEntityService extends GithubAccountService {
     const { mutations } = useIntegrationDataStore()
     for (const item of items) mutations.update({ id: item.id, velnorMeta: { ...item.velnorMeta, ...velnorMeta } })
     const entity = items.map(({ id }) => ({ id, velnorMeta }))
-    await this.context.workers.database.request('database create bulk', 'integrationsData', items[0].vaultId, { entity })
+    await this.context.workers.database.request('database create bulk', 'integrationsData', items[0].vaultId, {
+      entity,
+    })
   }
 
   // Opening

@@ -13,7 +13,9 @@ export function isAssignedTo({ assignee, assignees }: GithubItem, account: Githu
 export function isMentioned({ body_html, timeline = [] }: GithubItem, { id, login }: GithubUser): boolean {
   const mention = new RegExp(`(?<![\\w/])@${escapeRegExp(login)}(?![\\w/-])`, 'i')
   if (mention.test(body_html ?? '')) return true
-  return timeline.some(entry => (entry.event === 'mentioned' ? entry.actor?.id === id : mention.test(entry.body_html ?? '')))
+  return timeline.some(entry =>
+    entry.event === 'mentioned' ? entry.actor?.id === id : mention.test(entry.body_html ?? ''),
+  )
 }
 
 /** It waits for the account, or for one of its teams. */

@@ -2,7 +2,9 @@ import { formatDistanceToNow } from 'date-fns'
 import { isGithubClosed, isGithubMerged, isGithubOpen, isGithubPullRequest, type GithubItem } from '@/shared/github'
 
 export function getFormattedStatus(item: GithubItem, withTime = false): string {
-  return isGithubPullRequest(item) ? getFormattedStatusPullRequest(item, withTime) : getFormattedStatusIssue(item, withTime)
+  return isGithubPullRequest(item)
+    ? getFormattedStatusPullRequest(item, withTime)
+    : getFormattedStatusIssue(item, withTime)
 }
 
 function getFormattedStatusIssue(issue: GithubItem, withTime: boolean): string {

@@ -12,7 +12,10 @@ const loadPanel = () => import('./view/GithubPanel.vue')
 export function installGithub(): void {
   addEntityComponents(TabType.GITHUB_APP, { tab: () => resolveComponent(loadTab) })
   for (const type of [GithubIntegrationDataType.ISSUE, GithubIntegrationDataType.PR]) {
-    addEntityComponents(type, { panel: () => resolveComponent(loadPanel), newTabConfig: () => ({ ...newGithubTabData() }) })
+    addEntityComponents(type, {
+      panel: () => resolveComponent(loadPanel),
+      newTabConfig: () => ({ ...newGithubTabData() }),
+    })
   }
   namedModals.GithubItemModal = () => import('./view/GithubItemModal.vue')
   namedModals.GithubRepositorySelectorModal = () => import('./repositories/GithubRepositorySelectorModal.vue')

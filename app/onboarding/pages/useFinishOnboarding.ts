@@ -1,13 +1,21 @@
 import { useServices } from '@/services'
+import { useOnboardingStore, useVaultStore } from '@/store'
 import { useVaultCreation } from '../vault/useVaultCreation'
 
 /** The last step: the vault is made, and the window opens on it. */
 export function useFinishOnboarding() {
-  const { config, encryption, router, tracking } = useServices()
+  const { cloudService, config, encryption, router, tracking } = useServices()
   const { loading, asksForCloud, createVault } = useVaultCreation('Onboarding')
 
+  /** When all about the vault is chosen. Accounts are connected to a cloud vault that is there, so that one comes first. */
   async function finish(): Promise<void> {
-    if (!(await createVault())) return
+    if (!cloudService.isOffered || config.platform === 'mobile') return complete()
+    if (useOnboardingStore().config.type === 'local' || (await createVault())) await router.push('/auth/integrations')
+  }
+
+  async function complete(): Promise<void> {
+    const isMade = router.currentRoute.value.path === '/auth/integrations' && useVaultStore().activeVaultId
+    if (!isMade && !(await createVault())) return
     tracking.trackEventV2('Onboarding', { action: 'Complete' })
     await router.push('/')
   }
@@ -19,5 +27,5 @@ export function useFinishOnboarding() {
     else await finish()
   }
 
-  return { loading, goOn, finish }
+  return { loading, goOn, finish, complete }
 }

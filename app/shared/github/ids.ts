@@ -16,7 +16,8 @@ export interface ResolvedId {
 
 /** Ids also come from pages, and their pieces become parts of a path. */
 export function resolveId(id: string | null | undefined): ResolvedId | null {
-  const [, type, repository = '', number] = /^(\w+)\/([\w-]+\/(?!\.\.?(?:\/|$))[\w.-]+)(?:\/\w+\/(\d+))?$/.exec(id ?? '') ?? []
+  const [, type, repository = '', number] =
+    /^(\w+)\/([\w-]+\/(?!\.\.?(?:\/|$))[\w.-]+)(?:\/\w+\/(\d+))?$/.exec(id ?? '') ?? []
   if (type === REPOSITORY) return { type, repository, id: repository }
   return (type === ISSUE || type === PR) && number ? { type, repository, id: number } : null
 }

@@ -12,7 +12,6 @@ export interface GithubUser {
 }
 
 export interface GithubLabel {
-  id?: number
   name: string
   /** Six hex digits. */
   color?: string | null

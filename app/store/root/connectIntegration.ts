@@ -4,7 +4,7 @@ import { namedModals } from '@/ui/namedScreens'
 import { useKnownVaults } from '../vault/useKnownVaults'
 
 interface IntegrationConnector {
-  createIntegration(connection: Record<string, unknown> & { vaultId: string; redirect: boolean }): Promise<unknown>
+  createIntegration(connection: { vaultId: string; redirect?: boolean }): Promise<unknown>
 }
 /** Each tracker's service joins the window with its integration. */
 type Connectors = Partial<Record<'github' | 'jira' | 'linear', IntegrationConnector>>

@@ -14,7 +14,10 @@ export class IntegrationsDataIndexedDB extends BaseIndexedDB<IntegrationData> {
   override searchableEntities = ['github_Issue', 'github_PullRequest', 'jira_BIssue', 'linear_BIssue', 'linear_ALabel']
 
   /** Marks and lists of an item that is gone must not bring a stump of it back. */
-  override settleChange(change: Fields<IntegrationData>, stored: IntegrationData | null): Fields<IntegrationData> | null {
+  override settleChange(
+    change: Fields<IntegrationData>,
+    stored: IntegrationData | null,
+  ): Fields<IntegrationData> | null {
     return !stored && !change.type && change.id.startsWith('github_') ? null : super.settleChange(change, stored)
   }
 

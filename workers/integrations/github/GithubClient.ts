@@ -66,7 +66,7 @@ export class GithubClient {
 
   /** By the links as they are given: some lists know neither page numbers nor their last page. */
   async *getPaginatedData<Entry>(firstUrl: string, cache = false): AsyncGenerator<GithubPage<Entry>> {
-    for (let url: string | null = firstUrl; url; ) {
+    for (let url: string | null = firstUrl; url;) {
       const page: GithubPage<Entry> = await this.fetchUsingURL<Entry>(url, cache)
       yield page
       url = page.nextUrl

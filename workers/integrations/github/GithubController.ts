@@ -45,7 +45,9 @@ export class GithubController {
   }
 
   async fetchPullRequest(repository: string, number: string): Promise<GithubItem> {
-    const { data } = await this.client.request<GithubSchemas['pull-request']>(`GET /repos/${repository}/pulls/${number}`)
+    const { data } = await this.client.request<GithubSchemas['pull-request']>(
+      `GET /repos/${repository}/pulls/${number}`,
+    )
     const pull = make.createGithubPullRequestData(data)
     const stored = await this.records.table.retrieve(pull.id)
     // Reviewers that are read for the first time are no news.
@@ -73,7 +75,9 @@ export class GithubController {
   async postComment(repository: string, number: string, body: string): Promise<GithubRestAnswer> {
     const answer = await this.client.request(`POST /repos/${repository}/issues/${number}/comments`, { body })
     // The person's own comment is not to come back as news.
-    this.fetchIssue(repository, number, true).catch((error: unknown) => console.warn('An item was not read again', error))
+    this.fetchIssue(repository, number, true).catch((error: unknown) =>
+      console.warn('An item was not read again', error),
+    )
     return answer
   }
 

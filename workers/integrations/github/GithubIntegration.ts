@@ -68,7 +68,10 @@ export class GithubIntegration extends Runner {
   private loadRepositories(integration: Integration, ids: string[]): Promise<void> {
     const before = this.loads.get(integration.id) ?? Promise.resolve()
     const loaded = before.then(() => this.loadInTurn(integration, ids))
-    this.loads.set(integration.id, loaded.catch(() => this.lastRuns.delete(integration.id)))
+    this.loads.set(
+      integration.id,
+      loaded.catch(() => this.lastRuns.delete(integration.id)),
+    )
     return loaded
   }
 
@@ -88,7 +91,8 @@ export class GithubIntegration extends Runner {
   }
 
   private async loadUserList(integration: Integration, list: GithubList): Promise<void> {
-    const tell = (state: GithubLoadingState) => this.saveFields(integration, { loading: { [list]: state } } as Partial<Integration>)
+    const tell = (state: GithubLoadingState) =>
+      this.saveFields(integration, { loading: { [list]: state } } as Partial<Integration>)
     await tell(GithubLoadingState.IN_PROGRESS)
     const { status } = await answer(this.controllerOf(integration).loadUserList(list))
     await tell(status === 200 ? GithubLoadingState.DONE : GithubLoadingState.ERROR)
@@ -105,7 +109,10 @@ export class GithubIntegration extends Runner {
   }
 
   private clientOf(integration: Integration, onWait?: ClientHooks['onWait']): GithubClient {
-    return new GithubClient(this.context, asAccount(integration), { onWait, onRefused: () => this.markRefused(integration) })
+    return new GithubClient(this.context, asAccount(integration), {
+      onWait,
+      onRefused: () => this.markRefused(integration),
+    })
   }
 
   /** Unless the account has got a new token meanwhile. */

@@ -72,7 +72,10 @@ export class RepositoryLoad {
     const url = this.listUrl({ since: new Date(since - OVERLAP).toISOString().replace(/\.\d+/, '') })
     for await (const { items } of this.pagesFrom(url)) {
       await this.saveEntities(items, false)
-      await this.syncPulls(items.filter(({ type }) => type === Type.PR), false)
+      await this.syncPulls(
+        items.filter(({ type }) => type === Type.PR),
+        false,
+      )
     }
     await this.saveProgress({ syncedAt: startedAt })
   }
@@ -98,7 +101,9 @@ export class RepositoryLoad {
   /** One that GitHub cannot or will not show stays as the list had it, and holds up no other. */
   private async readDetails(number: number): Promise<Made<GithubItem>[]> {
     try {
-      const { data } = await this.client.request<GithubSchemas['pull-request']>(`GET /repos/${this.name}/pulls/${number}`)
+      const { data } = await this.client.request<GithubSchemas['pull-request']>(
+        `GET /repos/${this.name}/pulls/${number}`,
+      )
       return [createGithubPullRequestData(data, this.name)]
     } catch (error) {
       const answer = error instanceof GithubFailure ? error.answer : null

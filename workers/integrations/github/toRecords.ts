@@ -15,26 +15,38 @@ import {
 /** Before it belongs to a vault. Of GitHub's long objects only what is read is kept: the window holds them all. */
 export type Made<Row> = { [Field in keyof Row as Exclude<Field, 'vaultId'>]: Row[Field] }
 
+type SentUser = GithubSchemas['nullable-simple-user']
 type Issue = GithubSchemas['issue']
 type PullRequest = GithubSchemas['pull-request']
 
-export function toUser(user: GithubUser | null | undefined): GithubUser | null {
-  return user ? pick(user, 'id', 'login', 'avatar_url') : null
+function toUser(user: SentUser | undefined): GithubUser | null {
+  return user ? { id: Number(user.id), login: user.login, avatar_url: user.avatar_url } : null
 }
 
-function toUsers(users: (GithubUser | null)[] | null | undefined): GithubUser[] {
+function toUsers(users: SentUser[] | null | undefined): GithubUser[] {
   return (users ?? []).flatMap(user => toUser(user) ?? [])
 }
 
 function commonFields(entry: Issue | PullRequest, repository: string) {
   return {
-    ...pick(entry, 'number', 'title', 'state', 'html_url', 'comments', 'created_at', 'updated_at', 'closed_at', 'draft'),
+    ...pick(
+      entry,
+      'number',
+      'title',
+      'state',
+      'html_url',
+      'comments',
+      'created_at',
+      'updated_at',
+      'closed_at',
+      'draft',
+    ),
     repositoryId: getRepositoryId(repository),
     repository: { name: repository.split('/')[1]!, full_name: repository },
     // The description of the API leaves it out of pull requests, which have it all the same.
     body_html: (entry as { body_html?: string | null }).body_html ?? '',
     labels: entry.labels.map(label =>
-      typeof label === 'string' ? { name: label } : { id: label.id, name: label.name ?? '', color: label.color },
+      typeof label === 'string' ? { name: label } : { name: label.name ?? '', color: label.color },
     ),
     user: toUser(entry.user),
     assignee: toUser(entry.assignee),
@@ -54,7 +66,10 @@ export function createGithubIssueData(
     : { ...fields, id: getIssueId(repository, number), type: Type.ISSUE, state_reason }
 }
 
-export function createGithubPullRequestData(pull: PullRequest, repository = pull.base.repo.full_name): Made<GithubItem> {
+export function createGithubPullRequestData(
+  pull: PullRequest,
+  repository = pull.base.repo.full_name,
+): Made<GithubItem> {
   const { ref, repo } = pull.base
   return {
     ...commonFields(pull, repository),
@@ -74,7 +89,10 @@ export function createGithubRepositoryData(repository: GithubSchemas['repository
   return { id: getRepositoryId(full_name), type: Type.REPOSITORY, name, full_name, html_url, owner }
 }
 
-export function createGithubOrganizationData({ login, avatar_url }: GithubSchemas['organization-simple']): Made<GithubOrganization> {
+export function createGithubOrganizationData({
+  login,
+  avatar_url,
+}: GithubSchemas['organization-simple']): Made<GithubOrganization> {
   return { id: `${Type.ORGANIZATION}/${login}`, type: Type.ORGANIZATION, login, avatar_url }
 }
 

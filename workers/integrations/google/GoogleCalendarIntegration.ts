@@ -80,7 +80,11 @@ export class GoogleCalendarIntegration extends Runner {
     // A calendar that is no longer shared does not hold up the others.
     const failure = (await Promise.allSettled(fetches)).find(outcome => outcome.status === 'rejected')
     if (failure) throw failure.reason
-    return source.data?.state === 'loading' ? { data: { state: null } } : {}
+    // An account that was connected again has its new token at the backend, and its record knows nothing of that.
+    return {
+      authStatus: IntegrationAuthStatus.AUTHORIZED,
+      ...(source.data?.state === 'loading' && { data: { state: null } }),
+    }
   }
 
   /** Without a range: what has changed. One after another, or an older answer could be stored last. */

@@ -22,4 +22,4 @@ export const readOnlyElements = shallowReactive<ElementTable>({
 })
 
 /** What only `RuntimeTemplate` shows beside those. A tracker adds its mention here. */
-export const runtimeTemplateElements = shallowReactive<ElementTable>({ 'github-link': GithubLink,})
+export const runtimeTemplateElements = shallowReactive<ElementTable>({ 'github-link': GithubLink })

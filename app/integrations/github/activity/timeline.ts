@@ -29,7 +29,8 @@ export function firstUnseen(sorted: GithubTimelineEntry[], seenAt = ''): number 
 export function submittedReviews(timeline?: GithubTimelineEntry[]): Reviewer[] {
   const latest = new Map<number, Reviewer>()
   for (const { event, user, state, html_url } of sortedTimeline(timeline)) {
-    if (event === GithubTimelineEvent.REVIEWED && user) latest.set(user.id, { ...user, state: state?.toLowerCase(), review_url: html_url })
+    if (event === GithubTimelineEvent.REVIEWED && user)
+      latest.set(user.id, { ...user, state: state?.toLowerCase(), review_url: html_url })
   }
   return [...latest.values()].sort((a, b) => a.id - b.id)
 }

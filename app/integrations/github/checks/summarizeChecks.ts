@@ -1,7 +1,13 @@
 import type { GithubCheckRun, GithubCommitStatus } from '@/shared/github'
 
 /** In the order in which they are told. */
-const outcomeWords = { failed: 'failed', pending: 'pending', in_progress: 'in progress', success: 'successful', neutral: 'neutral' }
+const outcomeWords = {
+  failed: 'failed',
+  pending: 'pending',
+  in_progress: 'in progress',
+  success: 'successful',
+  neutral: 'neutral',
+}
 export type Outcome = keyof typeof outcomeWords
 
 /** A check run or a status of a commit. */

@@ -9,7 +9,11 @@ export interface RepositoryOwner extends Account {
 }
 
 /** The person's own account, the organisations, and the rest as one. No login can be the empty one of the rest. */
-export function groupByOwner(repositories: GithubRepository[], organizations: Account[], myself: Account | null): RepositoryOwner[] {
+export function groupByOwner(
+  repositories: GithubRepository[],
+  organizations: Account[],
+  myself: Account | null,
+): RepositoryOwner[] {
   const ownerOf = ({ login, avatar_url }: Account) => ({
     login,
     avatar_url,
@@ -18,5 +22,7 @@ export function groupByOwner(repositories: GithubRepository[], organizations: Ac
   const own = myself && ownerOf(myself)
   const owners = [...(own?.repositories.length ? [own] : []), ...organizations.map(ownerOf)]
   const others = repositories.filter(({ owner }) => !owners.some(({ login }) => login === owner.login))
-  return others.length > 0 ? [...owners, { login: '', avatar_url: '', label: 'Other Repositories', repositories: others }] : owners
+  return others.length > 0
+    ? [...owners, { login: '', avatar_url: '', label: 'Other Repositories', repositories: others }]
+    : owners
 }

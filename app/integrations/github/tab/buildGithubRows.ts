@@ -15,7 +15,13 @@ interface Viewer {
   teamIds: ReadonlySet<number>
 }
 
-const accountFilters = { created: isCreatedBy, assigned: isAssignedTo, mentioned: isMentioned, review: isInReview, all: () => true }
+const accountFilters = {
+  created: isCreatedBy,
+  assigned: isAssignedTo,
+  mentioned: isMentioned,
+  review: isInReview,
+  all: () => true,
+}
 const collator = new Intl.Collator()
 /** A changed item is a new record. */
 const searchTexts = new WeakMap<GithubItem, string>()
@@ -29,7 +35,12 @@ export function getOrderedResults(items: GithubItem[], sortBy: string, direction
 }
 
 /** What the active list holds, in collapsed sections too. */
-export function filterItems(items: GithubItem[], data: GithubTabData, query: string, { account, teamIds }: Viewer): GithubItem[] {
+export function filterItems(
+  items: GithubItem[],
+  data: GithubTabData,
+  query: string,
+  { account, teamIds }: Viewer,
+): GithubItem[] {
   const { activeTab } = data
   const tokens = query.toLowerCase().match(/\S+/g) ?? []
   const groupFilter = accountFilters[data[activeTab].filterBy] ?? accountFilters.all
@@ -38,7 +49,10 @@ export function filterItems(items: GithubItem[], data: GithubTabData, query: str
       ? data.filterBy !== 'notification' || item.velnorMeta?.notification
       : isGithubPullRequest(item) === (activeTab === 'pulls')
   return items.filter(
-    item => isListed(item) && (!account || groupFilter(item, account, teamIds)) && tokens.every(token => searchTextOf(item).includes(token)),
+    item =>
+      isListed(item) &&
+      (!account || groupFilter(item, account, teamIds)) &&
+      tokens.every(token => searchTextOf(item).includes(token)),
   )
 }
 
@@ -46,7 +60,14 @@ function searchTextOf(item: GithubItem): string {
   let text = searchTexts.get(item)
   if (text === undefined) {
     const { number, title, state, labels } = item
-    const parts = [getRepositoryName(item), number, title, getFormattedStatus(item), state, ...labels.map(({ name }) => name)]
+    const parts = [
+      getRepositoryName(item),
+      number,
+      title,
+      getFormattedStatus(item),
+      state,
+      ...labels.map(({ name }) => name),
+    ]
     searchTexts.set(item, (text = parts.join(' ').toLowerCase()))
   }
   return text
@@ -64,7 +85,13 @@ export function buildGithubRows(items: GithubItem[], data: GithubTabData): Githu
   }
 
   const placeholder = { key: 'placeholder', height: ITEM_DESKTOP }
-  if (data.activeTab === 'recent') return [...(data.recent.all ? sectionOf('all', items) : items.map(toRow)), placeholder]
-  const sections = Object.values(GithubState).flatMap(id => sectionOf(id, items.filter(({ state }) => state === id)))
+  if (data.activeTab === 'recent')
+    return [...(data.recent.all ? sectionOf('all', items) : items.map(toRow)), placeholder]
+  const sections = Object.values(GithubState).flatMap(id =>
+    sectionOf(
+      id,
+      items.filter(({ state }) => state === id),
+    ),
+  )
   return [...sections, placeholder]
 }

@@ -9,9 +9,16 @@ export function trackOptions(tracking: TrackingService, changes: Partial<GithubT
   const { filterBy, activeTab } = changes
   if (filterBy) tracking.trackEventV2('Github', { action: filterBy === 'all' ? 'Show All' : 'Show Updates' })
   if (activeTab) tracking.trackEventV2('Github', { action: listActions[activeTab] })
-  for (const [list, name] of [['pulls', 'Pull Requests'], ['issues', 'Issues']] as const) {
+  for (const [list, name] of [
+    ['pulls', 'Pull Requests'],
+    ['issues', 'Issues'],
+  ] as const) {
     const filter = changes[list]?.filterBy
-    if (filter) tracking.trackEventV2('Github', { action: 'Change Sub-Category', source: `${name} ${filter}` as TrackingActionSource })
+    if (filter)
+      tracking.trackEventV2('Github', {
+        action: 'Change Sub-Category',
+        source: `${name} ${filter}` as TrackingActionSource,
+      })
   }
   const current = { ...before, ...changes, selectedDisplayProperties: before.selectedDisplayProperties }
   tracking.trackDropdownEvent('Github', changes as Partial<ViewOptions>, current as ViewOptions)

@@ -1,0 +1,61 @@
+import type { Backend } from '../../Backend'
+import { Refusal } from '../../http/Refusal'
+import { ShortMemory } from '../../http/ShortMemory'
+import { renewTokens } from '../../outside/oauth'
+import type { Scope } from '../../records/Records'
+import { GoogleGrants } from './GoogleGrants'
+
+interface GoogleRequest {
+  method: string
+  /** Its pieces, as they are. */
+  path: string[]
+  query?: Record<string, string>
+  body?: unknown
+}
+
+/** Google's last an hour. */
+const ACCESS_TOKEN_LIFE = 50 * 60_000
+
+/** Asks Google Calendar in the name of a connected account. 403 means that it has to be connected again. */
+export class GoogleCalendarApi {
+  private readonly grants: GoogleGrants
+  /** By refresh token. */
+  private readonly accessTokens = new ShortMemory<string>(ACCESS_TOKEN_LIFE)
+
+  constructor(private readonly backend: Backend) {
+    this.grants = new GoogleGrants(backend)
+  }
+
+  async ask(scope: Scope, integrationId: string, request: GoogleRequest): Promise<unknown> {
+    const keys = this.backend.settings.oauth.google
+    const refreshToken = this.grants.refreshTokenOf(scope, integrationId)
+    if (!keys || !refreshToken) throw new Refusal(403, 'the account must be connected again')
+
+    const known = this.accessTokens.get(refreshToken)
+    let response = known ? await this.send(known, request) : null
+    if (!response || response.status === 401) {
+      const { access_token } = await renewTokens(keys, refreshToken)
+      response = await this.send(this.accessTokens.set(refreshToken, access_token), request)
+    }
+    const text = await response.text()
+    if (!response.ok) throw new Refusal(statusOf(response.status, text), `Google answered ${response.status}`)
+    return text ? JSON.parse(text) : {}
+  }
+
+  private send(token: string, { method, path, query, body }: GoogleRequest): Promise<Response> {
+    const address = [this.backend.settings.googleCalendarApiUrl, ...path.map(encodeURIComponent)].join('/')
+    return fetch(`${address}?${new URLSearchParams(query)}`, {
+      method,
+      headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(20_000),
+    }).catch(() => Promise.reject(new Refusal(502, 'Google does not answer')))
+  }
+}
+
+/** Google's 401 must not look like ours, nor its rate limit like a refusal. */
+function statusOf(status: number, text: string): number {
+  if (status === 403 && /usageLimits|LimitExceeded|quotaExceeded/.test(text)) return 429
+  if (status === 401) return 403
+  return status >= 500 ? 502 : status
+}

@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import type { calendar_v3 } from '@googleapis/calendar'
+import type { FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { apiRoot } from '@/shared/cloud/contract'
+import type { Backend } from '../../Backend'
+import { forAnybody } from '../../http/guardRoutes'
+import { read } from '../../http/Refusal'
+import { ShortMemory } from '../../http/ShortMemory'
+import type { Scope } from '../../records/Records'
+import { GoogleCalendarApi } from './GoogleCalendarApi'
+
+const root = `${apiRoot}/:vaultId/integrations/google_calendar/:integrationId/calendars/:calendarId`
+const notifications = `${apiRoot}/integrations/google_calendar/notifications`
+/** Of a channel on which Google tells of changes. Without one, the devices still ask from time to time. */
+const CHANNEL_SECONDS = 7 * 24 * 3600
+
+const pathPiece = z.string().regex(/[^.]/)
+const paramsShape = z.object({ integrationId: z.string(), calendarId: pathPiece, eventId: pathPiece.optional() })
+const listShape = z
+  .object({ timeMin: z.string(), timeMax: z.string(), syncToken: z.string(), pageToken: z.string() })
+  .partial()
+const eventShape = z.record(z.string(), z.unknown())
+/** Guests hear of what is changed, as they do at Google. */
+const toGuests = { sendUpdates: 'all' }
+
+/** The events of connected Google accounts. They pass through, and none is kept. */
+export function googleCalendarRoutes(backend: Backend): void {
+  const { server, settings, live } = backend
+  const api = new GoogleCalendarApi(backend)
+  const channels = new ShortMemory<{ scope: Scope; integrationId: string; calendarId: string }>(CHANNEL_SECONDS * 1000)
+  const watched = new ShortMemory<true>((CHANNEL_SECONDS * 1000) / 2)
+
+  function pass(
+    { caller, method, params }: FastifyRequest,
+    query: Record<string, string>,
+    body?: unknown,
+    ...rest: string[]
+  ) {
+    const { integrationId, calendarId, eventId } = read(paramsShape, params)
+    const path = ['calendars', calendarId, 'events', ...(eventId ? [eventId] : []), ...rest]
+    return api.ask(caller, integrationId, { method, path, query, body })
+  }
+
+  server.get(`${root}/events`, request => pass(request, { ...read(listShape, request.query), maxResults: '2500' }))
+  server.post(`${root}/events`, request => pass(request, toGuests, withWholeTimes(request.body)))
+  server.patch(`${root}/events/:eventId`, request => pass(request, toGuests, withWholeTimes(request.body)))
+  server.delete(`${root}/events/:eventId`, request => pass(request, toGuests))
+  server.post(`${root}/events/:eventId/move`, request =>
+    pass(request, read(z.object({ destination: z.string() }), request.query), undefined, 'move'),
+  )
+
+  server.post(`${root}/watch`, async request => {
+    const { userId, vaultId } = request.caller
+    const { integrationId, calendarId } = read(paramsShape, request.params)
+    const key = JSON.stringify([userId, vaultId, integrationId, calendarId])
+    if (watched.get(key)) return {}
+    const id = randomUUID()
+    const address = settings.baseUrl + notifications
+    const channel: calendar_v3.Schema$Channel = {
+      id,
+      type: 'web_hook',
+      address,
+      params: { ttl: String(CHANNEL_SECONDS) },
+    }
+    channels.set(id, { scope: { userId, vaultId }, integrationId, calendarId })
+    await pass(request, {}, channel, 'watch')
+    watched.set(key, true)
+    return {}
+  })
+
+  // Only Google knows a channel's id. Its notices have no body, whatever their headers say.
+  server.register(notices => {
+    notices.removeAllContentTypeParsers()
+    notices.addContentTypeParser('*', (_request, _body, done) => done(null))
+    notices.post(notifications, forAnybody, ({ headers }) => {
+      const { scope, ...calendar } = channels.get(String(headers['x-goog-channel-id'])) ?? {}
+      if (scope && headers['x-goog-resource-state'] !== 'sync') live.emit(scope, 'google-calendar-watch', calendar)
+      return {}
+    })
+  })
+}
+
+/** Google merges a change into the event: one that turns from hours to whole days, or back, would keep both. */
+function withWholeTimes(body: unknown): calendar_v3.Schema$Event {
+  const event: calendar_v3.Schema$Event = read(eventShape, body)
+  for (const side of ['start', 'end'] as const) {
+    if (event[side]) event[side] = { date: null, dateTime: null, ...event[side] }
+  }
+  return event
+}

@@ -1,0 +1,233 @@
+import type { Browser, Page } from 'puppeteer-core'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { logIn } from './harness/logIn'
+import { startApplication, type Application } from './harness/startApplication'
+import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+import { GithubStandIn } from './standIns/GithubStandIn'
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 })
+
+const github = new GithubStandIn()
+const labels = [{ id: 1, name: 'speed', color: '0e8a16' }]
+const issue = github.add({ title: 'Crash on an empty folder', labels, body_html: '<p>It <b>breaks</b>.</p>' })
+const pull = github.add({
+  title: 'Start twice as fast',
+  isPull: true,
+  labels,
+  body_html: '<p>Loads less.</p><iframe></iframe>',
+})
+github.add({ title: 'An old wish', state: 'closed' })
+
+let backend: BackendProcess
+let account: TestAccount
+let browser: Browser
+let application: Application | undefined
+let page: Page
+
+beforeAll(async () => {
+  await github.start()
+  const settings = {
+    ...github.oauthSettings('GITHUB'),
+    VELNOR_GITHUB_API_URL: github.url,
+    VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true',
+  }
+  ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
+  account = await backend.register()
+  page = await browser.newPage()
+})
+afterEach(() => {
+  github.fault = null
+  expect(github.violations.splice(0)).toEqual([])
+})
+afterAll(() => Promise.all([application?.remove(), browser.close(), backend.remove(), github.stop()]))
+
+const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()
+const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
+const sees = (text: string) => page.waitForSelector(`::-p-text("${text}")`)
+const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
+const counts = (count: number) =>
+  page.waitForSelector(`.github-page-header .count::-p-text("${count}")`, { timeout: 60_000 })
+const listRequests = () => github.requests.filter(({ path }) => path.endsWith('/issues'))
+const openTab = () => page.locator('.app-navigation > button::-p-text(Github)').click()
+
+async function chooseRepository(): Promise<void> {
+  await sees('Other Repositories')
+  await click('acme')
+  await page.locator('.repository-picker label').click()
+  await click('Save')
+  await isGone('.repository-selector')
+}
+
+async function paste(text: string): Promise<void> {
+  await page.evaluate(pasted => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', pasted)
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
+  }, text)
+}
+
+test('somebody new signs in at GitHub on the web, and has the items of the chosen repository', async () => {
+  await page.goto(backend.url)
+  await logIn(page, account)
+  await page.locator('[aria-label="Vault Name"]').fill('Notes')
+  await page.keyboard.press('Enter')
+  await click('Skip for now')
+  await sees('Connect apps to your knowledge base.')
+  await click('Github')
+  await click('Sign in with GitHub')
+  await chooseRepository()
+  await sees('Connected')
+  await click('Continue')
+  await openTab()
+  await counts(3)
+  await sees('Review requested')
+  expect(await page.$('.github-banner')).toBeNull()
+
+  await click('To Review')
+  await counts(1)
+  await page.locator('.filter::-p-text(All)').click()
+})
+
+test('a pull request shows its checks and activity, and a comment stays typed until it is posted', async () => {
+  await click(pull.title)
+  await sees('approved these changes')
+  await click('1 failed, 1 pending, 1 successful')
+  await sees('coverage')
+  expect(await page.$('.github-item iframe')).toBeNull()
+
+  github.fault = ({ method }) => (method === 'POST' ? 500 : null)
+  await page.locator('[placeholder="Leave a comment"]').fill('Ship it')
+  await click('Comment')
+  await sees('GitHub answered 500')
+  expect(github.requests.filter(({ method }) => method === 'POST')).toHaveLength(1)
+  github.fault = null
+  await click('Comment')
+  await page.waitForSelector('.timeline-entry::-p-text(Ship it)')
+  expect(pull.comments).toHaveLength(1)
+})
+
+test('it becomes a page, in which pasted addresses become mentions', async () => {
+  await page.locator('.github-item .github-clip-button').click()
+  await page.waitForSelector('.clip-chip::-p-text(#2)')
+  await page.locator('.page-editor .ProseMirror, #editor-wrapper .ProseMirror:has(p)').click()
+  await paste(
+    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99.',
+  )
+  await sees('Could not load issue')
+  await page.locator(`.mention-line::-p-text("${issue.title}")`).hover()
+  await page.waitForSelector('.mention-card::-p-text(speed)')
+  expect(await page.$$('.github-editor-component')).toHaveLength(1)
+
+  await page.mouse.move(0, 0)
+  await page.keyboard.type(' /github')
+  await page.keyboard.press('Enter')
+  await page.locator('[placeholder="Search Github Issues and PRs"]').fill('wish')
+  await page.locator('[role="option"]::-p-text(An old wish)').click()
+  await page.waitForSelector('.mention-line::-p-text(An old wish)')
+})
+
+test('a comment of somebody else is news after the next run, until it has been seen', async () => {
+  await openTab()
+  github.comment(issue, 'Here too')
+  await press('Refresh')
+  await sees('1 new update')
+  await click(issue.title)
+  await sees('Here too')
+  await page.keyboard.press('Escape')
+  await isGone('.github-banner')
+})
+
+test('a rate limit and a refused token show as what they are, and nothing is lost', async () => {
+  github.fault = 403
+  await press('Refresh')
+  await sees("GitHub's rate limit is reached")
+  github.fault = null
+  await isGone('.github-failure')
+
+  github.accessToken = 'another-token'
+  await press('Refresh')
+  await sees('GitHub has refused the token.')
+  await counts(3)
+  await click('Reconnect GitHub')
+  await page.locator('.settings-page button::-p-text(Reconnect GitHub)').click()
+  await click('Personal Access Token')
+  await page.locator('[type="password"]').fill(' another-token ')
+  await page.keyboard.press('Enter')
+  await isGone('.github-failure')
+  await counts(3)
+})
+
+test('an Enterprise server is another account, and is paged through the backend', async () => {
+  while (github.items.length < 150) github.add()
+  await page.locator('.app-navigation > button::-p-text(Github)').click({ button: 'right' })
+  await click('Github Settings')
+  await press('Remove account')
+  await page.locator('.confirm-dialog button::-p-text(Remove)').click()
+  await click('Connect GitHub')
+  await click('GitHub Enterprise')
+  await page.locator('[placeholder^="https://github"]').fill(`${github.url}/ `)
+  await page.locator('[type="password"]').fill(github.accessToken)
+  github.requests.length = 0
+  await page.keyboard.press('Enter')
+  await chooseRepository()
+  await page.keyboard.press('Escape')
+  await openTab()
+  await counts(150)
+  expect(github.requests.filter(({ headers }) => headers.origin)).toEqual([])
+  await page.close()
+})
+
+test('on the desktop, a link that nobody asked for connects nothing', async () => {
+  account = await backend.register()
+  const answers = { openDirectory: () => Promise.resolve(application!.folder) }
+  application = await startApplication({ config: { baseUrl: backend.url, githubApiUrl: github.url }, answers })
+  page = application.page
+  await click('Get Started')
+  await click('Open Existing Vault')
+  await click('Continue')
+  await logIn(page, account)
+  await sees(`Logged in as ${account.email}`)
+  await isGone('[role="dialog"]')
+  await click('Continue')
+  await sees('Connect apps to your knowledge base.')
+
+  let vaultId = ''
+  await eventually(async () => {
+    const { data } = await account.http.request<{ id: string }[]>('GET', '/api/v1/vaults')
+    vaultId = data![0]!.id
+  })
+  github.requests.length = 0
+  const link = `velnor://${btoa(`integration-add:github&${github.accessToken}&forged_${vaultId}`)}`
+  const second = await startApplication({ profile: application.profile, links: [link] })
+  await second.ended
+  await sees('Connect a Github account?')
+  await click('Cancel')
+  await isGone('[role="dialog"]')
+  expect(github.requests).toEqual([])
+})
+
+test('thousands of items arrive whole though the load is killed, and then only changes are asked for', async () => {
+  while (github.items.length < 5000) github.add({ isPull: github.items.length % 100 === 0 })
+  github.fault = ({ query }) => (Number(query.get('after')) >= 2500 ? 'silence' : null)
+  await click('Github')
+  await click('Sign in with GitHub')
+  await chooseRepository()
+  await click('Continue')
+  await openTab()
+  await counts(2500)
+
+  await application!.kill()
+  github.fault = null
+  github.requests.length = 0
+  await application!.start()
+  page = application!.page
+  // Without a key ring the session does not outlive the start, and GitHub does not need it.
+  await page.waitForSelector('.app-navigation')
+  await counts(5000)
+  expect(listRequests().length).toBeLessThanOrEqual(26)
+  expect((await page.$$('.github-row')).length).toBeLessThan(80)
+})

@@ -1,0 +1,101 @@
+import type { calendar_v3 } from '@googleapis/calendar'
+import { isNil, omitBy } from 'lodash-es'
+import { StandIn, type StandInAnswer, type StandInRequest } from './StandIn'
+
+type Event = calendar_v3.Schema$Event
+
+export const OWN_CALENDAR = 'ann@example.org'
+export const TEAM_CALENDAR = 'team#work@group.calendar.google.com'
+
+/** Google Calendar with one account and two calendars. */
+export class GoogleCalendarStandIn extends StandIn {
+  /** Every state of every event, in the order of the changes. A sync token is a position in it. */
+  private readonly changes: { calendarId: string; event: Event }[] = []
+  private readonly channels: { calendarId: string; channel: calendar_v3.Schema$Channel }[] = []
+
+  /** Those that are not deleted. */
+  eventsOf(calendarId: string): Event[] {
+    return this.changedSince(calendarId, 0).filter(({ status }) => status !== 'cancelled')
+  }
+
+  /** As if it were done at Google: whoever watches the calendar is told. */
+  put(calendarId: string, fields: Event): Event {
+    const id = crypto.randomUUID().replaceAll('-', '')
+    const event: Event = {
+      id,
+      status: 'confirmed',
+      organizer: { email: calendarId, self: true },
+      ...fields,
+      updated: new Date().toISOString(),
+    }
+    this.changes.push({ calendarId, event })
+    for (const { channel } of this.channels.filter(watching => watching.calendarId === calendarId)) {
+      const headers = {
+        'X-Goog-Channel-ID': channel.id!,
+        'X-Goog-Resource-State': 'exists',
+        'Content-Type': 'application/json',
+      }
+      fetch(channel.address!, { method: 'POST', headers }).catch(() => null)
+    }
+    return event
+  }
+
+  protected answer({ method, path, query, headers, body }: StandInRequest): StandInAnswer {
+    if (headers.authorization !== `Bearer ${this.accessToken}`) return { status: 401 }
+    if (path === '/users/me/calendarList') return { body: calendarList }
+    const [, , calendarId = '', , id, action] = path.split('/').map(decodeURIComponent)
+    if (id === 'watch')
+      return { body: this.channels[this.channels.push({ calendarId, channel: body as object }) - 1]!.channel }
+    if (method === 'GET') return this.list(calendarId, query)
+    if (!id) return this.save(calendarId, body as Event)
+
+    const event = this.eventsOf(calendarId).find(other => other.id === id)
+    if (!event) return { status: 404 }
+    if (method === 'PATCH') {
+      const { start, end } = body as Event
+      return this.save(calendarId, {
+        ...event,
+        ...(body as Event),
+        start: { ...event.start, ...start },
+        end: { ...event.end, ...end },
+      })
+    }
+    this.put(calendarId, { id, status: 'cancelled' })
+    return action === 'move' ? { body: this.put(query.get('destination')!, event) } : { status: 204 }
+  }
+
+  private list(calendarId: string, query: URLSearchParams): StandInAnswer {
+    const token = query.get('syncToken')
+    if (token && (query.has('timeMin') || query.has('timeMax'))) return { status: 400 }
+    const items = token ? this.changedSince(calendarId, Number(token)) : this.eventsOf(calendarId)
+    return { body: { items, nextSyncToken: String(this.changes.length) } satisfies calendar_v3.Schema$Events }
+  }
+
+  private save(calendarId: string, fields: Event): StandInAnswer {
+    const [start, end] = [fields.start, fields.end].map(side => omitBy(side, isNil) as NonNullable<Event['start']>)
+    const isTime = (side: typeof start) =>
+      side?.date ? !side.dateTime && /^[\d-]{10}$/.test(side.date) : Date.parse(side?.dateTime ?? '') > 0
+    if (isTime(start) && isTime(end)) return { body: this.put(calendarId, { ...fields, start, end }) }
+    this.violations.push(`These are no times of an event: ${JSON.stringify([start, end])}`)
+    return { status: 400 }
+  }
+
+  private changedSince(calendarId: string, position: number): Event[] {
+    const changes = this.changes.slice(position).filter(change => change.calendarId === calendarId)
+    return [...new Map(changes.map(({ event }) => [event.id, event])).values()]
+  }
+}
+
+const calendarList: calendar_v3.Schema$CalendarList = {
+  items: [
+    {
+      id: OWN_CALENDAR,
+      summary: OWN_CALENDAR,
+      primary: true,
+      selected: true,
+      accessRole: 'owner',
+      backgroundColor: '#4986e7',
+    },
+    { id: TEAM_CALENDAR, summary: 'Team', selected: true, accessRole: 'writer', backgroundColor: '#16a765' },
+  ],
+}
