@@ -57,6 +57,8 @@ export interface CalendarEvent<Dates = TaskDateObject> {
   velnorRecurringId?: string | null
   recurringEventId?: string | null
   originalStartTime?: Dates | null
+  /** Of a changed occurrence: those after it are changed alike. */
+  changesFollowing?: boolean
   remoteId?: string | null
   /** "velnor" for the built-in calendar. */
   calendarId?: string

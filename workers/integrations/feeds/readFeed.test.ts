@@ -73,6 +73,14 @@ test.each([
       event('UID:a|RECURRENCE-ID;TZID=Europe/Berlin:20240307T003000|STATUS:CANCELLED'),
     found: ['03-03T23:30', '03-20T12:00', '04-01T10:00'],
   },
+  {
+    name: 'an occurrence moved with all that follow, and then all from a later one cancelled',
+    feed:
+      event('UID:a|DTSTART;TZID=Europe/Berlin:20240311T090000|RRULE:FREQ=WEEKLY;BYDAY=MO') +
+      event('UID:a|RECURRENCE-ID;RANGE=THISANDFUTURE:20240318T080000Z|DTSTART;TZID=Europe/Berlin:20240319T100000') +
+      event('UID:a|RECURRENCE-ID;RANGE=THISANDFUTURE:20240408T070000Z|STATUS:CANCELLED'),
+    found: ['03-11T08:00', '03-19T09:00', '03-26T09:00', '04-02T08:00'],
+  },
   { name: 'listed dates alone', feed: event('UID:a|DTSTART:20240304|RDATE:20240309'), found: ['03-04', '03-09'] },
   {
     name: 'the start counts, also beside its rule',

@@ -4,7 +4,7 @@ import { idFromText } from '@/shared/idFromText'
 import { localTimeZone } from '@/shared/dates/timeZones'
 import type { StoredDateObject, StoredEvent } from '@/shared/records'
 import { FeedBudget } from './FeedBudget'
-import type { FeedComponent } from './FeedComponent'
+import { parameterOf, type FeedComponent } from './FeedComponent'
 import { FeedZones } from './FeedZones'
 import { addressOf, parseAttendees } from './parseAttendees'
 import { readEventTimes, toDateObject } from './readEventTimes'
@@ -112,7 +112,8 @@ function tryToRead(event: FeedComponent, zones: FeedZones, calendar: IcsCalendar
 }
 
 function readEvent(event: FeedComponent, zones: FeedZones, calendar: IcsCalendarInfo): FeedEvent | null {
-  const [original] = readTimes(event.first('recurrence-id'))
+  const recurrenceId = event.first('recurrence-id')
+  const [original] = readTimes(recurrenceId)
   const times = readEventTimes(event, zones)
   const status = statuses.find(known => known === event.text('status')?.toLowerCase())
   if (!times && !(original && status === 'cancelled')) return null
@@ -127,6 +128,7 @@ function readEvent(event: FeedComponent, zones: FeedZones, calendar: IcsCalendar
     originalStartTime: original
       ? { ...toDateObject(original, zones), timeZone: zones.zoneOf(original) ?? localTimeZone() }
       : null,
+    changesFollowing: recurrenceId ? parameterOf(recurrenceId, 'range')?.toUpperCase() === 'THISANDFUTURE' : undefined,
     remoteId: uid,
     calendarId: calendar.name,
     summary: event.text('summary')?.slice(0, LONGEST_NAME) ?? '',

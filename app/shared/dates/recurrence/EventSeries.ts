@@ -70,6 +70,12 @@ export class EventSeries {
     return [...new Set([...ofRule, ...listed])].sort((a, b) => a - b).map(start => new Date(start))
   }
 
+  /** Moves a start as far on the clock of the series as it is from one moment to another. */
+  moveAlike(start: Date, from: Date, to: Date): Date {
+    const clock = (moment: Date) => clockInZone(moment, this.timeZone)
+    return momentInZone(clock(start) + clock(to) - clock(from), this.timeZone)
+  }
+
   /** Asking another zone for its clock is slow. */
   private startOn(day: DayNumber): number {
     if (this.isAllDay) return localMidnight(day).getTime()

@@ -1,16 +1,12 @@
 import { addDays, format, parseISO } from 'date-fns'
-import type { CalendarEvent, StoredDateObject, TaskDateObject } from '../../records'
+import type { CalendarEvent, TaskDateObject } from '../../records'
 import { toDayKey } from '../days'
-import { deserializeTaskDateObject, extractDate, isAllDay } from '../dateObjects'
+import { extractDate, isAllDay } from '../dateObjects'
 import type { CalendarRange } from '../ranges'
 import { localDayNumber } from './dayNumbers'
 import { EventSeries, type Series } from './EventSeries'
 import { daysToEnd, shiftDateObjectToLocalDay } from './shiftDateObject'
-
-/** A moved, changed or cancelled occurrence, by the day on which it would have been. */
-export interface EventException {
-  originalStartTime?: TaskDateObject | StoredDateObject | null
-}
+import { originalStartOf, stretchesOf, type EventException } from './stretchesOf'
 
 /** The occurrences that touch the range; those of timed events from the day before it to the day after. */
 export function getRecurringEventInstances(
@@ -22,10 +18,14 @@ export function getRecurringEventInstances(
   if (!series) return []
 
   const widenedBy = isAllDay(event.start) ? 0 : 1
-  const first = localDayNumber(range.start) - widenedBy - extraDaysOf(event)
+  const first = localDayNumber(range.start) - widenedBy
   const last = localDayNumber(range.end) + widenedBy
-  const excepted = exceptions.map(({ originalStartTime }) => series.dayOf(deserializeTaskDateObject(originalStartTime)))
-  return series.between(first, last, new Set(excepted)).map(start => instanceAt(event.id, event, start))
+  const excepted = new Set(exceptions.map(exception => series.dayOf(originalStartOf(exception))))
+  return stretchesOf(event, series, exceptions).flatMap(({ model, firstDay, lastDay, movedDays, move }) => {
+    const from = Math.max(firstDay, first - extraDaysOf(model) - movedDays)
+    const to = Math.min(lastDay, last - movedDays)
+    return from > to ? [] : series.between(from, to, excepted).map(at => instanceAt(event.id, model, move(at), at))
+  })
 }
 
 /** Whether an event comes again. One whose lines hold no readable rule or date is on its own day alone. */
@@ -46,21 +46,22 @@ export function createRecurringEventInstance(parentId: string, event: CalendarEv
 }
 
 /** Its id is the same whenever it is worked out, so that pages can name it. */
-function instanceAt(parentId: string, event: CalendarEvent, moment: Date): CalendarEvent {
+function instanceAt(parentId: string, event: CalendarEvent, moment: Date, original = moment): CalendarEvent {
   const at = (date: Date) => (isAllDay(event.start) ? { date, dateTime: null } : { date: null, dateTime: date })
   const start = { ...event.start, ...at(moment) }
+  const originalStartTime = { ...event.start, ...at(original) }
   const length = Number(extractDate(event.end)) - Number(extractDate(event.start))
   const end = isAllDay(start) ? addDays(moment, extraDaysOf(event) + 1) : new Date(moment.getTime() + length)
   return {
     ...event,
-    id: `${parentId}_${formatInstanceDate(start)}`,
+    id: `${parentId}_${formatInstanceDate(originalStartTime)}`,
     velnorRecurringId: parentId,
     recurrence: null,
     recurringEventId: event.remoteId,
     remoteId: null,
     status: 'new',
     start,
-    originalStartTime: start,
+    originalStartTime,
     end: event.end && { ...event.end, ...at(end) },
   }
 }
