@@ -8,6 +8,7 @@ export interface DeviceStore {
 }
 
 interface KnownFolder {
+  path?: string
   /** With the birth time, since a new folder often gets the number of the one just deleted. */
   identity?: string
   device?: number
@@ -66,12 +67,17 @@ export class FolderPresence {
     this.known = { ...this.known, isBlank: false }
   }
 
+  /** The vault gives the folder up. Whichever it is given next is not that one gone empty. */
+  forget(): void {
+    this.known = {}
+  }
+
   private get known(): KnownFolder {
     const known = this.store.get(this.key)
-    return isMapping(known) ? known : {}
+    return isMapping(known) && (known['path'] ?? this.path) === this.path ? known : {}
   }
 
   private set known(known: KnownFolder) {
-    this.store.set(this.key, known)
+    this.store.set(this.key, { ...known, path: this.path })
   }
 }

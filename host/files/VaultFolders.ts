@@ -52,6 +52,7 @@ export class VaultFolders {
   }
 
   remove(id: string): void {
+    this.vaults.get(id)?.presence.forget()
     this.vaults.delete(id)
   }
 

@@ -101,6 +101,16 @@ describe('a write that fails', () => {
     expect(vault.files()).toEqual(['Other.md', 'Plan.md'])
   })
 
+  test('a vault that gave its folder up is written into the empty one that it gets next', async () => {
+    await vault.ask['entity:create'](vault.page('A.md', 'Hi'))
+    await vault.ask['vault:removeWatch']({ id: vault.id })
+    renameSync(vault.path, `${vault.path} before`)
+    mkdirSync(vault.path)
+    await vault.watch()
+    await vault.ask['entity:create'](vault.page('A.md', 'Hi'))
+    expect(vault.files()).toEqual(['A.md'])
+  })
+
   test('a vault whose disk is away gets no folder in its place', async () => {
     await vault.ask['vault:exists']({ id: vault.id, filepath: vault.path })
     renameSync(vault.path, `${vault.path} away`)
