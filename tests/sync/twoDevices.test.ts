@@ -144,6 +144,17 @@ test('a vault turned local leaves the cloud with its images, and is whole there 
   expect(await laptop.window.ask('database retrieve decrypted image', asked)).toBe(btoa('bytes'))
 })
 
+test('a mirror has images of its own, also those that only the cloud held', async () => {
+  const { laptop, phone } = await start()
+  await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })
+  await expect.poll(() => phone.list('images'), patiently).toHaveLength(1)
+  const [vault] = await phone.window.list('', 'vaults')
+  await phone.window.ask('database mirror vault', { payload: { vault } })
+  const copy = (await phone.window.list('', 'vaults')).find(({ id }) => id !== vaultId)!
+  const asked = { vaultId: copy.id, entity: { id: 'photo' } }
+  expect(await phone.window.ask('database retrieve decrypted image', asked)).toBe(btoa('bytes'))
+})
+
 test('logging out takes the vault from this device and from no other', async () => {
   const { account, laptop, phone } = await start()
   await phone.window.ask('database logout')

@@ -1,3 +1,4 @@
+import { omit } from 'lodash-es'
 import type { Image, Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../base/BaseIndexedDB'
 import type { WorkerContext } from '../context'
@@ -11,7 +12,8 @@ const anyId = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi
 export async function mirrorVault(context: WorkerContext, vault: Vault): Promise<void> {
   const { $deviceService } = context
   const { Projects, Events, GoogleCalendarEventsIndexedDB: googleEvents, Integrations, Documents } = $deviceService
-  const tables = [Projects, Events, googleEvents, Integrations, Documents, $deviceService.Images]
+  const { Views, Images } = $deviceService
+  const tables = [Projects, Events, googleEvents, Integrations, Views, Documents, Images]
   const repositories = tables as BaseIndexedDB<Row>[]
 
   const copied = await Promise.all(repositories.map(repository => readTable(repository, vault.id)))
@@ -26,7 +28,7 @@ export async function mirrorVault(context: WorkerContext, vault: Vault): Promise
 
   for (const [index, repository] of repositories.entries()) {
     const records = copied[index]!
-    const isImages = repository.tableName === $deviceService.Images.tableName
+    const isImages = repository.tableName === Images.tableName
     for (let start = 0; start < records.length; start += AT_ONCE) {
       const slice = records.slice(start, start + AT_ONCE)
       const whole = isImages ? await withBytes(context, vault.id, slice as Image[]) : slice
@@ -53,14 +55,15 @@ function mirrorRecord<Record extends Row>(record: Record, newIds: Map<string, st
   return JSON.parse(text.replace(anyId, id => newIds.get(id) ?? id)) as Fields<Record>
 }
 
-/** Another program may have changed the file, so it counts more than what is stored. */
-function withBytes({ $deviceService }: WorkerContext, vaultId: string, images: Image[]): Promise<Image[]> {
-  const { ImageData } = $deviceService
-  return Promise.all(
+/** Another program may have changed the file, so it counts most. What the cloud holds goes with the original. */
+async function withBytes(context: WorkerContext, vaultId: string, images: Image[]): Promise<Image[]> {
+  const { ImageData, Images } = context.$deviceService
+  const copies = await Promise.all(
     images.map(async image => {
-      const data =
-        (await ImageData.readFromDisk(vaultId, image)) ?? (await ImageData.retrieveDecryptedImage(vaultId, image))
-      return { ...image, data }
+      const data = (await ImageData.readFromDisk(vaultId, image)) ?? (await Images.bytes.read(vaultId, image.id))
+      return { ...omit(image, 'remoteUri', 'hasSealedBytes', 'sharedBy'), data }
     }),
   )
+  if (copies.some(({ data }) => !data)) context.emit('toast', 'message', { message: 'Some images could not be copied' })
+  return copies
 }
