@@ -12,7 +12,7 @@ test.each([
   { answer: null, toast: 'Error checking for updates. Try again later.' },
 ])('the answer $answer leads to the toast $toast', async ({ answer, toast }) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const host = { checkForUpdates: () => Promise.resolve(answer), setQCShortcut: () => {} }
+  const host = { checkForUpdates: () => Promise.resolve(answer), setQCShortcut: () => {}, on: () => {} }
   window.hostBridge = host as unknown as typeof window.hostBridge
   const { services } = openTestWindow()
   await services.entities.autoUpdater.checkForUpdates()
