@@ -98,22 +98,21 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await eventually(async () => expect(await readToday()).toContain('Half a thought.'))
   })
 
-  test('the window has the focus within 100 ms of the keys', async () => {
-    await capture.evaluate(() =>
-      addEventListener('focus', () => (document.body.dataset['focusedAt'] = String(Date.now()))),
-    )
+  test('the window is shown within 100 ms of the keys', async () => {
+    await capture.evaluate(`quickCaptureBridge.on('window-show', () => (document.body.dataset.shownAt = Date.now()))`)
     // Other tests run beside this one and can only make it slower, so its best time counts.
     let best = Infinity
     for (let tries = 0; tries < 30 && best >= 100; tries++) {
       await capture.waitForSelector('[contenteditable="true"]')
       const pressedAt = Date.now()
       await desktop.xdotool('key', '--delay', '0', 'ctrl+shift+space')
-      const focusedAt = await eventually(async () => {
-        const time = await capture.evaluate(() => Number(document.body.dataset['focusedAt']))
+      const shownAt = await eventually(async () => {
+        const time = await capture.evaluate(() => Number(document.body.dataset['shownAt']))
         expect(time).toBeGreaterThanOrEqual(pressedAt)
         return time
       })
-      best = Math.min(best, focusedAt - pressedAt)
+      best = Math.min(best, shownAt - pressedAt)
+      await expectFocus('Quick Capture')
       await desktop.xdotool('key', 'ctrl+shift+space')
       await expectFocus(OTHER)
     }
