@@ -50,14 +50,23 @@ function nameFirstFiles(): Plugin {
   }
 }
 
+/** A phone's application carries its pages along, so no backend tells them where it is. */
+function nameBackend(): Plugin {
+  const baseUrl = process.env.VELNOR_PHONE_BASE_URL?.replace(/\/+$/, '')
+  const content = JSON.stringify({ baseUrl, feBaseUrl: baseUrl, githubProxyUrl: `${baseUrl}/proxy/github` })
+  return {
+    name: 'name-backend',
+    transformIndexHtml: () => (baseUrl ? [{ tag: 'meta', attrs: { name: 'deployment', content } }] : []),
+  }
+}
+
 function preload(as: string, href: string): HtmlTagDescriptor {
   return { tag: 'link', attrs: { rel: 'preload', as, crossorigin: true, href } }
 }
 
 export default defineConfig({
-  plugins: [vue(), inlineBootScript(), nameFirstFiles()],
+  plugins: [vue(), inlineBootScript(), nameFirstFiles(), nameBackend()],
   resolve: { alias: { '@': inRoot('app') } },
-  define: { 'import.meta.env.VLN_PLATFORM': JSON.stringify(process.env.VLN_PLATFORM ?? 'desktop') },
   worker: {
     format: 'es',
     rolldownOptions: {

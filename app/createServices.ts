@@ -35,6 +35,7 @@ import { TrackingService } from '@/tracking'
 import { ContextMenuService } from '@/ui/contextMenu/ContextMenuService'
 import { DropdownService } from '@/ui/dropdown/DropdownService'
 import { ModalStack } from '@/ui/modal/ModalStack'
+import { PaneService } from '@/ui/pane/PaneService'
 import { createUtils } from '@/utilities'
 
 /** Makes everything that screens ask for by name. */
@@ -54,6 +55,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   services.dropdown = new DropdownService()
   services.contextMenu = new ContextMenuService()
   services.modalStack = new ModalStack()
+  services.pane = new PaneService()
   services.notification = new NotificationService()
   services.shortcutsManager = new ShortcutsManager(services)
   services.tracking = new TrackingService(services)

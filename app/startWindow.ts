@@ -14,6 +14,7 @@ export async function startWindow(threads: WorkerThreads): Promise<void> {
   app.use(createPinia().use(persistence))
 
   const services = createServices(app, window.config, threads)
+  if (services.utils.isMobile) await (await import('./mobile/installMobile')).installMobile(app, services)
   app.use(services.router)
   void useRootStore().clientInit()
   await services.router.isReady()

@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '@/shared/config'
+import { phoneConfig } from './phoneConfig'
 
 /** Put in place by the build, from `package.json`. */
 declare const __VERSION__: string
@@ -22,7 +23,7 @@ export function makeConfig(): RuntimeConfig {
     githubProxyUrl: '',
     trackingUrl: '',
     trackingUrlV2: '',
-    ...(host?.config ?? servedConfig()),
+    ...(host?.config ?? { ...servedConfig(), ...phoneConfig() }),
   }
 }
 

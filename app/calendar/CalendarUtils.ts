@@ -100,7 +100,8 @@ export class CalendarUtils {
   }
 
   onPageClick({ id }: { id: string }, click: MouseEvent): void {
-    const { tabs } = this.services
+    const { tabs, router, utils } = this.services
+    if (utils.isMobile) return void router.push({ path: `/mobile/documents/${id}`, query: { level: 1 } })
     void tabs.openTabWithEvent(tabs.createNewTabObject(id, TabType.DOCUMENT), click)
   }
 }

@@ -24,6 +24,8 @@ export interface RuntimeConfig {
   os: OperatingSystem
   version: string
   env: 'production' | 'development' | 'test'
+  /** The phone's application from a store, and not its pages in a browser. */
+  isNativeApp?: boolean
   /** The system draws the window's frame, with its buttons. Otherwise the page draws its own. */
   systemFrame?: boolean
   /** The source tag of this client's writes; window and workers share it. */

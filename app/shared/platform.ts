@@ -1,4 +1,4 @@
-import type { Platform } from './config'
+import type { Platform, RuntimeConfig } from './config'
 
 const emulatedDevices = ['iPad Simulator', 'iPhone Simulator', 'iPod Simulator', 'iPad', 'iPhone', 'iPod']
 
@@ -17,11 +17,9 @@ export function hasHostBridge(): boolean {
   return Boolean((globalThis as { hostBridge?: unknown }).hostBridge)
 }
 
-type BuildMeta = ImportMeta & { env?: { VLN_PLATFORM?: Platform } }
-
-export function isMobileBuild(): boolean {
-  // The build replaces this very expression.
-  return (import.meta as BuildMeta).env?.VLN_PLATFORM === 'mobile'
+/** The web application, also with the phone's screens: there can be several tabs, and no system around them. */
+export function runsInBrowser({ platform, isNativeApp }: RuntimeConfig): boolean {
+  return platform === 'web' || (platform === 'mobile' && !isNativeApp)
 }
 
 /** What stands under "desktop", such as a component, or else the default. */

@@ -7,6 +7,7 @@ import { copyToClipboard, type CopyOptions } from './copyToClipboard'
 import { createCalendarRefresh } from './createCalendarRefresh'
 import { createHaptics } from './createHaptics'
 import { FileSystemUtils } from './FileSystemUtils'
+import { MobileUtils } from './MobileUtils'
 import { NavigationUtils } from './NavigationUtils'
 import { OnboardingUtils } from './OnboardingUtils'
 import { SidebarUtils } from './SidebarUtils'
@@ -48,7 +49,8 @@ function createSharedUtils(services: AppServices) {
     sidebar: new SidebarUtils(services),
     assistant: new AssistantUtils(services),
     onboarding: new OnboardingUtils(),
-    haptics: createHaptics(config),
+    haptics: createHaptics(services),
+    mobile: new MobileUtils(services),
     tooltip: { createTooltip, getRefText },
     hasHostBridge: hasHostBridge(),
     isWindows: config.os === 'windows',

@@ -1,15 +1,10 @@
-import type { RuntimeConfig } from '@/shared/config'
+import type { AppServices } from '@/services'
+import type { ImpactStrength } from '@/shared/NativeShell'
 
-export interface Haptics {
-  light(): void
-  medium(): void
-  heavy(): void
-}
+export type Haptics = Record<ImpactStrength, () => void>
 
 /** Short vibrations of a phone in the hand; nothing elsewhere. */
-export function createHaptics({ platform }: RuntimeConfig): Haptics {
-  const impact = (milliseconds: number) => () => {
-    if (platform === 'mobile') navigator.vibrate?.(milliseconds)
-  }
-  return { light: impact(10), medium: impact(20), heavy: impact(35) }
+export function createHaptics(services: AppServices): Haptics {
+  const impact = (strength: ImpactStrength) => () => services.nativeShell?.impact(strength)
+  return { light: impact('light'), medium: impact('medium'), heavy: impact('heavy') }
 }

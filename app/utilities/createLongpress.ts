@@ -13,27 +13,35 @@ export function createLongpress(haptics: Haptics): Directive<HTMLElement, PressL
         console.warn(`Expect a function, got ${String(onPressed)}`)
         return
       }
+      let hasFired = false
       let timer: ReturnType<typeof setTimeout> | undefined
 
       function start(event: Event): void {
         const isOtherButton = event instanceof MouseEvent && event.button !== 0
         if (timer !== undefined || isOtherButton) return
+        hasFired = false
         element.classList.add('active')
         if (modifiers.hapticstart) haptics.light()
         timer = setTimeout(() => {
+          hasFired = true
           if (modifiers.hapticend) haptics.medium()
           onPressed(event)
         }, PRESS_TIME)
       }
 
-      function end(): void {
+      function end(event: Event): void {
+        // Letting go would be a tap, on the element or on what has opened above it.
+        if (hasFired && event.type === 'touchend' && event.cancelable) event.preventDefault()
         clearTimeout(timer)
         timer = undefined
         element.classList.remove('active')
       }
 
       for (const name of ['mousedown', 'touchstart']) element.addEventListener(name, start, { passive: true })
-      for (const name of ['click', 'mouseout', 'touchend', 'touchcancel']) element.addEventListener(name, end)
+      // A finger that begins to scroll is told as a cancelled pointer.
+      for (const name of ['click', 'mouseout', 'touchend', 'touchcancel', 'pointercancel'])
+        element.addEventListener(name, end)
+      element.addEventListener('contextmenu', event => event.preventDefault())
     },
   }
 }

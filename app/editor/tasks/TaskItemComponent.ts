@@ -20,6 +20,7 @@ export interface TaskSurroundings {
   editor: Editor
   events: AppEventBus
   toggle(taskId: string): void
+  showDates(taskId: string, anchor: HTMLElement): void
   onDestroy(view: TaskItemComponent): void
 }
 
@@ -70,9 +71,13 @@ export class TaskItemComponent implements NodeView {
     this.dom.id = id
     this.contentDOM.id = id
     this.stopListening()
-    this.stopListening = events.on(`focus-task:${id}`, () => {
-      scrollIntoMiddle(this.contentDOM, SCROLL_DURATION, () => editor.commands.focusEnd(id))
-    })
+    const stops = [
+      events.on(`focus-task:${id}`, () => {
+        scrollIntoMiddle(this.contentDOM, SCROLL_DURATION, () => editor.commands.focusEnd(id))
+      }),
+      events.on(`task-mobile-dropdown-${id}`, () => this.surroundings.showDates(id, this.contentDOM)),
+    ]
+    this.stopListening = () => stops.forEach(stop => stop())
   }
 
   /** The date itself stands in the text, once there is one. */

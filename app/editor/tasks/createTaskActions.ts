@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { startOfTomorrow } from 'date-fns'
 import { taskDateChoices } from '@/entities/task/taskDateChoices'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { formatStoredDate, parseStoredDate } from '@/shared/dates'
@@ -18,7 +19,7 @@ type TaskChange = Partial<TaskNodeAttributes> & { id: string }
  * service of tasks, so that calendars and reminders follow at once.
  */
 export function createTaskActions(context: EditorContext) {
-  const { dropdown, entities, modalStack, tracking } = context.services
+  const { dropdown, entities, modalStack, pane, tracking, utils } = context.services
   const service = entities.task
 
   function toggle(editor: Editor, id: string): void {
@@ -64,6 +65,7 @@ export function createTaskActions(context: EditorContext) {
   function showDates(editor: Editor, id: string, anchor: HTMLElement): void {
     if (!findTask(editor, id) || !editor.isEditable) return
 
+    if (utils.isMobile) return void showDateSheet(editor, id)
     context.updateTabData({ taskData: { id, draft: true, timed: true } })
     anchor.classList.add('open')
     dropdown.show({
@@ -85,11 +87,24 @@ export function createTaskActions(context: EditorContext) {
     })
   }
 
-  function dateChoices(editor: Editor, id: string) {
+  async function showDateSheet(editor: Editor, id: string): Promise<void> {
+    if (context.documentId) void useDocumentStore().flush(context.documentId)
+    await utils.mobile.closeKeyboard()
+    const choices = dateChoices(editor, id, () => {})
+    pane.show({
+      component: windowPlaces.taskDatePicker,
+      type: 'fullscreen',
+      options: { buttonDestroy: true, fastSwipeClose: true },
+      bind: { taskId: id },
+      on: { ...choices, tomorrow: () => choices.select(startOfTomorrow()), close: () => pane.hide() },
+    })
+  }
+
+  function dateChoices(editor: Editor, id: string, onChoice = track) {
     return taskDateChoices(service, {
       current: () => readTask(editor, id),
       origin: { origin: 'editor', tabType: tabType() ?? 'Unknown' },
-      track,
+      track: onChoice,
       write: ({ start, end, rrule }) =>
         write(editor, { id, start: formatStoredDate(start), end: formatStoredDate(end), rrule }),
     })

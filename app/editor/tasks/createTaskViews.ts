@@ -24,6 +24,7 @@ export function createTaskViews(
       editor,
       events,
       toggle: id => actions.toggle(editor, id),
+      showDates: (id, anchor) => actions.showDates(editor, id, anchor),
       onDestroy: ended => views.delete(ended),
     })
     views.add(view)

@@ -2,6 +2,7 @@ import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import type { AppServices } from '@/services'
 import { bytesFromValues } from '@/shared/bytes'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
+import { runsInBrowser } from '@/shared/platform'
 import { deviceVault } from './deviceVault'
 
 interface SessionRow {
@@ -20,7 +21,7 @@ export function sessionIdentifier(userId: string): string {
  * system guards none.
  */
 export async function storeKeyInSession(services: AppServices, hkdf: string, userId: string): Promise<void> {
-  const { sessionKey, entry } = await (services.config.platform === 'web'
+  const { sessionKey, entry } = await (runsInBrowser(services.config)
     ? sealInBrowser(hkdf)
     : sealOnDevice(services, hkdf))
   await sessionRows(services).save('', { id: userId, sessionKey })
@@ -33,7 +34,7 @@ export async function restoreKeyFromSession(services: AppServices, userId: strin
   const entry = appStorage.get(sessionIdentifier(userId))
   if (typeof entry !== 'string') return false
 
-  if (config.platform === 'web') {
+  if (runsInBrowser(config)) {
     const payload = { data: bytesFromValues(JSON.parse(atob(entry)) as Record<string, number>), userId }
     const asked = { payload, callerContext }
     return (await serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.RESTORE_SESSION_KEY, asked)) === true

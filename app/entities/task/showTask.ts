@@ -4,13 +4,6 @@ import { parseDayKey } from '@/shared/dates'
 import type { Document, Task } from '@/shared/records'
 import { useDailyDocStore, useDocumentStore } from '@/store'
 
-declare module '@/services' {
-  interface AppServices {
-    /** The sheets that slide over the screen of a phone. */
-    pane?: { hideAll(): Promise<void> }
-  }
-}
-
 type TaskPage = Document | { dailyDoc: string }
 
 /** Where a task is written; an occurrence belongs to the page of its day. */
@@ -47,7 +40,7 @@ export async function showTaskOnMobile(services: AppServices, task: Task): Promi
   const page = findTaskPage(task)
   if (!page) return
   const { events, pane, router } = services
-  await pane?.hideAll()
+  await pane.hideAll()
 
   if (page.dailyDoc) {
     await router.push('/')

@@ -19,7 +19,7 @@ async function loadEntityTab(): Promise<Component> {
 }
 
 /** The editor is large: the window's frame is shown without it, and has it before anybody can open a page. */
-export function registerDocumentTab({ readiness }: AppServices): void {
+export function registerDocumentTab({ readiness, utils }: AppServices): void {
   addEntityComponents(TabType.DOCUMENT, {
     tab: () => resolveComponent(loadEntityTab),
     title: () => titleEditor,
@@ -27,6 +27,7 @@ export function registerDocumentTab({ readiness }: AppServices): void {
     extendedProperties: () => pageProperties,
     editorPlaceholder: () => "Type '/' for commands",
   })
+  if (utils.isMobile) return
   // A window that showed a vault last time will show a page: the editor comes while the database opens.
   if (showedVault()) void loadEntityTab()
   else readiness.onAppReady(() => requestIdleCallback(() => void loadEntityTab(), { timeout: 1000 }))

@@ -16,6 +16,7 @@ test.each([
 test.each([
   ['https://api.example.org', 'https://sharing.example.org/d/id'],
   ['https://euapi-1.example.org', 'https://sharing.example.org/d/id'],
+  ['https://stage-api.example.org', 'https://stagesharing.example.org/d/id'],
   ['http://127.0.0.1:4870', 'http://127.0.0.1:4870/d/id'],
 ])('%s publishes at %s', (baseUrl, link) => {
   expect(sharingLink(baseUrl, 'd', 'id')).toBe(link)

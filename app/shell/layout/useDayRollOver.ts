@@ -51,6 +51,7 @@ export function useDayRollOver(): void {
 
   useHostEvent('new-day', startNewDay)
   useHostEvent('system:resume', wakeUp)
+  onBeforeUnmount(events.on('app:resume', wakeUp))
   onMounted(() => (globalInterval = setInterval(handleGlobalInterval, TICK)))
   onBeforeUnmount(() => clearInterval(globalInterval))
 }

@@ -33,6 +33,8 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
   const prefersColorScheme = ref(systemColorScheme())
 
   const theme = computed((): ColorScheme => {
+    // The phone's screens are always dark.
+    if (services.config.platform === 'mobile') return 'DARK'
     const chosen = settings.value.theme
     return chosen === ThemeMode.OS ? prefersColorScheme.value : chosen
   })

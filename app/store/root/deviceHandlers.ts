@@ -27,13 +27,14 @@ export function registerNetworkHandlers({ workers }: AppServices): void {
   window.addEventListener('offline', tell('network:offline'))
 }
 
+export function saveEverything(): void {
+  useTasksStore().flushStatus()
+  void useDocumentStore().flush()
+  useTabsStore().flushLayout()
+}
+
 /** Nothing that was typed or ticked waits for its moment when the window goes. */
 export function registerLeaving(): void {
-  const saveEverything = () => {
-    useTasksStore().flushStatus()
-    void useDocumentStore().flush()
-    useTabsStore().flushLayout()
-  }
   window.addEventListener('pagehide', saveEverything)
   // The window then stays until it no longer objects.
   window.addEventListener('beforeunload', event => {

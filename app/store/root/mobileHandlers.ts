@@ -1,34 +1,16 @@
 import type { AppServices } from '@/services'
+import type { NativeShell } from '@/shared/NativeShell'
 import { DatabaseOperation } from '@/shared/constants'
 import { useMiscStore } from '../misc/useMiscStore'
 import { useMobileStore, type KeyboardState } from '../mobile/useMobileStore'
 import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
-
-interface NativeEvents {
-  appUrlOpen: { url: string }
-  pause: void
-  resume: void
-  appStateChange: { isActive: boolean }
-  keyboardWillShow: { keyboardHeight: number }
-  keyboardDidShow: void
-  keyboardWillHide: void
-  keyboardDidHide: void
-}
-
-/** The shell around the mobile application. */
-export interface NativeShell {
-  on<Event extends keyof NativeEvents>(event: Event, listener: (data: NativeEvents[Event]) => void): void
-  closeBrowser(): Promise<void>
-  setScroll(options: { isDisabled: boolean }): void
-  setResizeMode(options: { mode: 'none' }): void
-  hideSplash(options: { fadeOutDuration: number }): Promise<void>
-  setStatusBarColor(options: { color: string }): void
-}
+import { saveEverything } from './deviceHandlers'
 
 declare module '@/services' {
-  /** Only the mobile application has these. */
+  /** Only phones have these. */
   interface AppServices {
     nativeShell?: NativeShell
+    /** Asks the backend, and lets the sync know. */
     checkOnlineStatus?: () => Promise<void>
   }
 }
@@ -47,6 +29,8 @@ function registerAppHandlers(services: AppServices, shell: NativeShell): void {
   const { database } = services.workers
   shell.on('appUrlOpen', ({ url }) => void openLink(services, shell, url))
   shell.on('pause', () => {
+    // A phone ends applications without notice.
+    saveEverything()
     useMiscStore().setOnBackground(true)
     useSyncStatusStore().clear(false)
     database.emit(DatabaseOperation.EMIT, { event: 'device:pause' })
@@ -67,19 +51,21 @@ async function openLink({ config, router }: AppServices, shell: NativeShell, url
   const encoded = url.slice(SCHEME.length)
   if (!encoded) throw new Error('Invalid velnor link!')
   const [action, route = '/'] = atob(encoded).split(':')
+  // It signs in only with the ticket that was issued here.
+  if (action === 'login') return void (await router.push(`/auth/validate?${route}`))
   // Anybody can send a link, so it opens screens and nothing that acts on its own.
   const { name, path } = router.resolve(route)
   if (action === 'redirect' && name !== 'not-found' && !/^\/(auth|no-vault)/i.test(path)) await router.push(route)
 }
 
-function registerKeyboardHandlers({ config }: AppServices, shell: NativeShell): void {
+function registerKeyboardHandlers({ config, utils }: AppServices, shell: NativeShell): void {
   const mobile = useMobileStore()
-  const follow = (state: KeyboardState) => () => mobile.setKeyboardState(state)
+  const follow = (state: KeyboardState) => () => utils.mobile.changeKeyboardState(state)
   shell.on('keyboardDidHide', follow('didHide'))
   shell.on('keyboardDidShow', follow('didShow'))
   shell.on('keyboardWillHide', follow('willHide'))
   shell.on('keyboardWillShow', ({ keyboardHeight }) => {
-    mobile.setKeyboardState('willShow')
+    utils.mobile.changeKeyboardState('willShow')
     mobile.setKeyboardHeight(keyboardHeight)
   })
   if (config.os === 'ios') {

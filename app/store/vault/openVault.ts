@@ -83,7 +83,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   function routeWithoutVault(): string {
     if (!useUserStore().credentials?.accessToken) return '/auth/login'
-    return services.config.platform === 'web' ? '/auth/vault-setup' : '/auth/vault'
+    return services.config.platform === 'desktop' ? '/auth/vault' : '/auth/vault-setup'
   }
 
   function reportFailedReload(cause: unknown): void {

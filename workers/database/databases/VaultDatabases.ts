@@ -1,3 +1,4 @@
+import { runsInBrowser } from '@/shared/platform'
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { DatabaseClosedError } from '../layer/errors'
@@ -21,7 +22,7 @@ export class VaultDatabases {
   /** Opens a closed database, except on the web, where another tab may have closed it for good. */
   getVaultDatabase(vaultId: string): VaultDatabase | null {
     const database = this.databases.get(vaultId)
-    if (database && !database.isOpen && !database.isLocked && this.context.$config.platform !== 'web') {
+    if (database && !database.isOpen && !database.isLocked && !runsInBrowser(this.context.$config)) {
       database.open().catch((error: unknown) => console.error(error))
     }
     return database ?? null

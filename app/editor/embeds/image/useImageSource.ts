@@ -1,15 +1,20 @@
 import { computed, ref, watch } from 'vue'
 import { toImageDataUrl } from '@/shared/bytes'
+import type { AppServices } from '@/services'
 import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
-import type { EmbedProps } from '../EmbedProps'
 import { cloudImageAddress, localFileAddress, writtenImageAddress } from './imageAddresses'
 
 const TOKEN_GRACE = 5000
 
-/** Where the bytes of an image in the editor can be read. */
-export function useImageSource(props: EmbedProps) {
+interface ShownImage {
+  node: { attrs: Record<string, unknown> }
+  context: { services: AppServices; documentId: string | null }
+}
+
+/** Where the bytes of an image of a page can be read. */
+export function useImageSource(props: ShownImage) {
   const { config, serviceRegistry } = props.context.services
   const [vaults, images, account] = [useVaultStore(), useImageStore(), useUserStore()]
   const attributes = computed(() => props.node.attrs as Record<'id' | 'src' | 'data', string | null>)

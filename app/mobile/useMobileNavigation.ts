@@ -1,0 +1,24 @@
+import type { LocationQueryRaw } from 'vue-router'
+import { useServices } from '@/services'
+
+/** Every screen knows its depth by the `level` in its address, and passes a greater one on. */
+export function useMobileNavigation() {
+  const { pane, router, utils } = useServices()
+
+  const deeper = (steps = 1): number => (Number(router.currentRoute.value.query.level) || 0) + steps
+
+  async function open(path: string, query: LocationQueryRaw = {}): Promise<void> {
+    const level = deeper()
+    await pane.hideAll()
+    await router.push({ path: `/mobile/${path}`, query: { level, ...query } })
+  }
+
+  /** A screen that a link has opened has none before it. */
+  async function back(): Promise<void> {
+    await utils.mobile.closeKeyboard()
+    if (router.options.history.state.back) router.back()
+    else await router.replace('/mobile/sidebar?level=0')
+  }
+
+  return { deeper, open, back }
+}

@@ -1,0 +1,61 @@
+import type { Browser, CDPSession, Page } from 'puppeteer-core'
+
+const userAgents = {
+  ios: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.0 Mobile/15E148 Safari/604.1',
+  android:
+    'Mozilla/5.0 (Linux; Android 15; K) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36',
+}
+
+/** A phone's browser with a notch, worked by touch alone. */
+export class Phone {
+  private constructor(
+    readonly page: Page,
+    readonly session: CDPSession,
+  ) {}
+
+  static async open(browser: Browser, os: keyof typeof userAgents, url: string): Promise<Phone> {
+    const page = await (await browser.createBrowserContext()).newPage()
+    await page.emulate({
+      userAgent: userAgents[os],
+      viewport: { width: 390, height: 844, isMobile: true, hasTouch: true },
+    })
+    const session = await page.createCDPSession()
+    if (os === 'ios') await session.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47, bottom: 34 } })
+    await page.goto(url)
+    return new Phone(page, session)
+  }
+
+  /** The control with that name, or whose text begins so, once it stands still with nothing above it. */
+  async tap(name: string, { hold = false } = {}): Promise<void> {
+    const found = await this.page.waitForFunction(findControl, {}, name).catch((cause: unknown) => {
+      throw new Error(`Nothing to tap is called "${name}"`, { cause })
+    })
+    const { x, y } = (await found.jsonValue())!
+    await this.page.touchscreen.touchStart(x, y)
+    if (hold) await this.page.waitForSelector('.pane-sheet')
+    await this.page.touchscreen.touchEnd()
+  }
+
+  async tapAll(...names: string[]): Promise<void> {
+    for (const name of names) await this.tap(name)
+  }
+
+  sees(text: string): Promise<unknown> {
+    return this.page.waitForFunction(wanted => document.body.innerText.includes(wanted), {}, text)
+  }
+}
+
+async function findControl(name: string) {
+  if (document.getAnimations().some(({ effect }) => effect?.getTiming().iterations === 1)) return null
+  for (const control of document.querySelectorAll<HTMLElement>('button, label, input, textarea, [role]')) {
+    const isNamed =
+      control.ariaLabel === name || (control.matches('button, label') && control.innerText.trim().startsWith(name))
+    if (!isNamed) continue
+    const box = control.getBoundingClientRect()
+    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+    await new Promise(requestAnimationFrame)
+    if (control.getBoundingClientRect().y === box.y && control.contains(document.elementFromPoint(x, y)))
+      return { x, y }
+  }
+  return null
+}
