@@ -1,3 +1,4 @@
+import type { PayloadOf } from '@/shared/bus'
 import type { SealedRecord } from '@/shared/bus/requests/encryption'
 import type * as EncryptionKit from '@/shared/encryption'
 import type { UserKeySet } from '@/shared/encryption/UserKeySet'
@@ -12,6 +13,7 @@ export class UnlockedKeys {
   private readonly operations: EncryptionKit.EncryptionOperations
   private readonly opened = new OpenedTexts()
   private readonly proofKey: string
+  private sealingsInWorker = 0
 
   constructor(
     private readonly context: WorkerContext,
@@ -39,10 +41,7 @@ export class UnlockedKeys {
 
   /** One sealed text for each of the values, which have their keys. */
   async seal(type: string, values: SealedRecord[]): Promise<string[]> {
-    const request = { type, data: values, keys: this.pair }
-    const texts = await (values.length < MANY
-      ? this.operations['encrypt symmetric bulk'](request)
-      : this.context.invoke('encryption', 'encrypt symmetric bulk', request))
+    const texts = await this.sealSomewhere({ type, data: values, keys: this.pair })
     return values.map((value, index) => {
       const text = texts[index]
       if (typeof text !== 'string') throw new Error(`A ${type} could not be sealed`)
@@ -70,6 +69,15 @@ export class UnlockedKeys {
       this.opened.keep(type, record, value)
       return value
     })
+  }
+
+  /** In a first upload the worker is what all wait for, so while it is behind, a batch is sealed here. */
+  private async sealSomewhere(request: PayloadOf<'encryption', 'encrypt symmetric bulk'>): Promise<unknown[]> {
+    const { length } = request.data
+    const isDoneHere = length < MANY || (length === MANY && this.sealingsInWorker >= 2)
+    if (isDoneHere) return this.operations['encrypt symmetric bulk'](request)
+    this.sealingsInWorker++
+    return this.context.invoke('encryption', 'encrypt symmetric bulk', request).finally(() => this.sealingsInWorker--)
   }
 
   private get pair() {

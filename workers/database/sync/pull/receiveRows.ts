@@ -1,3 +1,4 @@
+import { chunk } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
@@ -8,18 +9,24 @@ import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
+const SEALED_AT_ONCE = 125
+
 /** Brings rows of the cloud into their table. Most of what a pull fetches, this device has written or had before. */
 export async function receiveRows(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
   const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
   const news = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   pull.loadReporter.increaseTotal(news.length)
 
-  for (const group of parentsFirst(service, news)) {
-    const { vaultId } = pull
-    const opened = await decryptIncomingData(pull, service, group, states)
+  // The encryption worker opens the next rows while these are stored.
+  const groups = [...parentsFirst(service, news)].flatMap(rows => (rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows]))
+  const openings = groups.map(group => decryptIncomingData(pull, service, group, states))
+  void Promise.allSettled(openings)
+
+  for (const [place, group] of groups.entries()) {
+    const opened = await openings[place]!
     const ids = [...new Set([...idsOf(group), ...(await listPagesOfDays(pull, service, group))])]
 
-    await service.indexedDB.writes.inTurn(vaultId, ids, async () => {
+    await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
         const row = group[index]
         return row ? arrive(pull, service, held, revisionOf(row), opened[index] ?? null) : unchanged(held, {})
