@@ -11,8 +11,8 @@ export class TestWorker extends WorkerService {
     Service: new (window: WindowPort) => WorkerService,
     private readonly channel = new MessageChannel(),
   ) {
-    super(channel.port1 as WindowPort)
-    new Service(channel.port2 as WindowPort)
+    super(channel.port1)
+    new Service(channel.port2)
   }
 
   join(window: TestWindow): void {

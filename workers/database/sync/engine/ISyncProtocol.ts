@@ -9,7 +9,7 @@ export interface SyncOptions {
 /** What a protocol remembers of an endpoint, in fields of its own. */
 export interface PersistedContext {
   nodeID: number
-  save(): Promise<void>
+  save: () => Promise<void>
 }
 
 /** With `partial` the changes wait for the rest of their batch. A failure ends the connection. */

@@ -18,7 +18,9 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
   pull.loadReporter.increaseTotal(news.length)
 
   // The encryption worker opens the next rows while these are stored.
-  const groups = [...parentsFirst(service, news)].flatMap(rows => (rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows]))
+  const groups = [...parentsFirst(service, news)].flatMap(rows =>
+    rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows],
+  )
   const openings = groups.map(group => decryptIncomingData(pull, service, group, states))
   void Promise.allSettled(openings)
 

@@ -51,5 +51,5 @@ export interface SyncableService {
 
 /** The protocol reads and writes the records of every table alike. */
 export function asSynced<Row extends { id: string }>(repository: BaseIndexedDB<Row>): BaseIndexedDB<SyncedRecord> {
-  return repository as unknown as BaseIndexedDB<SyncedRecord>
+  return repository
 }
