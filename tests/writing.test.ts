@@ -112,6 +112,44 @@ test.each([
   await holds(after)
 })
 
+const items = (...lines: string[]) => lines.map(line => `<li><p>${line}</p></li>`).join('')
+const code = '<pre><code>x\n\ny</code></pre>'
+const rule = { 'text/html': '<hr>' }
+
+test.each([
+  [
+    'an empty line gives way, and the numbers go on',
+    `<ol>${items('a', '|', 'b')}</ol>`,
+    rule,
+    `<ol>${items('a')}</ol><hr><ol start="2">${items('b')}</ol>`,
+  ],
+  [
+    'an item keeps what hangs below it',
+    `<ul><li><p>a</p><ul>${items('b|c', 'd')}</ul></li>${items('e')}</ul>`,
+    { 'text/html': code },
+    `<ul><li><p>a</p><ul>${items('bc', 'd')}</ul></li></ul>${code}<ul>${items('e')}</ul>`,
+  ],
+  [
+    'markdown is read',
+    `<ul>${items('a|')}</ul>`,
+    { 'text/plain': '```\nx\n\ny\n```' },
+    `<ul>${items('a')}</ul>${code}`,
+  ],
+  ['one line stays words', `<ul>${items('a|')}</ul>`, { 'text/html': '<h1>b</h1>' }, `<ul>${items('ab')}</ul>`],
+])('blocks pasted into a list: %s', async (_name, before, texts, after) => {
+  await write(before)
+  await page.$eval(
+    '.ProseMirror',
+    (editor, texts) => {
+      const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
+      editor.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }))
+    },
+    texts,
+  )
+  await holds(after)
+})
+
 test('"[[" links an old page and a new one, which show a preview and know the way back', async () => {
   await write('<p>|</p>')
   await type('[[gone')

@@ -28,6 +28,7 @@ import { createLabelSuggestions } from './labels/LabelSuggestions'
 import { LastFocusPosition } from './LastFocusPosition'
 import { createEventMention, createPageLink, createTemplatePicker } from './links/inlineNodes'
 import { EditorListItem } from './lists/EditorListItem'
+import { PastedBlocks } from './lists/PastedBlocks'
 import { PastedLines } from './lists/PastedLines'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
@@ -110,6 +111,6 @@ basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, K
 full(createTemplatePicker)
 fullWithoutMenu(page.JiraIssue)
 basic(() => [EmptyLinePasteHandler, CopiedText, ForeignPaste])
-full(() => [MarkdownPaste, PastedLines])
+full(() => [MarkdownPaste, PastedLines, PastedBlocks])
 full(() => EditorKbd)
 full(() => page.Diff)

@@ -1,23 +1,27 @@
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import { Selection, type Transaction } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { caretBetweenBlocks } from '../blocks/GapCursorFocus'
+import { insertBesideList, isInList } from '../lists/insertBesideList'
 
 /**
- * Puts blocks in place of the range, and the caret behind them. An empty line gives way to them, a list is divided.
- * Returns where the last one stands.
+ * Puts blocks in place of the range, and the caret behind them or at the end of their text. An empty line gives way
+ * to them. Returns where the last one stands.
  */
 export function insertBlocks(
   transaction: Transaction,
-  blocks: Node[],
+  blocks: readonly Node[],
   { from, to }: { from: number; to: number } = transaction.selection,
 ): number | null {
   const last = blocks.at(-1)!
   const { doc, steps } = transaction
-  const isInText = from === to && doc.resolve(from).parent.content.size > 0
-  const besideLine = isInText ? insertPoint(doc, from, last.type) : null
   const firstStep = steps.length
-  transaction.replaceRange(besideLine ?? from, besideLine ?? to, new Slice(Fragment.from(blocks), 0, 0))
+  if (isInList(doc.resolve(from))) insertBesideList(transaction.delete(from, to), blocks, from)
+  else {
+    const isInText = from === to && doc.resolve(from).parent.content.size > 0
+    const besideLine = isInText ? insertPoint(doc, from, last.type) : null
+    transaction.replaceRange(besideLine ?? from, besideLine ?? to, new Slice(Fragment.from(blocks), 0, 0))
+  }
   if (steps.length === firstStep) return null
 
   let position = null as number | null
@@ -25,7 +29,8 @@ export function insertBlocks(
     if (node === last) position = at
     return position === null && !node.isTextblock
   })
-  if (position !== null)
-    transaction.setSelection(caretBetweenBlocks(transaction.doc.resolve(position + last.nodeSize), 1))
+  if (position === null) return null
+  const $behind = transaction.doc.resolve(position + last.nodeSize)
+  transaction.setSelection(last.isAtom ? caretBetweenBlocks($behind, 1) : Selection.near($behind, -1))
   return position
 }

@@ -1,10 +1,18 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { blocksWithId } from '@/shared/pageHtml'
+import { insertBlocks } from '../embeds/insertBlocks'
+import { fitsIntoList } from '../lists/fitsIntoList'
+import { isInList } from '../lists/insertBesideList'
 
 /** Puts the blocks of a page at a place in a line. They are copies, and get ids of their own. */
 export function insertPage(editor: Editor, position: number, page: Node): void {
-  editor.chain().insertContentAt(position, withoutIds(page).content).scrollIntoView().run()
+  const { content, children } = withoutIds(page)
+  const { doc, tr } = editor.state
+  if (isInList(doc.resolve(position)) && !fitsIntoList(children)) {
+    insertBlocks(tr, children, { from: position, to: position })
+    editor.view.dispatch(tr.scrollIntoView())
+  } else editor.chain().insertContentAt(position, content).scrollIntoView().run()
   editor.view.focus()
 }
 

@@ -1,12 +1,13 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { TASK_NODE } from '@/shared/pageHtml'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
+import { toParagraphs } from '../paste/markdown/toParagraphs'
+import { fitsIntoList } from './fitsIntoList'
+import { isInList } from './insertBesideList'
 
 /** The engine takes null for this, though its types do not say so. */
 const notMine = null as unknown as Slice
-const lines = ['paragraph', TASK_NODE]
 const lists = ['bulletList', 'orderedList']
 
 /** Text that is pasted into a line of a list becomes lines of that list: tasks, where that one is a task. */
@@ -19,14 +20,16 @@ export const PastedLines = Extension.create({
       props: {
         clipboardTextParser(text, $context, isPlain) {
           const { schema } = $context.doc.type
-          const pasted = text.split(/[\r\n]+/).filter(line => line.trim())
-          if (isPlain || $context.node(-1)?.type.name !== 'listItem') return notMine
+          if (isPlain || !isInList($context)) return notMine
 
-          const paragraphs = pasted.map(line => schema.nodes.paragraph!.create(null, schema.text(line)))
+          const lines = toParagraphs(text, schema)
+          const whole = readMarkdownLines(lines, schema)
+          if (whole && !fitsIntoList(whole)) return new Slice(Fragment.from(whole), 0, 0)
+
+          const paragraphs = lines.filter(({ textContent }) => textContent.trim())
           const markdown = readMarkdownLines(paragraphs, schema)
-          if (!markdown && pasted.length < 2) return notMine
+          if (!markdown && paragraphs.length < 2) return notMine
           const blocks = markdown ?? paragraphs.map(({ content }) => $context.parent.type.create(null, content))
-          if (!blocks.every(({ type }) => [...lines, ...lists].includes(type.name))) return notMine
           const items = blocks.flatMap(block => {
             return lists.includes(block.type.name) ? block.children : [schema.nodes.listItem!.create(null, block)]
           })

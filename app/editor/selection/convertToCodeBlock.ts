@@ -4,6 +4,7 @@ import { writePageHtml } from '@/shared/pageHtml'
 import { useVaultStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { followChanges } from '../followChanges'
+import { insertBlocks } from '../embeds/insertBlocks'
 
 /** The selection becomes a block of code that holds its markdown. */
 export async function convertToCodeBlock(editor: Editor, context: EditorContext): Promise<void> {
@@ -24,7 +25,12 @@ export async function convertToCodeBlock(editor: Editor, context: EditorContext)
     // What was written there meanwhile is in no copy, and must stay.
     const isUnchanged = editor.state.doc.slice(from, to).content.eq(doc.slice(selection.from, selection.to).content)
     const block = editor.schema.nodes.codeBlock!.create(null, editor.schema.text(text))
-    editor.view.dispatch(editor.state.tr.replaceRangeWith(isUnchanged ? from : to, to, block))
+    const { tr } = editor.state
+    const caret = editor.state.selection
+    insertBlocks(tr, [block], { from: isUnchanged ? from : to, to })
+    // Whoever writes on elsewhere by now stays there.
+    if (caret.from !== from || caret.to !== to) tr.setSelection(caret.map(tr.doc, tr.mapping))
+    editor.view.dispatch(tr)
   } catch (error) {
     console.error('The selection could not be turned into code', error)
   }

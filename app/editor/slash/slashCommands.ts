@@ -4,6 +4,7 @@ import * as icons from '@/ui/icons'
 import type { EditorContext } from '../EditorContext'
 import { trackInPage } from '../trackInPage'
 import { chooseImages } from './chooseImages'
+import { insertTable } from './insertTable'
 import { insertTask } from './insertTask'
 import { issueCommands } from './issueCommands'
 import type { TrackingAction } from '@/tracking'
@@ -66,7 +67,7 @@ export const slashCommands: SlashCommand[] = [
     icon: icons.ShoppingBusinessTable,
     node: 'table',
     handler({ editor, range, context }) {
-      editor.chain().deleteRange(range).insertTable({ rows: 2, cols: 2, withHeaderRow: true }).run()
+      insertTable(editor, range)
       context.services.tracking.trackEvent('editor', { action: 'insert table' })
       track(context, 'Insert Table')
     },

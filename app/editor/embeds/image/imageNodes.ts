@@ -1,5 +1,5 @@
 import { InputRule } from '@tiptap/core'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey, Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { Image, ImageComponent as StoredImage, isSafeImageAddress } from '@/shared/pageHtml'
 import { useImageStore } from '@/store'
@@ -74,7 +74,7 @@ export function createImageComponent(context: EditorContext) {
 
           handleDrop(view, { dataTransfer, clientX, clientY }) {
             const files = view.dragging ? [] : [...(dataTransfer?.files ?? [])].filter(isImage)
-            const position = view.posAtCoords({ left: clientX, top: clientY })?.pos
+            const position = dropPosition(view, clientX, clientY)
             const isHandled = upload(view, { files, source: 'Drop', position })
             if (isHandled) view.focus()
             return isHandled
@@ -83,4 +83,13 @@ export function createImageComponent(context: EditorContext) {
       }),
     ],
   })
+}
+
+/** On the sign of a list's item, its line is meant. */
+function dropPosition(view: EditorView, left: number, top: number): number | undefined {
+  const position = view.posAtCoords({ left, top })?.pos
+  if (position === undefined) return undefined
+  const $position = view.state.doc.resolve(position)
+  const isBetweenLines = ['listItem', 'bulletList', 'orderedList'].includes($position.parent.type.name)
+  return isBetweenLines ? Selection.near($position, $position.nodeAfter ? 1 : -1).from : position
 }

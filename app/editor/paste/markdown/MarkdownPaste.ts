@@ -1,7 +1,8 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, Slice, type Node, type Schema } from '@tiptap/pm/model'
+import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import { readMarkdownLines } from './readMarkdownLines'
+import { toParagraphs } from './toParagraphs'
 
 /** The engine takes null for this, though its types do not say so. */
 const notMine = null as unknown as Slice
@@ -49,11 +50,6 @@ export const MarkdownPaste = Extension.create({
     ]
   },
 })
-
-function toParagraphs(text: string, schema: Schema): Node[] {
-  const { paragraph } = schema.nodes
-  return text.split(/\r\n?|\n/).map(line => paragraph!.create(null, line ? schema.text(line) : null))
-}
 
 interface Run {
   start: number

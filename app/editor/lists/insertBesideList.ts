@@ -1,0 +1,38 @@
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+
+export function isInList($position: ResolvedPos): boolean {
+  return $position.parent.isTextblock && $position.node(-1)?.type.name === 'listItem'
+}
+
+/**
+ * An item holds a line and lists, nothing else. So blocks go between two items of the outermost list: no line is torn
+ * from what hangs below it, and the numbers go on behind them. An empty line gives way.
+ */
+export function insertBesideList(transaction: Transaction, blocks: readonly Node[], position: number): void {
+  const $line = transaction.doc.resolve(position)
+  let depth = 1
+  while ($line.node(depth).type.name !== 'listItem') depth++
+  const goesBefore = $line.depth === depth + 1 && $line.parentOffset === 0
+  const firstStep = transaction.steps.length
+  transaction.insert(partList(transaction, goesBefore ? $line.before(depth) : $line.after(depth)), blocks)
+  removeIfEmpty(transaction, transaction.mapping.slice(firstStep).map(position))
+}
+
+/** Answers the place outside of the list. */
+function partList(transaction: Transaction, betweenItems: number): number {
+  const $place = transaction.doc.resolve(betweenItems)
+  const { type, attrs } = $place.parent
+  if (!$place.nodeBefore) return $place.before()
+  if (!$place.nodeAfter) return $place.after()
+  const numbers = 'start' in attrs ? { start: Number(attrs.start) + $place.index() } : {}
+  transaction.split(betweenItems, 1, [{ type, attrs: { ...attrs, ...numbers } }])
+  return betweenItems + 1
+}
+
+function removeIfEmpty(transaction: Transaction, position: number): void {
+  const $line = transaction.doc.resolve(position)
+  if ($line.parent.content.size > 0 || $line.node(-1).childCount > 1) return
+  const depth = $line.node(-2).childCount > 1 ? -1 : -2
+  transaction.delete($line.before(depth), $line.after(depth))
+}
