@@ -30,7 +30,7 @@ beforeAll(async () => {
       'Photos.md': '',
       'Hostile.md': hostile,
       'art/drawing.svg': hostileDrawing,
-      'Trip/Notes.md': '![the bay](../art/bay%20%231.png)\n\n![[harbour.png]]\n\n![](../art/link.png)\n',
+      'Trip/Notes.md': '![the bay](../art/bay%20%231.png)\n\n![[harbour.PNG]]\n\n![](../art/link.png)\n',
     },
     answers: {
       openDirectory: () => Promise.resolve(application.folder),
@@ -39,7 +39,7 @@ beforeAll(async () => {
   })
   page = application.page
   const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 120 } })
-  for (const name of ['bay #1.png', 'harbour.png']) await writeFile(join(application.folder, 'art', name), picture)
+  for (const name of ['bay #1.png', 'harbour.PNG']) await writeFile(join(application.folder, 'art', name), picture)
   await writeFile(join(application.profile, 'private.png'), picture)
   await symlink(join(application.profile, 'private.png'), join(application.folder, 'art/link.png'))
   await openFirstVault(page)

@@ -1,5 +1,5 @@
 export function toImageDataUrl(base64: string, ext = 'png'): string {
-  return `data:image/${ext === 'svg' ? 'svg+xml' : ext};base64,${base64}`
+  return `data:image/${ext.toLowerCase() === 'svg' ? 'svg+xml' : ext};base64,${base64}`
 }
 
 export function toBytes(values: ArrayLike<number> | string): Uint8Array {

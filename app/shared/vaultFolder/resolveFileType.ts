@@ -1,13 +1,14 @@
 import { FileType } from '../constants'
 
-const attachments = ['jpg', 'jpeg', 'png', 'gif', 'bmp', 'webp', 'mp4', 'avi', 'mkv', 'mov', 'mp3', 'wav']
+const images = ['jpg', 'jpeg', 'png', 'gif', 'bmp', 'webp', 'svg', 'avif']
+const recordings = ['mp4', 'avi', 'mkv', 'mov', 'mp3', 'wav']
 const configurations = ['json', 'yaml', 'yml']
 
-/** By the extension, with or without its dot, letter for letter. */
+/** By the extension, with or without its dot, letter for letter; but cameras write theirs in capitals. */
 export function resolveFileType(extension: string): FileType {
   const name = extension.replace('.', '')
   if (name === 'md') return FileType.MARKDOWN
-  if (attachments.includes(name)) return FileType.ATTACHMENT
+  if (images.includes(name.toLowerCase()) || recordings.includes(name)) return FileType.ATTACHMENT
   if (configurations.includes(name)) return FileType.CONFIG
   return FileType.UNSUPPORTED
 }

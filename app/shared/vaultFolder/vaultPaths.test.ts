@@ -93,7 +93,9 @@ test.each([
 test.each([
   ['.md', 'markdown'],
   ['png', 'attachment'],
-  ['.PNG', 'unsupported'],
+  ['.PNG', 'attachment'],
+  ['.svg', 'attachment'],
+  ['.MD', 'unsupported'],
   ['.yml', 'config'],
   ['.txt', 'unsupported'],
   ['', 'unsupported'],
