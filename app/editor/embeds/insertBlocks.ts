@@ -2,7 +2,7 @@ import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import { insertPoint } from '@tiptap/pm/transform'
 import { caretBetweenBlocks } from '../blocks/GapCursorFocus'
-import { insertBesideList, isInList } from '../lists/insertBesideList'
+import { insertBesideList, isInList, removeEmptyItem } from '../lists/insertBesideList'
 
 /**
  * Puts blocks in place of the range, and the caret behind them or at the end of their text. An empty line gives way
@@ -21,6 +21,7 @@ export function insertBlocks(
     const isInText = from === to && doc.resolve(from).parent.content.size > 0
     const besideLine = isInText ? insertPoint(doc, from, last.type) : null
     transaction.replaceRange(besideLine ?? from, besideLine ?? to, new Slice(Fragment.from(blocks), 0, 0))
+    if (from < to) removeEmptyItem(transaction, transaction.mapping.slice(firstStep).map(to))
   }
   if (steps.length === firstStep) return null
 

@@ -23,10 +23,10 @@ export const PastedLines = Extension.create({
           if (isPlain || !isInList($context)) return notMine
 
           const lines = toParagraphs(text, schema)
-          const whole = readMarkdownLines(lines, schema)
-          if (whole && !fitsIntoList(whole)) return new Slice(Fragment.from(whole), 0, 0)
-
           const paragraphs = lines.filter(({ textContent }) => textContent.trim())
+          const whole = readMarkdownLines(lines, schema)
+          if (whole && !fitsIntoList(whole)) return paragraphs.length > 1 ? new Slice(Fragment.from(whole), 0, 0) : notMine
+
           const markdown = readMarkdownLines(paragraphs, schema)
           if (!markdown && paragraphs.length < 2) return notMine
           const blocks = markdown ?? paragraphs.map(({ content }) => $context.parent.type.create(null, content))

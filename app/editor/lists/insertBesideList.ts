@@ -16,7 +16,7 @@ export function insertBesideList(transaction: Transaction, blocks: readonly Node
   const goesBefore = $line.depth === depth + 1 && $line.parentOffset === 0
   const firstStep = transaction.steps.length
   transaction.insert(partList(transaction, goesBefore ? $line.before(depth) : $line.after(depth)), blocks)
-  removeIfEmpty(transaction, transaction.mapping.slice(firstStep).map(position))
+  removeEmptyItem(transaction, transaction.mapping.slice(firstStep).map(position))
 }
 
 /** Answers the place outside of the list. */
@@ -30,9 +30,9 @@ function partList(transaction: Transaction, betweenItems: number): number {
   return betweenItems + 1
 }
 
-function removeIfEmpty(transaction: Transaction, position: number): void {
+export function removeEmptyItem(transaction: Transaction, position: number): void {
   const $line = transaction.doc.resolve(position)
-  if ($line.parent.content.size > 0 || $line.node(-1).childCount > 1) return
+  if (!isInList($line) || $line.parent.content.size > 0 || $line.node(-1).childCount > 1) return
   const depth = $line.node(-2).childCount > 1 ? -1 : -2
   transaction.delete($line.before(depth), $line.after(depth))
 }
