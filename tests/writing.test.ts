@@ -121,7 +121,7 @@ test.each([
     'an empty line gives way, and the numbers go on',
     `<ol>${items('a', '|', 'b')}</ol>`,
     rule,
-    `<ol>${items('a')}</ol><hr><ol start="2">${items('b')}</ol>`,
+    `<ol>${items('a')}</ol><hr><p></p><ol start="2">${items('b')}</ol>`,
   ],
   [
     'an item keeps what hangs below it',

@@ -1,4 +1,4 @@
-import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 
 export function isInList($position: ResolvedPos): boolean {
@@ -15,8 +15,11 @@ export function insertBesideList(transaction: Transaction, blocks: readonly Node
   while ($line.node(depth).type.name !== 'listItem') depth++
   const goesBefore = $line.depth === depth + 1 && $line.parentOffset === 0
   const firstStep = transaction.steps.length
-  transaction.insert(partList(transaction, goesBefore ? $line.before(depth) : $line.after(depth)), blocks)
+  const place = partList(transaction, goesBefore ? $line.before(depth) : $line.after(depth))
+  transaction.insert(place, blocks)
+  const lastStep = transaction.steps.length
   removeEmptyItem(transaction, transaction.mapping.slice(firstStep).map(position))
+  setNumbersApart(transaction, transaction.mapping.slice(lastStep).map(place + Fragment.from(blocks).size, -1))
 }
 
 /** Answers the place outside of the list. */
@@ -35,4 +38,11 @@ export function removeEmptyItem(transaction: Transaction, position: number): voi
   if (!isInList($line) || $line.parent.content.size > 0 || $line.node(-1).childCount > 1) return
   const depth = $line.node(-2).childCount > 1 ? -1 : -2
   transaction.delete($line.before(depth), $line.after(depth))
+}
+
+/** Other programs take "2." for a list only below an empty line. */
+function setNumbersApart(transaction: Transaction, position: number): void {
+  const { nodeAfter } = transaction.doc.resolve(position)
+  if (nodeAfter?.type.name !== 'orderedList' || nodeAfter.attrs.start === 1) return
+  transaction.insert(position, nodeAfter.type.schema.node('paragraph'))
 }
