@@ -25,7 +25,8 @@ export const PastedLines = Extension.create({
           const lines = toParagraphs(text, schema)
           const paragraphs = lines.filter(({ textContent }) => textContent.trim())
           const whole = readMarkdownLines(lines, schema)
-          if (whole && !fitsIntoList(whole)) return paragraphs.length > 1 ? new Slice(Fragment.from(whole), 0, 0) : notMine
+          if (whole && !fitsIntoList(whole))
+            return paragraphs.length > 1 ? new Slice(Fragment.from(whole), 0, 0) : notMine
 
           const markdown = readMarkdownLines(paragraphs, schema)
           if (!markdown && paragraphs.length < 2) return notMine
