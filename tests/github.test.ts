@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
@@ -12,12 +13,7 @@ vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 })
 const github = new GithubStandIn()
 const labels = [{ id: 1, name: 'speed', color: '0e8a16' }]
 const issue = github.add({ title: 'Crash on an empty folder', labels, body_html: '<p>It <b>breaks</b>.</p>' })
-const pull = github.add({
-  title: 'Start twice as fast',
-  isPull: true,
-  labels,
-  body_html: '<p>Loads less.</p><iframe></iframe>',
-})
+const pull = github.add({ title: 'Start twice as fast', isPull: true, labels, body_html: '<p>Loads less.</p><iframe></iframe>' })
 github.add({ title: 'An old wish', state: 'closed' })
 
 let backend: BackendProcess
@@ -28,11 +24,7 @@ let page: Page
 
 beforeAll(async () => {
   await github.start()
-  const settings = {
-    ...github.oauthSettings('GITHUB'),
-    VELNOR_GITHUB_API_URL: github.url,
-    VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true',
-  }
+  const settings = { ...github.oauthSettings('GITHUB'), VELNOR_GITHUB_API_URL: github.url, VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' }
   ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
   account = await backend.register()
   page = await browser.newPage()
@@ -47,8 +39,7 @@ const click = (text: string) => page.locator(`button::-p-text("${text}")`).click
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
 const sees = (text: string) => page.waitForSelector(`::-p-text("${text}")`)
 const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
-const counts = (count: number) =>
-  page.waitForSelector(`.github-page-header .count::-p-text("${count}")`, { timeout: 60_000 })
+const counts = (count: number) => page.waitForSelector(`.github-page-header .count::-p-text("${count}")`, { timeout: 60_000 })
 const listRequests = () => github.requests.filter(({ path }) => path.endsWith('/issues'))
 const openTab = () => page.locator('.app-navigation > button::-p-text(Github)').click()
 
@@ -64,9 +55,7 @@ async function paste(text: string): Promise<void> {
   await page.evaluate(pasted => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', pasted)
-    document.activeElement!.dispatchEvent(
-      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
-    )
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, text)
 }
 
@@ -113,10 +102,8 @@ test('a pull request shows its checks and activity, and a comment stays typed un
 test('it becomes a page, in which pasted addresses become mentions', async () => {
   await page.locator('.github-item .github-clip-button').click()
   await page.waitForSelector('.clip-chip::-p-text(#2)')
-  await page.locator('.page-editor .ProseMirror, #editor-wrapper .ProseMirror:has(p)').click()
-  await paste(
-    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99.',
-  )
+  await page.locator('#editor-wrapper .ProseMirror:has(p)').click()
+  await paste('See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99.')
   await sees('Could not load issue')
   await page.locator(`.mention-line::-p-text("${issue.title}")`).hover()
   await page.waitForSelector('.mention-card::-p-text(speed)')
@@ -130,11 +117,29 @@ test('it becomes a page, in which pasted addresses become mentions', async () =>
   await page.waitForSelector('.mention-line::-p-text(An old wish)')
 })
 
+test('an item that another page is about is clipped only after a question, and the search finds items', async () => {
+  await page.locator('[role="tree"] ::-p-text(Next Steps)').click({ button: 'right' })
+  await click('Add Clip')
+  await page.locator('[role="listbox"] ::-p-text(Github)').click()
+  await page.locator('[placeholder="Github URL"]').fill('https://github.com/acme/app/pull/2/files')
+  await page.locator('.entity-clip-content button::-p-text(Add Clip)').click()
+  await sees('Page and Issue already linked.')
+  await click('Replace')
+  await isGone('.clip-chip')
+
+  await page.locator('.tab-info').click()
+  await page.locator('[placeholder="Where would you like to go?"]').fill('crash empty')
+  await page.locator('[role="option"]::-p-text(folder)').click()
+  await page.waitForSelector('.github-issue-modal ::-p-text(breaks)')
+  await page.keyboard.press('Escape')
+})
+
 test('a comment of somebody else is news after the next run, until it has been seen', async () => {
   await openTab()
   github.comment(issue, 'Here too')
   await press('Refresh')
   await sees('1 new update')
+  expect(Date.parse(listRequests().at(-1)!.query.get('since')!)).toBeGreaterThan(Date.now() - 10 * 60_000)
   await click(issue.title)
   await sees('Here too')
   await page.keyboard.press('Escape')
@@ -210,7 +215,7 @@ test('on the desktop, a link that nobody asked for connects nothing', async () =
   expect(github.requests).toEqual([])
 })
 
-test('thousands of items arrive whole though the load is killed, and then only changes are asked for', async () => {
+test('thousands of items arrive whole though the load is killed, and leave with their repository', async () => {
   while (github.items.length < 5000) github.add({ isPull: github.items.length % 100 === 0 })
   github.fault = ({ query }) => (Number(query.get('after')) >= 2500 ? 'silence' : null)
   await click('Github')
@@ -230,4 +235,9 @@ test('thousands of items arrive whole though the load is killed, and then only c
   await counts(5000)
   expect(listRequests().length).toBeLessThanOrEqual(26)
   expect((await page.$$('.github-row')).length).toBeLessThan(80)
+
+  await exposeServices(page)
+  await page.evaluate(() => window.services.entities.github.setSyncedRepositories(['github_Repository/octo/notes']))
+  await sees('GitHub gives no access to octo/notes.')
+  await eventually(async () => expect(await page.$('.github-row')).toBeNull())
 })

@@ -1,5 +1,4 @@
 import type { PayloadOf, ReplyOf } from '@/shared/bus'
-import { TabType } from '@/shared/constants'
 import {
   getRepositoryName,
   GithubIntegrationDataType as Type,
@@ -148,17 +147,6 @@ export class GithubEntityService extends GithubAccountService {
     const action = isGithubPullRequest(item) ? 'Open Github Pull Request Detail' : 'Open Github Issue Detail'
     if (source) tracking.trackEventV2('Github', { action, source: source as TrackingActionSource })
     return modalStack.show({ component: namedModals.GithubItemModal, bind: { id: item.id } })
-  }
-
-  /** Makes a page that is about the item, and opens it. Answers the page's id. */
-  async createPageFromEntity(itemOrId: ItemOrId): Promise<string | undefined> {
-    const { entities, tabs, tracking } = this.context
-    const item = this.getById(idOf(itemOrId))
-    if (!item) return undefined
-    const page = await entities.page.create({ title: `#${item.number} ${item.title}`, clip: item.id })
-    tracking.trackEvent('document', { action: 'add-clip', type: item.type, entity_id: page.id })
-    await tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
-    return page.id
   }
 
   openInBrowser({ html_url }: GithubItem): void {

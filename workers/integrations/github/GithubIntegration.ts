@@ -23,6 +23,8 @@ export class GithubIntegration extends Runner {
   private readonly lastRuns = new Map<string, number>()
   /** The last work on each account's repositories. One after another is what GitHub asks for. */
   private readonly loads = new Map<string, Promise<unknown>>()
+  /** By account and repository, to be ended when that is removed. */
+  private readonly lastLoads = new Map<string, RepositoryLoad>()
 
   override readonly operations: RunnerOperations = {
     'github integration initialize': async ({ config }) => {
@@ -31,7 +33,7 @@ export class GithubIntegration extends Runner {
     'github integration initial load repository': ({ config, id }) =>
       this.report(config, () => this.loadRepositories(config, [id])),
     'github integration remove repository': async ({ config, id }) => {
-      await this.loadOf(config, id).remove()
+      await (this.lastLoads.get(config.id + id) ?? this.loadOf(config, id)).remove()
     },
     'github integration load teams': ({ config }) => this.loadUserList(config, 'teams'),
     'github integration load organizations': ({ config }) => this.loadUserList(config, 'organizations'),
@@ -80,7 +82,9 @@ export class GithubIntegration extends Runner {
     const closed: string[] = []
     for (const id of ids) {
       try {
-        await this.loadOf(integration, id).run()
+        const load = this.loadOf(integration, id)
+        this.lastLoads.set(integration.id + id, load)
+        await load.run()
       } catch (error) {
         const refusal = error instanceof GithubFailure && !error.answer.retryAt ? error.answer.status : null
         if (![403, 404, 410, 451].includes(refusal ?? 0)) throw error

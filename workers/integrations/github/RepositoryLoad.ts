@@ -25,6 +25,8 @@ class Removed extends Error {}
 /** Brings the items of one repository up to date: all of them at first, later what has changed. */
 export class RepositoryLoad {
   private readonly name: string
+  /** Also when it is chosen again while a page is under way: that load begins anew. */
+  private isRemoved = false
 
   constructor(
     private readonly client: GithubClient,
@@ -46,6 +48,7 @@ export class RepositoryLoad {
 
   /** The repository's own record stays, to be chosen again. */
   async remove(): Promise<void> {
+    this.isRemoved = true
     const { table } = this.records
     await table.save({ id: this.id, progress: noProgress })
     await table.deleteAll(await table.listByQuery({ repositoryId: { eq: this.id } }))
@@ -113,7 +116,7 @@ export class RepositoryLoad {
   }
 
   private async saveEntities(items: Made<GithubItem>[], isQuiet: boolean): Promise<void> {
-    if (!(await this.records.store(items, { repositoryId: this.id, isQuiet }))) throw new Removed()
+    if (this.isRemoved || !(await this.records.store(items, { repositoryId: this.id, isQuiet }))) throw new Removed()
   }
 
   /** A repository that was chosen on another device has no record here yet. */
@@ -127,7 +130,7 @@ export class RepositoryLoad {
 
   private async saveProgress(progress: GithubPagingProgress): Promise<void> {
     await this.records.table.save({ id: this.id, progress: { ...noProgress, ...progress } })
-    if (await this.records.isWanted(this.id)) return
+    if (!this.isRemoved && (await this.records.isWanted(this.id))) return
     await this.remove()
     throw new Removed()
   }

@@ -1,0 +1,94 @@
+import type { Browser, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { logIn } from './harness/logIn'
+import { startBackend, type BackendProcess } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+import { GoogleCalendarStandIn, OWN_CALENDAR, TEAM_CALENDAR } from './standIns/GoogleCalendarStandIn'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+const google = new GoogleCalendarStandIn()
+const todayAt = (hour: number) => ({ dateTime: new Date(new Date().setHours(hour, 0, 0, 0)).toISOString() })
+google.put(OWN_CALENDAR, {
+  summary: 'Planning',
+  start: todayAt(10),
+  end: todayAt(11),
+  organizer: { email: 'bob@example.org' },
+  attendees: [
+    { email: 'bob@example.org', organizer: true, responseStatus: 'accepted' },
+    { email: OWN_CALENDAR, self: true, responseStatus: 'needsAction' },
+  ],
+})
+
+let backend: BackendProcess
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  await google.start()
+  const settings = { ...google.oauthSettings('GOOGLE'), VELNOR_GOOGLE_CALENDAR_API_URL: google.url }
+  ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
+  page = await browser.newPage()
+})
+afterAll(() => Promise.all([browser.close(), backend.remove(), google.stop()]))
+
+const click = (text: string, within = '') => page.locator(`${within} ::-p-text("${text}")`.trim()).click()
+const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
+const shows = (name: string, hidden = false) => page.waitForSelector(`.my-day-panel ::-p-text(${name})`, { hidden })
+const holds = (calendarId: string, names: string[]) =>
+  eventually(() => expect(google.eventsOf(calendarId).map(({ summary }) => summary)).toEqual(names))
+
+test('a connected account has its events in My Day, also those that come later', async () => {
+  await page.goto(backend.url)
+  await logIn(page, await backend.register())
+  await page.locator('[aria-label="Vault Name"]').fill('Notes')
+  await page.keyboard.press('Enter')
+  await click('Skip for now')
+  await click('See your Google Calendar events')
+  await page.waitForSelector('.integration-button.connected')
+  await page.bringToFront()
+  await click('Continue')
+  await press('Timeline')
+  await shows('Planning')
+
+  await eventually(() => expect(google.requests.filter(({ path }) => path.endsWith('/watch'))).toHaveLength(2))
+  google.put(TEAM_CALENDAR, { summary: 'Retro', start: todayAt(15), end: todayAt(16) })
+  await shows('Retro')
+})
+
+test('an answer to an invitation reaches Google, also when its token has run out', async () => {
+  google.accessToken = 'newer-token'
+  await click('Planning', '.my-day-panel')
+  await page.locator('.a-select').click()
+  await click('Maybe', '[role="listbox"]')
+  await eventually(() => expect(google.eventsOf(OWN_CALENDAR)[0]!.attendees![1]!.responseStatus).toBe('tentative'))
+  await page.keyboard.press('Escape')
+})
+
+test('an event is made, moved to another calendar and deleted', async () => {
+  async function saveIn(calendar: string): Promise<void> {
+    await page.locator('[aria-label="Calendar"] button').click()
+    await click(calendar, '[role="listbox"]')
+    await click('Save')
+  }
+  await press('New Event')
+  await page.waitForSelector('[aria-label="Title"]:focus')
+  await page.keyboard.type('Yoga')
+  await saveIn(OWN_CALENDAR)
+  await holds(OWN_CALENDAR, ['Planning', 'Yoga'])
+
+  await click('Yoga', '.my-day-panel')
+  await press('Edit Event')
+  await saveIn('Team')
+  await holds(TEAM_CALENDAR, ['Retro', 'Yoga'])
+  await holds(OWN_CALENDAR, ['Planning'])
+
+  await page.waitForSelector('.modal-container', { hidden: true })
+  await click('Yoga', '.my-day-panel')
+  await press('Edit Event')
+  await press('Delete Event')
+  await holds(TEAM_CALENDAR, ['Retro'])
+  await shows('Yoga', true)
+  expect(google.violations).toEqual([])
+})

@@ -1,0 +1,35 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { GithubCloudService } from './GithubCloudService'
+
+const tokens = { current: () => Promise.resolve('ours'), renew: () => Promise.resolve(null) }
+const service = new GithubCloudService({ platform: 'web', githubProxyUrl: 'https://backend.example/proxy' }, tokens)
+
+function answerWith(status: number, headers: Record<string, string> = {}) {
+  const fetch = vi.fn((_address: string, _request: RequestInit) =>
+    status ? Promise.resolve(Response.json({ message: 'No' }, { status, headers })) : Promise.reject(new TypeError('down')),
+  )
+  vi.stubGlobal('fetch', fetch)
+  return fetch
+}
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  { name: 'a read is tried three times', method: 'GET', status: 500, requests: 3 },
+  { name: 'a comment that may have arrived is not repeated', method: 'POST', status: 502, requests: 1 },
+  { name: 'nor one whose answer was lost', method: 'POST', status: 0, requests: 1 },
+  { name: 'a rate limit is not pressed', method: 'GET', status: 403, headers: { 'retry-after': '9' }, requests: 1 },
+])('$name', async ({ method, status, headers, requests }) => {
+  const fetch = answerWith(status, headers)
+  const answer = await service.request({ url: `${method} /user`, accessToken: 'theirs' })
+  expect([answer.data, answer.status, fetch.mock.calls.length]).toEqual([null, status || -1, requests])
+})
+
+test('a link to another host gets no token, and one of an Enterprise server goes through the proxy', async () => {
+  const fetch = answerWith(200)
+  const account = { accessToken: 'theirs', baseUrl: 'https://git.example/api/v3' }
+  await service.request({ ...account, url: 'GET https://git.example.org/api/v3/user' })
+  await service.request({ ...account, url: 'GET https://git.example/api/v3/repositories/1/issues?after=a%3D' })
+  expect(fetch.mock.calls.map(([address]) => address)).toEqual([
+    'https://backend.example/proxy/repositories/1/issues?after=a%3D&per_page=100',
+  ])
+})
