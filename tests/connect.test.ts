@@ -15,7 +15,11 @@ beforeAll(async () => {
   account = await backend.register()
   await account.http.request('POST', '/api/v1/vaults', { body: { id: vaultId, name: 'Notes' } })
 })
-afterAll(() => Promise.all([backend.remove(), github.stop(), google.stop()]))
+afterAll(async () => {
+  github.stop()
+  google.stop()
+  await backend.remove()
+})
 
 const authorize = (kind: string, { credentials } = account) =>
   `${backend.url}/api/v1/${vaultId}/integrations/${kind}/authorize?token=${credentials.accessToken}&fe_base_url=https://a.example`

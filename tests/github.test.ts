@@ -13,7 +13,12 @@ vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 })
 const github = new GithubStandIn()
 const labels = [{ id: 1, name: 'speed', color: '0e8a16' }]
 const issue = github.add({ title: 'Crash on an empty folder', labels, body_html: '<p>It <b>breaks</b>.</p>' })
-const pull = github.add({ title: 'Start twice as fast', isPull: true, labels, body_html: '<p>Loads less.</p><iframe></iframe>' })
+const pull = github.add({
+  title: 'Start twice as fast',
+  isPull: true,
+  labels,
+  body_html: '<p>Loads less.</p><iframe></iframe>',
+})
 github.add({ title: 'An old wish', state: 'closed' })
 
 let backend: BackendProcess
@@ -24,7 +29,11 @@ let page: Page
 
 beforeAll(async () => {
   await github.start()
-  const settings = { ...github.oauthSettings('GITHUB'), VELNOR_GITHUB_API_URL: github.url, VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' }
+  const settings = {
+    ...github.oauthSettings('GITHUB'),
+    VELNOR_GITHUB_API_URL: github.url,
+    VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true',
+  }
   ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
   account = await backend.register()
   page = await browser.newPage()
@@ -33,13 +42,17 @@ afterEach(() => {
   github.fault = null
   expect(github.violations.splice(0)).toEqual([])
 })
-afterAll(() => Promise.all([application?.remove(), browser.close(), backend.remove(), github.stop()]))
+afterAll(async () => {
+  github.stop()
+  await Promise.all([application?.remove(), browser.close(), backend.remove()])
+})
 
 const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
 const sees = (text: string) => page.waitForSelector(`::-p-text("${text}")`)
 const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
-const counts = (count: number) => page.waitForSelector(`.github-page-header .count::-p-text("${count}")`, { timeout: 60_000 })
+const counts = (count: number) =>
+  page.waitForSelector(`.github-page-header .count::-p-text("${count}")`, { timeout: 60_000 })
 const listRequests = () => github.requests.filter(({ path }) => path.endsWith('/issues'))
 const openTab = () => page.locator('.app-navigation > button::-p-text(Github)').click()
 
@@ -55,7 +68,9 @@ async function paste(text: string): Promise<void> {
   await page.evaluate(pasted => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', pasted)
-    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
   }, text)
 }
 
@@ -103,7 +118,9 @@ test('it becomes a page, in which pasted addresses become mentions', async () =>
   await page.locator('.github-item .github-clip-button').click()
   await page.waitForSelector('.clip-chip::-p-text(#2)')
   await page.locator('#editor-wrapper .ProseMirror:has(p)').click()
-  await paste('See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99.')
+  await paste(
+    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99.',
+  )
   await sees('Could not load issue')
   await page.locator(`.mention-line::-p-text("${issue.title}")`).hover()
   await page.waitForSelector('.mention-card::-p-text(speed)')

@@ -31,7 +31,10 @@ beforeAll(async () => {
   ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
   page = await browser.newPage()
 })
-afterAll(() => Promise.all([browser.close(), backend.remove(), google.stop()]))
+afterAll(async () => {
+  google.stop()
+  await Promise.all([browser.close(), backend.remove()])
+})
 
 const click = (text: string, within = '') => page.locator(`${within} ::-p-text("${text}")`.trim()).click()
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()

@@ -6,7 +6,9 @@ const service = new GithubCloudService({ platform: 'web', githubProxyUrl: 'https
 
 function answerWith(status: number, headers: Record<string, string> = {}) {
   const fetch = vi.fn((_address: string, _request: RequestInit) =>
-    status ? Promise.resolve(Response.json({ message: 'No' }, { status, headers })) : Promise.reject(new TypeError('down')),
+    status
+      ? Promise.resolve(Response.json({ message: 'No' }, { status, headers }))
+      : Promise.reject(new TypeError('down')),
   )
   vi.stubGlobal('fetch', fetch)
   return fetch

@@ -8,10 +8,10 @@ const CLOSE_DELAY = 150
 
 interface HoveredMention {
   element: Readonly<Ref<HTMLElement | null>>
-  isSelected(): boolean
+  isSelected: () => boolean
   /** Nothing while there is to be no card. */
   card(): Pick<ShownContent, 'component' | 'bind'> | null | undefined
-  open(): void
+  open: () => void
 }
 
 /** Shows the card of a mention on which the pointer or the selection rests. */

@@ -14,7 +14,6 @@ import {
 } from '@/shared/github'
 import type { Document } from '@/shared/records'
 import { useDocumentStore, useIntegrationDataStore } from '@/store'
-import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
 import type { ComponentLoader } from '@/ui/shownComponent'
 import { GithubAccountService } from './GithubAccountService'
@@ -145,7 +144,7 @@ export class GithubEntityService extends GithubAccountService {
     const item = this.getById(idOf(itemOrId))
     if (!item || utils.isMobile) return undefined
     const action = isGithubPullRequest(item) ? 'Open Github Pull Request Detail' : 'Open Github Issue Detail'
-    if (source) tracking.trackEventV2('Github', { action, source: source as TrackingActionSource })
+    if (source) tracking.trackEventV2('Github', { action, source })
     return modalStack.show({ component: namedModals.GithubItemModal, bind: { id: item.id } })
   }
 

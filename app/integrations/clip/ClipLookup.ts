@@ -10,9 +10,9 @@ export type ClipResult = { id: string } | { error: string }
 
 /** What a lookup can tell before it has its result. */
 export interface ClipProgress {
-  select(id: string): void
+  select: (id: string) => void
   /** The service is being asked. The text is shown if that ends in a failure. */
-  fetching(failureText?: string): void
+  fetching: (failureText?: string) => void
 }
 
 /** Finds the clip for the text of the address field, which is never empty. */

@@ -1,4 +1,3 @@
-import type { ViewOptions } from '@/shared/records'
 import type { TrackingActionSource, TrackingService } from '@/tracking'
 import type { GithubTabData } from './GithubTabData'
 
@@ -21,5 +20,5 @@ export function trackOptions(tracking: TrackingService, changes: Partial<GithubT
       })
   }
   const current = { ...before, ...changes, selectedDisplayProperties: before.selectedDisplayProperties }
-  tracking.trackDropdownEvent('Github', changes as Partial<ViewOptions>, current as ViewOptions)
+  tracking.trackDropdownEvent('Github', changes, current)
 }
