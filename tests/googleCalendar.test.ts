@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -70,11 +71,17 @@ test('an answer to an invitation reaches Google, also when its token has run out
 })
 
 test('an event is made, moved to another calendar and deleted', async () => {
-  async function saveIn(calendar: string): Promise<void> {
+  async function saveIn(calendarId: string, calendar = calendarId): Promise<void> {
     await page.locator('[aria-label="Calendar"] button').click()
     await click(calendar, '[role="listbox"]')
     await click('Save')
+    await page.waitForSelector('.modal-container', { hidden: true })
+    // Until it is back from Google, the row is that of a draft or of the former event.
+    const isBack = (id: string) =>
+      window.services.entities.event.list().some(event => event.summary === 'Yoga' && event.calendarId === id)
+    await page.waitForFunction(isBack, {}, calendarId)
   }
+  await exposeServices(page)
   await press('New Event')
   await page.waitForSelector('[aria-label="Title"]:focus')
   await page.keyboard.type('Yoga')
@@ -83,11 +90,10 @@ test('an event is made, moved to another calendar and deleted', async () => {
 
   await click('Yoga', '.my-day-panel')
   await press('Edit Event')
-  await saveIn('Team')
+  await saveIn(TEAM_CALENDAR, 'Team')
   await holds(TEAM_CALENDAR, ['Retro', 'Yoga'])
   await holds(OWN_CALENDAR, ['Planning'])
 
-  await page.waitForSelector('.modal-container', { hidden: true })
   await click('Yoga', '.my-day-panel')
   await press('Edit Event')
   await press('Delete Event')
