@@ -1,5 +1,5 @@
 /** Measures the application. `npm run bench -- start bus` measures only these, `--json FILE` writes the result down. */
-import { readdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
 import { prepareBuild } from './setup/prepare.mjs'
 import { root } from './setup/root.mjs'
@@ -13,59 +13,43 @@ const { values, positionals: wanted } = parseArgs({ options: { json: { type: 'st
 
 await runCommand(async () => {
   await prepareBuild()
-  const figures = await readFigures()
+  const { figures, measure } = await importRunner()
   const names = figures.map(({ name }) => name)
   const unknown = wanted.filter(name => !names.includes(name))
   if (unknown.length > 0)
     throw new SetupError(`There is no figure ${unknown.join(', ')}. There are: ${names.join(', ')}`)
 
   const results = {}
+  let failures = 0
   for (const figure of figures) {
     if (wanted.length > 0 && !wanted.includes(figure.name)) continue
-    results[figure.name] = await measure(figure)
-    print(figure.name, results[figure.name])
+    const startedAt = Date.now()
+    try {
+      results[figure.name] = await measure(figure)
+      print(figure.name, results[figure.name], Date.now() - startedAt)
+    } catch (error) {
+      // The other figures are worth having all the same.
+      console.error(`FAIL ${figure.name}`, error)
+      failures++
+    }
+    if (values.json) writeFileSync(values.json, `${JSON.stringify(results, null, 2)}\n`)
   }
-  if (values.json) writeFileSync(values.json, `${JSON.stringify(results, null, 2)}\n`)
+  return failures > 0 ? 1 : 0
 })
 
-async function readFigures() {
+async function importRunner() {
   const { createServer } = await import('vite')
   const config = { root, configFile: false, logLevel: 'error', resolve: { alias: { '@': `${root}/app` } } }
   // It stays for as long as the figures run: some load modules only when they need them.
   const server = { middlewareMode: true, ws: false, watch: null }
   const vite = await createServer({ ...config, server, optimizeDeps: { noDiscovery: true } })
-  const files = readdirSync(`${root}/scripts/bench`).filter(file => file.endsWith('.ts') && file !== 'Figure.ts')
-  const modules = await Promise.all(files.map(file => vite.ssrLoadModule(`${root}/scripts/bench/${file}`)))
-  return modules.flatMap(module => module.default)
+  return vite.ssrLoadModule(`${root}/scripts/bench/runner/index.ts`)
 }
 
-async function measure(figure) {
-  const runs = []
-  const floors = []
-  try {
-    await figure.prepare?.()
-    for (let run = 0; run < figure.runs; run++) {
-      runs.push(await figure.measure())
-      if (figure.measureFloor) floors.push(await figure.measureFloor())
-    }
-  } finally {
-    await figure.finish?.()
-  }
-  const floor = floors.length > 0 ? median(floors) : null
-  const aim = figure.aim.atMost ?? figure.aim.timesFloor * floor
-  return { median: median(runs), unit: figure.unit, aim, floor }
-}
-
-function median(numbers) {
-  const sorted = numbers.toSorted((a, b) => a - b)
-  const middle = sorted.length >> 1
-  return sorted.length % 2 ? sorted[middle] : (sorted[middle - 1] + sorted[middle]) / 2
-}
-
-function print(name, { median, unit, aim, floor }) {
+function print(name, { median, unit, aim, floor, runs }, duration) {
   const text = number => `${Number(number.toPrecision(3))} ${unit}`.padStart(12)
   const beside = floor === null ? '' : `   floor ${text(floor)} (× ${(median / floor).toFixed(2)})`
-  console.log(
-    `${median <= aim * NOISE ? 'ok  ' : 'OVER'} ${name.padEnd(14)} ${text(median)}   aim ${text(aim)}${beside}`,
-  )
+  const verdict = median <= aim * NOISE ? 'ok  ' : 'OVER'
+  const effort = `${runs} × in ${Math.round(duration / 1000)} s`.padStart(14)
+  console.log(`${verdict} ${name.padEnd(14)} ${text(median)}   aim ${text(aim)} ${effort}${beside}`)
 }

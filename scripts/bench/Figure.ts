@@ -4,6 +4,7 @@ export interface Figure {
   unit: 'ms' | 'MB' | 'ratio'
   /** A fixed limit, or a multiple of the floor. */
   aim: { atMost: number } | { timesFloor: number }
+  /** At most: a slow figure is measured less often. */
   runs: number
   /** Before the first run. */
   prepare?(): Promise<void>

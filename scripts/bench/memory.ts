@@ -2,13 +2,15 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import puppeteer from 'puppeteer-core'
 import { findBrowser } from '../../host/shell/chromium/findBrowser'
+import type { Application } from '../../tests/harness/startApplication'
 import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
-import { awaitYardstickPages, openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { awaitYardstickPages } from './yardstick/openYardstickVault'
+import { reopenYardstickVault } from './yardstick/reopenYardstickVault'
 
 /** What is loaded after the pages, such as the search, counts too; then the browser tidies up by itself. */
 const untilSettled = 45_000
 
-let yardstick: OpenYardstick
+let application: Application
 let emptyBrowser: number
 
 /** In megabytes, of the processes that this one started, at any depth. What several share counts in equal parts. */
@@ -35,7 +37,6 @@ async function measureEmptyBrowser(): Promise<number> {
 }
 
 async function measureStart() {
-  const { application } = yardstick
   await application.restart()
   let peak = 0
   const watch = setInterval(() => (peak = Math.max(peak, memoryBelow(process.pid))), 250)
@@ -54,10 +55,10 @@ const figures = figuresOfOneRun(
     runs: 3,
     async prepare() {
       emptyBrowser = await measureEmptyBrowser()
-      yardstick = await openYardstickVault()
+      application = await reopenYardstickVault()
     },
     measure: measureStart,
-    finish: () => yardstick.remove(),
+    finish: () => application.remove(),
   },
 )
 

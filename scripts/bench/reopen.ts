@@ -1,12 +1,13 @@
 import { exposeServices } from '../../tests/harness/exposeServices'
+import type { Application } from '../../tests/harness/startApplication'
 import { yardstickSize, yardstickTasks } from './yardstick/createYardstickVault'
 import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
-import { openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { reopenYardstickVault } from './yardstick/reopenYardstickVault'
 import { timeOpeningPage } from './yardstick/timeOpening'
 
 const restoredPage = 5432
 
-let yardstick: OpenYardstick
+let application: Application
 
 /** Runs in the page. Answers when the restored page could be typed in, and when everything was listed. */
 async function watchStart(text: string, pages: number, tasks: number) {
@@ -39,11 +40,10 @@ export default figuresOfOneRun(
   {
     runs: 5,
     async prepare() {
-      yardstick = await openYardstickVault()
-      await timeOpeningPage(yardstick.application.page, restoredPage)
+      application = await reopenYardstickVault()
+      await timeOpeningPage(application.page, restoredPage)
     },
     async measure() {
-      const { application } = yardstick
       await application.quit()
       const startedAt = Date.now()
       await application.start()
@@ -57,6 +57,6 @@ export default figuresOfOneRun(
       )
       return { reopen: writableAt - startedAt, 'reopen-all': listedAt - startedAt, 'reopen-stall': stall }
     },
-    finish: () => yardstick.remove(),
+    finish: () => application.remove(),
   },
 )

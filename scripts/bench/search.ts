@@ -1,11 +1,13 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import type { SearchField } from '@/shared/bus/requests/search'
 import { exposeServices } from '../../tests/harness/exposeServices'
+import type { Application } from '../../tests/harness/startApplication'
 import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
-import { awaitYardstickPages, openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { awaitYardstickPages } from './yardstick/openYardstickVault'
+import { reopenYardstickVault } from './yardstick/reopenYardstickVault'
 import { vocabulary } from './yardstick/prose'
 
-let yardstick: OpenYardstick
+let application: Application
 /** The pages are indexed in the order of their ids; this one comes last. */
 let lastTitle: string
 
@@ -72,7 +74,6 @@ async function timeTyping(page: Page, openEvent: string, queries: string[], skip
 }
 
 async function measure() {
-  const { application } = yardstick
   await application.quit()
   const start = performance.now()
   await application.start()
@@ -102,13 +103,13 @@ export default figuresOfOneRun(
   {
     runs: 3,
     async prepare() {
-      yardstick = await openYardstickVault()
-      lastTitle = await yardstick.application.page.evaluate(() => {
+      application = await reopenYardstickVault()
+      lastTitle = await application.page.evaluate(() => {
         const pages = window.services.entities.page.list().filter(({ dailyDoc }) => !dailyDoc)
         return pages.reduce((last, page) => (page.id > last.id ? page : last)).title
       })
     },
     measure,
-    finish: () => yardstick.remove(),
+    finish: () => application.remove(),
   },
 )

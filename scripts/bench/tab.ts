@@ -1,14 +1,16 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Application } from '../../tests/harness/startApplication'
 import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
-import { awaitYardstickPages, openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { awaitYardstickPages } from './yardstick/openYardstickVault'
+import { reopenYardstickVault } from './yardstick/reopenYardstickVault'
 import { timeOpeningPage } from './yardstick/timeOpening'
 
 const openTabs = 50
 
-let yardstick: OpenYardstick
+let application: Application
 let opened = 0
 
-const openNext = () => timeOpeningPage(yardstick.application.page, opened++)
+const openNext = () => timeOpeningPage(application.page, opened++)
 
 async function openAfterPause(): Promise<number> {
   await wait(500)
@@ -23,14 +25,14 @@ export default figuresOfOneRun(
   {
     runs: 5,
     async prepare() {
-      yardstick = await openYardstickVault()
+      application = await reopenYardstickVault()
       while (opened < openTabs) await openNext()
     },
     async measure() {
-      await yardstick.application.restart()
-      await awaitYardstickPages(yardstick.application)
+      await application.restart()
+      await awaitYardstickPages(application)
       return { 'tab-first': await openAfterPause(), tab: await openAfterPause() }
     },
-    finish: () => yardstick.remove(),
+    finish: () => application.remove(),
   },
 )

@@ -1,13 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Application } from '../../tests/harness/startApplication'
 import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
-import { awaitYardstickPages, openYardstickVault, type OpenYardstick } from './yardstick/openYardstickVault'
+import { awaitYardstickPages } from './yardstick/openYardstickVault'
+import { reopenYardstickVault } from './yardstick/reopenYardstickVault'
 import { timeOpening } from './yardstick/timeOpening'
 
-let yardstick: OpenYardstick
+let application: Application
 
 /** Opens the sorted list of all pages, and leaves it again. */
 async function openView(): Promise<number> {
-  const { page } = yardstick.application
+  const { page } = application
   await wait(500)
   const time = await timeOpening(page, { entityId: 'all_pages', type: 'view' }, '.page-list .page-row')
   await page.evaluate(() => window.services.tabs.closeTabsByEntityId('all_pages'))
@@ -22,13 +24,13 @@ export default figuresOfOneRun(
   {
     runs: 5,
     async prepare() {
-      yardstick = await openYardstickVault()
+      application = await reopenYardstickVault()
     },
     async measure() {
-      await yardstick.application.restart()
-      await awaitYardstickPages(yardstick.application)
+      await application.restart()
+      await awaitYardstickPages(application)
       return { 'view-first': await openView(), view: await openView() }
     },
-    finish: () => yardstick.remove(),
+    finish: () => application.remove(),
   },
 )

@@ -263,8 +263,9 @@ export class TaskEntityService extends EntityController<Task> {
   }
 
   private compareTasks({ oldData, data }: PageContentChange) {
-    const before = new Set(oldData.tasks)
     const after = data.tasks ?? []
+    if (!oldData.tasks) return { added: after, removed: [], changed: [] }
+    const before = new Set(oldData.tasks)
     const kept = new Set(after)
     return {
       added: after.filter(id => !before.has(id)),

@@ -6,6 +6,9 @@ import { stringHash } from '@/shared/stringHash'
 
 type TaskProperties = Pick<Task, 'id' | 'completed' | 'text'> & Partial<Pick<Task, 'start' | 'end' | 'rrule'>>
 
+/** The attributes of most tasks, which one look reads sooner than five. */
+const undatedTask = /^ id="([\w-]+)" completed="(true|false)"$/
+
 /** The tasks of a page by id. Of two elements with one id, the later one counts. */
 export function readTasks(html: string): Record<string, ParsedTask> {
   // A plain object would get a shape of its own with every id, which is slow.
@@ -18,17 +21,19 @@ export function readTasks(html: string): Record<string, ParsedTask> {
 }
 
 function readTask(attributes: string, text: string): ParsedTask {
-  const properties = {
+  const hash = stringHash(attributes + text)
+  const [, id, completed] = undatedTask.exec(attributes) ?? []
+  // Frozen, it can be the task's record too.
+  if (id) return Object.freeze({ id, completed: completed === 'true', start: null, end: null, text, rrule: null, hash })
+  return Object.freeze({
     id: readAttribute(attributes, 'id') ?? crypto.randomUUID(),
     completed: readAttribute(attributes, 'completed') === 'true',
     start: parseStoredDate(readAttribute(attributes, 'start')),
     end: parseStoredDate(readAttribute(attributes, 'end')),
     text,
     rrule: readAttribute(attributes, 'rrule'),
-  }
-  const { id, completed, start, end, rrule } = properties
-  // Frozen, it can be the task's record too.
-  return Object.freeze({ id, completed, start, end, text, rrule, hash: stringHash(JSON.stringify(properties)) })
+    hash,
+  })
 }
 
 /** The list item that stands for a task in a page. Its text is HTML already. */

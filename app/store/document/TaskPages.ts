@@ -5,13 +5,14 @@ export class TaskPages {
   /** By task id: the id of its page. */
   private readonly holders = new Map<string, string>()
   readonly pageOf = shallowReactive(this.holders)
-  private readonly tasksOf = new Map<string, Set<string>>()
+  /** By page id: the tasks that it has held. Some may have gone to another page since. */
+  private readonly tasksOf = new Map<string, readonly string[]>()
   private readonly change = shallowRef<undefined>()
 
   add(taskIds: readonly string[], pageId: string): void {
-    this.remove(taskIds)
+    const held = this.heldBy(pageId)
     for (const taskId of taskIds) this.pageOf.set(taskId, pageId)
-    this.tasksOf.set(pageId, new Set([...(this.tasksOf.get(pageId) ?? []), ...taskIds]))
+    this.tasksOf.set(pageId, held.length > 0 ? [...new Set([...held, ...taskIds])] : taskIds)
     triggerRef(this.change)
   }
 
@@ -21,24 +22,27 @@ export class TaskPages {
       const holder = this.holders.get(taskId)
       if (!holder || (pageId && holder !== pageId)) continue
       this.pageOf.delete(taskId)
-      this.tasksOf.get(holder)?.delete(taskId)
     }
     triggerRef(this.change)
   }
 
   removePage(pageId: string): void {
-    this.remove([...(this.tasksOf.get(pageId) ?? [])], pageId)
+    this.remove(this.heldBy(pageId), pageId)
     this.tasksOf.delete(pageId)
   }
 
   onPage(pageId: string): string[] {
     void this.change.value
-    return [...(this.tasksOf.get(pageId) ?? [])]
+    return this.heldBy(pageId)
   }
 
   clear(): void {
     this.pageOf.clear()
     this.tasksOf.clear()
     triggerRef(this.change)
+  }
+
+  private heldBy(pageId: string): string[] {
+    return (this.tasksOf.get(pageId) ?? []).filter(taskId => this.holders.get(taskId) === pageId)
   }
 }

@@ -17,7 +17,9 @@ export const useLabelStore = defineStore('label', () => {
   function updateLabelsMapBatch({ toProcess, type }: { toProcess: readonly LabelChange[]; type: LabelKind }): void {
     for (const [label, ids] of idsByLabel(toProcess)) {
       const carriers = labelsMap.get(label) ?? { pages: [], tasks: [] }
-      labelsMap.set(label, { ...carriers, [type]: [...new Set([...carriers[type], ...ids])] })
+      // Looked up among the few that come: a label can be on thousands of pages.
+      for (const id of carriers[type]) ids.delete(id)
+      labelsMap.set(label, { ...carriers, [type]: carriers[type].concat([...ids]) })
     }
   }
 

@@ -6,6 +6,8 @@ interface Group {
   change: ShallowRef<undefined>
 }
 
+const NO_KEYS: readonly never[] = []
+
 /**
  * The records of a table by keys that they have, such as their folder or their day. Who reads a group hears when a
  * record joins it, leaves it or changes.
@@ -46,8 +48,12 @@ export class RecordIndex<Row extends { id: string }, Key> {
   }
 
   private update(previous: Row | undefined, next: Row | undefined): void {
-    const before = previous ? this.keysOf(previous) : []
-    const after = next ? this.keysOf(next) : []
+    const before = previous ? this.keysOf(previous) : NO_KEYS
+    const after = next ? this.keysOf(next) : NO_KEYS
+    if (before.length + after.length > 0) this.move(previous, next, before, after)
+  }
+
+  private move(previous: Row | undefined, next: Row | undefined, before: readonly Key[], after: readonly Key[]): void {
     const id = (next ?? previous)!.id
     for (const key of before) if (!after.includes(key)) this.change(key, ids => ids.delete(id))
     const isUnseen = previous && next && this.looksTheSame(previous, next)

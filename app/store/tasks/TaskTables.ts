@@ -11,7 +11,8 @@ type TaskKind = 'plain' | 'repeating' | 'exception'
 /** The tasks of the open vault, with an index for every question that is asked often. */
 export class TaskTables {
   readonly tasks = new RecordTable<Task>()
-  readonly byKind = new RecordIndex(this.tasks, task => [kindOf(task)])
+  /** Without the plain ones, which are nearly all. */
+  readonly byKind = new RecordIndex(this.tasks, task => (kindOf(task) === 'plain' ? [] : [kindOf(task)]))
   readonly exceptionsOf = new RecordIndex(this.tasks, task => (task.recurrentId ? [parentIdOf(task.recurrentId)] : []))
   readonly due = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain')
   readonly openDue = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain' && !task.completed)
@@ -44,7 +45,7 @@ export class TaskTables {
   }
 }
 
-function kindOf(task: Task): TaskKind {
+export function kindOf(task: Task): TaskKind {
   if (task.recurrentId) return 'exception'
   // A file can hold a rule that nobody can read. Its task is on its own day, not on none.
   return taskRecurrenceRule(task) ? 'repeating' : 'plain'

@@ -16,7 +16,7 @@ import { useDocumentStore } from '../document/useDocumentStore'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
 import { lookup } from '../records/getters'
-import { parentIdOf, type TaskTables } from './TaskTables'
+import { kindOf, parentIdOf, type TaskTables } from './TaskTables'
 
 /** What screens ask about tasks. */
 export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, pages }: TaskTables) {
@@ -136,7 +136,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     list: computed((): readonly Task[] =>
       tasks.list.filter(task => !task.recurrentId && !onArchivedPages.value.has(task.id)),
     ),
-    listWithoutRecurringParents: computed((): readonly Task[] => byKind.rows('plain')),
+    listWithoutRecurringParents: computed((): readonly Task[] => tasks.list.filter(task => kindOf(task) === 'plain')),
     recurringAfterDate: lookup(recurringAfterDate),
     recurringBeforeDate: lookup(recurringBeforeDate),
     recurringInstancesOverdue: lookup(recurringInstancesOverdue),

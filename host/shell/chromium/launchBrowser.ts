@@ -106,6 +106,8 @@ function browserArguments(options: LaunchOptions): string[] {
     '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,SpareRendererForSitePerProcess,BackgroundResourceFetch',
     // One process less to wait for; it has only our own pages to fetch.
     '--enable-features=NetworkServiceInProcess2',
+    // Each of the eight threads would let its garbage grow to many times this while a large vault is read.
+    '--js-flags=--max-semi-space-size=4 --scavenger-max-new-space-capacity-mb=4',
     ...(options.headless ? ['--headless=new'] : []),
     ...(options.extra ?? []),
   ]

@@ -1,4 +1,5 @@
 import type { Figure } from '../Figure'
+import { repeat } from '../runner/repeat'
 
 type Described<Name> = Pick<Figure, 'unit' | 'aim'> & { name: Name }
 type Measured<Name extends string> = Record<Name, number> & { floor?: number }
@@ -9,13 +10,13 @@ interface Run<Name extends string> extends Pick<Figure, 'runs' | 'prepare' | 'fi
 
 /** Figures that are read off the same run. Whichever of them is asked for first makes the runs. */
 export function figuresOfOneRun<Name extends string>(figures: Described<Name>[], run: Run<Name>): Figure[] {
-  const results: Measured<Name>[] = []
+  let results: Measured<Name>[] = []
+  let running: Promise<void> | undefined
 
-  async function prepare(): Promise<void> {
-    if (results.length > 0) return
+  async function makeRuns(): Promise<void> {
+    await run.prepare?.()
     try {
-      await run.prepare?.()
-      while (results.length < run.runs) results.push(await run.measure())
+      results = await repeat(run.runs, () => run.measure())
     } finally {
       await run.finish?.()
     }
@@ -23,8 +24,14 @@ export function figuresOfOneRun<Name extends string>(figures: Described<Name>[],
 
   return figures.map(figure => {
     let index = -1
-    const measure = () => Promise.resolve(results[++index]![figure.name])
-    const measureFloor = 'timesFloor' in figure.aim ? () => Promise.resolve(results[index]!.floor!) : undefined
-    return { ...figure, runs: run.runs, prepare, measure, measureFloor }
+    return {
+      ...figure,
+      get runs() {
+        return results.length
+      },
+      prepare: () => (running ??= makeRuns()),
+      measure: () => Promise.resolve(results[++index]![figure.name]),
+      measureFloor: 'timesFloor' in figure.aim ? () => Promise.resolve(results[index]!.floor!) : undefined,
+    }
   })
 }

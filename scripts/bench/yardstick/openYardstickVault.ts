@@ -8,6 +8,7 @@ import { createYardstickVault, yardstickSize } from './createYardstickVault'
 
 export interface OpenYardstick {
   application: Application
+  vault: string
   /** Ends the application and leaves nothing behind. */
   remove(): Promise<void>
 }
@@ -24,6 +25,7 @@ export async function openYardstickVault(baseUrl = ''): Promise<OpenYardstick> {
   await awaitYardstickPages(application)
   return {
     application,
+    vault,
     async remove() {
       await application.remove()
       await rm(vault, { recursive: true, force: true })

@@ -141,6 +141,7 @@ export class Database {
       getMany: keys => read(table => table.getMany(keys)),
       getExisting: keys => read(table => table.getExisting(keys)),
       list: (page?: Page) => read(table => table.list(page)),
+      listSingly: page => read(table => table.listSingly(page)),
       listByIndex: (index, values) => read(table => table.listByIndex(index, values)),
       listByPrefix: (index, prefix) => read(table => table.listByPrefix(index, prefix)),
       listKeys: () => read(table => table.listKeys()),

@@ -26,6 +26,8 @@ export interface TableReader<Row> {
   getExisting(keys: readonly string[]): Promise<Row[]>
   /** In key order. */
   list(page?: Page): Promise<Row[]>
+  /** The same rows, asked for singly: to put many long ones into one answer costs the engine five times as much. */
+  listSingly(page: Page): Promise<Row[]>
   /** The rows whose indexed field has one of the values. */
   listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]>
   /** The rows whose indexed text begins like this. */
@@ -56,8 +58,15 @@ export class ReadableTable<Row> implements TableReader<Row> {
   }
 
   list({ after, limit }: Page = {}): Promise<Row[]> {
-    const range = after === undefined || after === null ? null : IDBKeyRange.lowerBound(after, true)
-    return wrap(this.store.getAll(range, limit)) as Promise<Row[]>
+    return wrap(this.store.getAll(rangeAbove(after), limit)) as Promise<Row[]>
+  }
+
+  async listSingly({ after, limit }: Page): Promise<Row[]> {
+    const keys = await wrap(this.store.getAllKeys(rangeAbove(after), limit))
+    const requests = keys.map(key => this.store.get(key) as IDBRequest<Row>)
+    // Requests are served in their order, and one that fails takes those behind it along.
+    if (requests.length > 0) await wrap(requests.at(-1)!)
+    return requests.map(({ result }) => result)
   }
 
   async listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]> {
@@ -71,14 +80,19 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return wrap(this.store.index(index).getAll(range)) as Promise<Row[]>
   }
 
-  async listIndexed(index: string): Promise<IndexEntry[]> {
-    const entries: IndexEntry[] = []
-    let cursor = await wrap(this.store.index(index)).openKeyCursor()
-    while (cursor) {
-      entries.push({ value: cursor.key, key: cursor.primaryKey })
-      cursor = await cursor.continue()
-    }
-    return entries
+  /** One listener for all steps: a promise for each of thousands takes longer than the steps. */
+  listIndexed(index: string): Promise<IndexEntry[]> {
+    return new Promise((resolve, reject) => {
+      const entries: IndexEntry[] = []
+      const request = this.store.index(index).openKeyCursor()
+      request.onerror = () => reject(request.error ?? new Error('The request failed'))
+      request.onsuccess = () => {
+        const cursor = request.result
+        if (!cursor) return resolve(entries)
+        entries.push({ value: cursor.key, key: cursor.primaryKey })
+        cursor.continue()
+      }
+    })
   }
 
   listKeys(): Promise<IDBValidKey[]> {
@@ -232,6 +246,10 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
       }
     })
   }
+}
+
+function rangeAbove(key: Page['after']): IDBKeyRange | null {
+  return key === undefined || key === null ? null : IDBKeyRange.lowerBound(key, true)
 }
 
 /** A refused row is the caller's to handle; an unhandled event would undo the whole transaction. */

@@ -9,7 +9,7 @@ export async function readPage<Row extends { id: string }>(
 ): Promise<Row[]> {
   const page: Row[] = []
   for (let cursor = after; page.length < limit;) {
-    const rows = await table.list({ after: cursor, limit })
+    const rows = await table.listSingly({ after: cursor, limit })
     page.push(...rows.filter(filter))
     if (rows.length < limit) break
     cursor = rows.at(-1)!.id
