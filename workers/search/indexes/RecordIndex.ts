@@ -1,3 +1,4 @@
+import { sortedLastIndexBy } from 'lodash-es'
 import type { MatchedTerms, SearchField } from '@/shared/bus/requests/search'
 import type { SearchIndex } from '@/shared/constants'
 import type { IndexFields, SourceRecord } from '../fields/IndexFields'
@@ -31,6 +32,8 @@ export interface IndexSearchOptions {
 type WordResults = (WordMatches & { field: SearchField; boost: number })[]
 
 const headFields = ['title', 'date', 'updatedAt', 'labels'] as const
+
+const highestFirst = ({ score }: { score: number }) => -score
 
 export function entityKey(kind: SearchIndex, { vaultId = '', id }: SourceRecord): string {
   return `${vaultId}_${kind}_${id}`
@@ -88,32 +91,32 @@ export class RecordIndex {
     this.numbers.delete(key)
   }
 
-  /** The best first. A letter can match every record, so only those that are answered become objects. */
+  /** The best first. A letter can match every record, so only the best so far are kept in order. */
   search(query: string, options: IndexSearchOptions): RawResult[] {
     const byWord = splitQuery(query).map(word => this.find(word, options))
-    const scores = new Float32Array(this.entries.length)
-    const found: IndexEntry[] = []
-    for (const entry of this.entries) {
-      const score = entry && scoreOf(entry.number, byWord, options.combineWith)
-      if (!score) continue
-      scores[entry.number] = score * options.dynamicBoost(entry)
-      found.push(entry)
-    }
+    const best: Omit<RawResult, 'match'>[] = []
+    let lowestScore = 0
+    for (let number = 1; number < this.entries.length; number++) {
+      const wordScore = scoreOf(number, byWord, options.combineWith)
+      const entry = wordScore > 0 && this.entries[number]
+      if (!entry) continue
+      const score = wordScore * options.dynamicBoost(entry)
+      if (score <= lowestScore || !options.filter(entry)) continue
 
-    const results: RawResult[] = []
-    for (const entry of found.sort((first, second) => scores[second.number]! - scores[first.number]!)) {
-      if (results.length >= options.limit) break
-      if (options.filter(entry)) results.push({ entry, score: scores[entry.number]!, match: matchOf(entry, byWord) })
+      const result = { entry, score }
+      best.splice(sortedLastIndexBy(best, result, highestFirst), 0, result)
+      if (best.length > options.limit) best.pop()
+      if (best.length === options.limit) lowestScore = best.at(-1)!.score
     }
-    return results
+    return best.map(result => ({ ...result, match: matchOf(result.entry, byWord) }))
   }
 
   private find(word: string, { fields, boost, fuzzy }: IndexSearchOptions): WordResults {
     const share = fuzzy === true ? 0.2 : Number(fuzzy)
     const edits = share < 1 ? Math.round(word.length * share) : share
-    return fields.map(field => {
-      const { scores, terms } = this.words[field].find(word, edits, this.entries.length)
-      return { scores, terms, field, boost: boost[field] ?? 1 }
+    return fields.flatMap(field => {
+      const matches = this.words[field].find(word, edits, this.entries.length)
+      return matches ? { ...matches, field, boost: boost[field] ?? 1 } : []
     })
   }
 }
@@ -135,8 +138,8 @@ function scoreOf(number: number, byWord: WordResults[], combineWith: IndexSearch
 function matchOf({ number }: IndexEntry, byWord: WordResults[]): MatchedTerms {
   // A word may be "constructor".
   const match = Object.create(null) as MatchedTerms
-  for (const { terms, field } of byWord.flat()) {
-    const term = terms[number]
+  for (const { termOf, field } of byWord.flat()) {
+    const term = termOf(number)
     if (term) (match[term] ??= []).push(field)
   }
   return match

@@ -4,7 +4,7 @@ import { detached, splitWords } from './splitWords'
 /** What one word of a query found in one field, by document number: the best of the words there, and its score. */
 export interface WordMatches {
   scores: Float32Array
-  terms: (string | undefined)[]
+  termOf: (number: number) => string | undefined
 }
 
 /** A posting is one small integer: the slot of a text, and in its lowest bits how often the word stands there. */
@@ -59,18 +59,19 @@ export class WordIndex {
   }
 
   /** The words that begin so, or differ by at most `edits`. `size` is above every document number. */
-  find(word: string, edits: number, size: number): WordMatches {
+  find(word: string, edits: number, size: number): WordMatches | null {
+    const candidates = edits > 0 ? [...this.postings.keys()] : (this.wordsByInitial.get(word.charAt(0)) ?? [])
+    const terms = candidates.filter(term => closenessOf(term, word, edits) > 0)
+    if (terms.length === 0) return null
     const { owners, distinctWords } = this
     const scores = new Float32Array(size)
-    const terms = new Array<string | undefined>(size)
+    const bestTerms = new Uint32Array(size)
     const averageLength = this.livePostings / this.slots.size
 
-    for (const term of edits > 0 ? this.postings.keys() : (this.wordsByInitial.get(word.charAt(0)) ?? [])) {
-      const closeness = closenessOf(term, word, edits)
-      if (closeness === 0) continue
+    for (const [place, term] of terms.entries()) {
       const postings = this.postings.get(term)!
       const holders = Math.min(postings.length, size)
-      const weight = closeness * Math.log(1 + (size - holders + 0.5) / (holders + 0.5))
+      const weight = closenessOf(term, word, edits) * Math.log(1 + (size - holders + 0.5) / (holders + 0.5))
 
       for (const posting of postings) {
         const slot = posting >> COUNT_BITS
@@ -78,10 +79,10 @@ export class WordIndex {
         const score = weight * frequencyScore(posting & HIGHEST_COUNT, distinctWords[slot]! / averageLength)
         if (number === NOBODY || score <= scores[number]!) continue
         scores[number] = score
-        terms[number] = term
+        bestTerms[number] = place
       }
     }
-    return { scores, terms }
+    return { scores, termOf: number => (scores[number] ? terms[bestTerms[number]!] : undefined) }
   }
 
   private addWord(word: string, postings: number[]): number[] {
