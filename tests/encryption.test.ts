@@ -111,6 +111,7 @@ test('turned on at sign-up, not even the first pages reach the cloud in the clea
   await enter(visitor, 'correct horse', 'correct horse')
   await click(visitor, 'Continue')
   await visitor.locator('[role="dialog"] button::-p-text(Continue)').click()
+  await passIntegrationsStep(visitor)
   await sees(visitor, welcome)
   await eventually(async () => expect(await readCloud(person)).toContain('encryptedData'))
   expect(await readCloud(person)).not.toContain(welcome)

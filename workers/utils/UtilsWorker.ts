@@ -31,6 +31,8 @@ export class UtilsWorker extends WorkerService {
       const converters = this.createConverters(config)
       this.begin(converters)
       this.converters = Promise.resolve(converters)
+      // A browser has to fetch it, and could not save a page if the line were gone by then.
+      if (config.platform === 'web') converters.converter().catch(console.error)
     },
     'utils index entity': async ({ vaultId, type, entity }) => {
       const { storage } = await this.converters
