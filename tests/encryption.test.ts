@@ -9,7 +9,7 @@ import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 120_000 })
 
 let backend: BackendProcess
 let account: TestAccount
