@@ -79,7 +79,7 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   installSearch(services)
   installCalendar()
   installEmbeds()
-  installIntegrations()
+  installIntegrations(services)
   installSettings()
   return services
 }

@@ -14,6 +14,7 @@ import { loaderRoutes } from './records/loaderRoutes'
 import { recordRoutes } from './records/recordRoutes'
 import { sharingRoutes } from './sharing/sharingRoutes'
 import { webRoutes } from './web/webRoutes'
+import { jiraProxyRoutes } from './integrations/jiraProxyRoutes'
 
 /** Each adds its routes to the server. Who may call them is settled in `guardRoutes`. */
 export const routes: ((backend: Backend) => void)[] = [
@@ -29,6 +30,7 @@ export const routes: ((backend: Backend) => void)[] = [
   feedRoutes,
   connectRoutes,
   returnPageRoutes,
+  jiraProxyRoutes,
   githubProxyRoutes,
   googleCalendarRoutes,
   webRoutes,

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { chatServiceOf } from '@/shared/assistant/chatService'
 import { DAILY_QUESTIONS } from '@/shared/assistant/limits'
 import type { LoginProvider } from '@/shared/cloud/contract'
+import { JIRA_API_URL } from '@/shared/jira/addresses'
 
 type Environment = Record<string, string | undefined>
 
@@ -52,6 +53,7 @@ export function readSettings(environment: Environment, call: { port?: string; da
     chatDailyLimit: Number(text('CHAT_DAILY_LIMIT', String(DAILY_QUESTIONS))),
     githubApiUrl: address('GITHUB_API_URL', 'https://api.github.com'),
     googleCalendarApiUrl: address('GOOGLE_CALENDAR_API_URL', 'https://www.googleapis.com/calendar/v3'),
+    jiraApiUrl: address('JIRA_API_URL', JIRA_API_URL),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),
       github: oauth(

@@ -43,6 +43,7 @@ import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
 import { createTaskItemContent } from './tasks/TaskItemContent'
+import { createJiraIssue, createJiraLink, createJiraSearch } from './mentions/jira/jiraNodes'
 
 type Factory = EditorExtensionDescriptor['createInstance']
 
@@ -76,8 +77,8 @@ full(createInlineKatex)
 full(createBlockKatex)
 full(createMermaid)
 full(createTaskItemContent)
-fullWithoutMenu(page.JiraLink)
-fullWithoutMenu(page.JiraSearch)
+full(createJiraLink)
+full(createJiraSearch)
 fullWithoutMenu(page.LinearSearch)
 fullWithoutMenu(page.LinearLink)
 full(context => [createLabelSuggestions(context), createLabelDecoration(context)])
@@ -109,7 +110,7 @@ basic(context => [page.Autocomplete, createSlashMenu(context)])
 basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, KeyboardCatchall])
 full(createTemplatePicker)
-fullWithoutMenu(page.JiraIssue)
+full(createJiraIssue)
 basic(() => [EmptyLinePasteHandler, CopiedText, ForeignPaste])
 full(() => [MarkdownPaste, PastedLines, PastedBlocks])
 full(() => EditorKbd)

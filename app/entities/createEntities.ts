@@ -17,6 +17,7 @@ import { TaskEntityService } from './task/TaskEntityService'
 import { VaultEntityService } from './vault/VaultEntityService'
 import { VersionEntityService } from './version/VersionEntityService'
 import { ViewEntityService } from './view/ViewEntityService'
+import { JiraEntityService } from './jira/JiraEntityService'
 
 declare module '@/services' {
   interface AppServices {
@@ -35,6 +36,7 @@ export function createEntities(context: AppServices) {
     appleCalendar: new AppleCalendarEntityService(context),
     github: new GithubEntityService(context),
     googleCalendar: new GoogleCalendarEntityService(context),
+    jira: new JiraEntityService(context),
     vault: new VaultEntityService(context),
     tab: new TabEntityService(),
     view: new ViewEntityService(context),
@@ -53,7 +55,6 @@ interface IssueOpener {
 
 /** Services of accounts that are connected later. */
 export interface IntegrationEntities {
-  jira?: IssueOpener & { getByKey(key: string): unknown }
   linear?: IssueOpener & {
     getIssueById(id: string): unknown
     newTabConfig(): TabData

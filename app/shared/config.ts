@@ -14,6 +14,7 @@ type HelpAddress =
   | 'githubGuide'
   | 'assistantGuide'
   | 'assistantPrivacy'
+  | 'jiraGuide'
 
 /**
  * What every part of the application knows about this build and this run. The boot page makes it, the window
@@ -44,6 +45,8 @@ export interface RuntimeConfig {
   githubApiUrl?: string
   trackingUrl: string
   trackingUrlV2: string
+  /** Without it, Jira's own. */
+  jiraApiUrl?: string
   crashReportUrl?: string
   /** Where the assistant asks with the person's own key. */
   chatService?: { url: string; model: string }

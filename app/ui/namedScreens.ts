@@ -43,6 +43,10 @@ export interface NamedModals {
   EntityClipModal: ComponentLoader
   /** Asks before a link connects an account. */
   ConnectConsentModal: ComponentLoader
+  /** All about the Jira issue `entity`. */
+  JiraIssueModal: ComponentLoader
+  /** Chooses the projects of the Jira account `integrationId`. */
+  JiraIntegrationSettingsModal: ComponentLoader
   /** Publishes a page. */
   SharePageModal: ComponentLoader
   /** A message to the makers. */
@@ -60,9 +64,11 @@ export interface WindowPlaces {
   /** The search field of the header. */
   quickSearch: ComponentLoader
   /** The picture of the type of the Jira issue `entityId`. */
-  jiraIssueIcon?: ComponentLoader
+  jiraIssueIcon: ComponentLoader
   /** The state of the Linear issue `entityId`. */
   linearIssueIcon?: ComponentLoader
+  /** The menu of the Jira issue `entityId`. */
+  jiraIssueMenu: ComponentLoader
   /** The list of vaults behind the square in the header. */
   vaultSwitcher: ComponentLoader
   /** The menu of a view in the sidebar. */
@@ -89,21 +95,21 @@ export interface WindowPlaces {
   selectionMenu: ComponentLoader
   /** An issue in a list of links; it gets the issue's `id`. */
   githubEntityLink: ComponentLoader
-  jiraEntityLink?: ComponentLoader
+  jiraEntityLink: ComponentLoader
   linearEntityLink?: ComponentLoader
   /** The issue that a page is about, in the page's row; it gets the `clip`. */
   urlClipPill: ComponentLoader
   githubClipPill: ComponentLoader
-  jiraClipPill?: ComponentLoader
+  jiraClipPill: ComponentLoader
   linearClipPill?: ComponentLoader
   /** What a page is about, above its text; it gets the page's id as `entityId`. */
   urlClip: ComponentLoader
   githubClip: ComponentLoader
-  jiraClip?: ComponentLoader
+  jiraClip: ComponentLoader
   linearClip?: ComponentLoader
   /** The menu of a tracker's entry in the sidebar. */
   githubAppMenu: ComponentLoader
-  jiraAppMenu?: ComponentLoader
+  jiraAppMenu: ComponentLoader
   linearAppMenu?: ComponentLoader
   /** The hover card of a mention; it gets the item's `id`. */
   githubPreview: ComponentLoader

@@ -5,12 +5,14 @@ const services = 'atlassian.com'
  * Images of Jira issues need the account's token. An image in a page cannot send headers, so its address carries the
  * token, and the host puts it where Jira wants it.
  */
-export function jiraAuthorization(address: string): string | null {
+export function jiraAuthorization(address: string, otherApi?: string): string | null {
   const { protocol, hostname, pathname } = new URL(address)
   const isUnder = (domain: string) => hostname === domain || hostname.endsWith(`.${domain}`)
-  const isAttachment = (isUnder(sites) || isUnder(services)) && pathname.includes('/attachment/')
-  const isAvatar = isUnder(services) && /\/universal_avatar\/view\/type\/.*\/avatar\//.test(pathname)
-  if (protocol !== 'https:' || (!isAttachment && !isAvatar)) return null
+  const isAtOtherApi = Boolean(otherApi) && address.startsWith(`${otherApi}/`)
+  const isAtApi = isAtOtherApi || isUnder(services)
+  const isAttachment = (isUnder(sites) || isAtApi) && pathname.includes('/attachment/')
+  const isAvatar = isAtApi && /\/universal_avatar\/view\/type\/.*\/avatar\//.test(pathname)
+  if ((protocol !== 'https:' && !isAtOtherApi) || (!isAttachment && !isAvatar)) return null
 
   const [, token] = /\?token=([^&]+)/.exec(address) ?? []
   return token ? `Bearer ${token}` : null

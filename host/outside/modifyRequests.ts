@@ -7,7 +7,7 @@ export function modifyRequests({ shell, env }: Host): void {
   const trackers = new TrackerList()
   shell.modifyRequests(address => {
     if (trackers.has(address)) return 'block'
-    const authorization = jiraAuthorization(address)
+    const authorization = jiraAuthorization(address, process.env['VELNOR_JIRA_API_URL'])
     return authorization ? { Authorization: authorization } : null
   })
   // The lists are large, and a window that is just opening has better things to do.

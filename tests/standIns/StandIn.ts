@@ -41,6 +41,7 @@ export abstract class StandIn {
   expiresIn = 3600
 
   protected contract: Contract | null = null
+  protected allowsBrowsers = true
   private readonly codes = new Set<string>()
   private readonly server = createServer((request, response) => void this.serve(request, response))
 
@@ -72,10 +73,12 @@ export abstract class StandIn {
   }
 
   private async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
-    response.setHeader('Access-Control-Allow-Origin', '*')
-    response.setHeader('Access-Control-Allow-Methods', '*')
-    response.setHeader('Access-Control-Expose-Headers', '*')
-    response.setHeader('Access-Control-Allow-Headers', incoming.headers['access-control-request-headers'] ?? '')
+    if (this.allowsBrowsers) {
+      response.setHeader('Access-Control-Allow-Origin', '*')
+      response.setHeader('Access-Control-Allow-Methods', '*')
+      response.setHeader('Access-Control-Expose-Headers', '*')
+      response.setHeader('Access-Control-Allow-Headers', incoming.headers['access-control-request-headers'] ?? '')
+    }
     if (incoming.method === 'OPTIONS') return void response.end()
 
     const answer = await readRequest(incoming)
@@ -111,7 +114,7 @@ export abstract class StandIn {
     return { status: 302, headers: { location: `${query.get('redirect_uri')}?${result}` } }
   }
 
-  private grant({ client_secret, code = '', refresh_token }: Record<string, string>): StandInAnswer {
+  protected grant({ client_secret, code = '', refresh_token }: Record<string, string>): StandInAnswer {
     const isGranted = this.codes.delete(code) || refresh_token === this.refreshToken
     if (client_secret !== keys.client_secret || !isGranted) return { status: 400, body: { error: 'invalid_grant' } }
     return { body: { access_token: this.accessToken, refresh_token: this.refreshToken, expires_in: this.expiresIn } }

@@ -10,12 +10,15 @@ import { GithubCloudService } from './GithubCloudService'
 import { GoogleCalendarService } from './GoogleCalendarService'
 import { StoredCredentials } from './StoredCredentials'
 import { WebsocketsService } from './WebsocketsService'
+import { JiraCloudService } from './jira/JiraCloudService'
+import { JiraTransport } from './jira/JiraTransport'
 
 /** Everything that speaks to the backend. */
 export class CloudService {
   readonly credentials: StoredCredentials
   readonly http: CloudHttp
   readonly Auth: AuthService
+  readonly Jira: JiraCloudService
   readonly Loader: CloudLoader
   readonly NLP: NlpService
   readonly Github: GithubCloudService
@@ -28,6 +31,7 @@ export class CloudService {
     this.credentials = new StoredCredentials(context, () => this.Auth)
     const http = (this.http = new CloudHttp(context.$config, this.credentials))
     this.Auth = new AuthService(http)
+    this.Jira = new JiraCloudService(new JiraTransport(context, this.credentials), http)
     this.Loader = new CloudLoader(http)
     this.NLP = createNlpService(context, http)
     this.Github = new GithubCloudService(context.$config, this.credentials)

@@ -49,6 +49,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'google integration delete event': change => GoogleCalendar.deleteEvent(change, change.eventId),
     'google integration create watch': calendar => GoogleCalendar.createWatch(calendar),
 
+    ...cloud.Jira.operations,
+
     'cloud websockets intialize': () => Websockets.initialize(),
     'cloud websockets register namespace': ({ vaultId }) => Websockets.registerProtocol(vaultId),
     'cloud websockets disconnect namespace': ({ vaultId }) => Websockets.disconnectProtocol(vaultId),

@@ -2,7 +2,15 @@ import { Extension } from '@tiptap/core'
 import { NodeSelection, Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 
-const embeds = new Set(['inlineKatex', 'blockKatex', 'mermaid-component', 'youtube', 'image', 'imageComponent'])
+const embeds = new Set([
+  'inlineKatex',
+  'blockKatex',
+  'mermaid-component',
+  'youtube',
+  'image',
+  'imageComponent',
+  'jira-issue',
+])
 
 /** The browser marks selected text only; this marks what else a selection holds. */
 export const SelectedEmbeds = Extension.create({

@@ -18,7 +18,7 @@ export function replaceInlineNode(view: InlineViewProps, next: Node | null, take
 
   const { tr } = editor.state
   if (next) tr.insert(position, next)
-  if (takesFocus) tr.setSelection(TextSelection.create(tr.doc, position + (next?.nodeSize ?? 0)))
+  if (takesFocus) tr.setSelection(TextSelection.near(tr.doc.resolve(position + (next?.nodeSize ?? 0))))
   editor.view.dispatch(tr)
   if (takesFocus) editor.view.focus()
 }

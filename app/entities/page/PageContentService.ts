@@ -87,7 +87,7 @@ export abstract class PageContentService extends EntityController<Document> {
 
   getJiraLinks(pageId: string): unknown[] {
     const { jira } = this.context.entities
-    return (this.getPostprocessingMap(pageId).jiraIssues ?? []).map(key => jira?.getByKey(key))
+    return (this.getPostprocessingMap(pageId).jiraIssues ?? []).map(key => jira.getByKey(key))
   }
 
   getLinearLinks(pageId: string): unknown[] {

@@ -4,5 +4,6 @@ import type { ComponentLoader } from '@/ui/shownComponent'
 /** Where a clip of each kind is chosen. A pane is an `EntityClipContent` with its texts, items and lookup. */
 export const clipPanes: Partial<Record<Tracker | 'url', ComponentLoader>> = {
   github: () => import('../github/pills/GithubClipContent.vue'),
+  jira: () => import('../jira/clip/JiraClipContent.vue'),
   url: () => import('./UrlClipContent.vue'),
 }

@@ -61,6 +61,13 @@ export const availableShortcuts = {
   LINEAR_LABELS: 'linear:change labels',
   LINEAR_PROJECT: 'linear:change project',
 
+  JIRA_UP: 'jira:previous issue',
+  JIRA_DOWN: 'jira:next issue',
+  JIRA_GROUP_UP: 'jira:previous section',
+  JIRA_GROUP_DOWN: 'jira:next section',
+  JIRA_DETAIL: 'jira:show issue',
+  JIRA_PAGE: 'jira:open page of issue',
+  JIRA_SEARCH: 'jira:search issues',
   JIRA_STATUS: 'jira:change status',
   JIRA_PRIORITY: 'jira:change priority',
   JIRA_LABELS: 'jira:change labels',

@@ -160,6 +160,13 @@ const groups: KeybindGroup[] = [
     category: 'create',
     isFixed: true,
     keys: {
+      [aliases.JIRA_UP]: 'arrowup',
+      [aliases.JIRA_DOWN]: 'arrowdown',
+      [aliases.JIRA_GROUP_UP]: 'shift+arrowup',
+      [aliases.JIRA_GROUP_DOWN]: 'shift+arrowdown',
+      [aliases.JIRA_DETAIL]: 'space',
+      [aliases.JIRA_PAGE]: 'enter',
+      [aliases.JIRA_SEARCH]: 'f',
       [aliases.JIRA_STATUS]: 's',
       [aliases.JIRA_PRIORITY]: 'p',
       [aliases.JIRA_LABELS]: 'l',

@@ -1,7 +1,7 @@
 import DOMPurify from 'dompurify'
 
 const allowedTags = [
-  ...'a abbr b br code del em i ins kbd mark q s samp small span strike strong sub sup tt u img input'.split(' '),
+  ...'a abbr b br code del em i ins kbd mark q s samp small span strike strong sub sup tt u img video input'.split(' '),
   ...'blockquote details summary div h1 h2 h3 h4 h5 h6 hr p pre dl dt dd ol ul li'.split(' '),
   ...'table caption thead tbody tfoot tr th td'.split(' '),
 ]
@@ -25,6 +25,10 @@ export function cleanOutsideHtml(html: string, baseUrl?: string): DocumentFragme
   for (const image of fragment.querySelectorAll('img')) {
     keepAddress(image, 'src', /^(?:https?:|data:image\/)/, baseUrl)
     image.referrerPolicy = 'no-referrer'
+  }
+  for (const video of fragment.querySelectorAll('video')) {
+    keepAddress(video, 'src', /^https?:/, baseUrl)
+    Object.assign(video, { controls: true, preload: 'metadata' })
   }
   for (const input of fragment.querySelectorAll('input')) {
     if (input.type === 'checkbox') input.disabled = true

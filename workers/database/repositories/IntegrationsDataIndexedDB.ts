@@ -2,6 +2,7 @@ import { EntityType, SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, IntegrationData } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { followGithubItem } from './integrations/followGithubItem'
+import { followJiraIssue } from './integrations/followJiraIssue'
 
 /** The items that integrations have pulled. */
 export class IntegrationsDataIndexedDB extends BaseIndexedDB<IntegrationData> {
@@ -29,6 +30,10 @@ export class IntegrationsDataIndexedDB extends BaseIndexedDB<IntegrationData> {
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<IntegrationData>): Promise<void> {
     return followGithubItem(this.context, vaultId, change)
+  }
+
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<IntegrationData>): Promise<void> {
+    return followJiraIssue(this.context, vaultId, change)
   }
 
   override initialIndexFilter(items: IntegrationData[]): IntegrationData[] {

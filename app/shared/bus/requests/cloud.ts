@@ -10,6 +10,7 @@ import type {
 } from '../../integrations'
 import type { Credentials } from '../../records'
 import type { Request } from '../requests'
+import type { JiraCloudRequests } from '../../jira'
 
 /** Every remote call ends in a status; -1 and null data when it did not get through. */
 export interface CloudResponse<Data = unknown> {
@@ -80,7 +81,7 @@ type Since = InVault & { timestamp?: number }
 type Load = { vaultId: string; requestedEntities: RequestedEntity[] }
 type Save = InVault & { options?: { create: boolean } }
 
-export interface CloudRequests {
+export interface CloudRequests extends JiraCloudRequests {
   'cloud intialize': Request<{ config: RuntimeConfig }, void>
   /** The dates and labels of a typed line, as seen from `ts` or from now. */
   'cloud quickadd': Request<{ data: string; ts?: Date | string | number; callerContext?: string }, QuickAddResult>

@@ -3,11 +3,7 @@ import type { GithubRequests } from '../../github'
 import type { GoogleEventChanges } from '../../integrations'
 import type { Integration } from '../../records'
 import type { Request } from '../requests'
-
-interface ForIntegration {
-  /** The integration as it is stored now. */
-  config: Integration
-}
+import type { JiraRunRequests } from '../../jira'
 
 /** A calendar shows the day, week or month around the date. */
 export interface CalendarRangeChange {
@@ -17,7 +13,7 @@ export interface CalendarRangeChange {
 }
 
 /** The worker answers those that begin with "integrations"; each of the others belongs to a runner. */
-export interface IntegrationsRequests extends GithubRequests {
+export interface IntegrationsRequests extends JiraRunRequests, GithubRequests {
   'integrations initialize': Request<RuntimeConfig, void>
   /** Begins the periodic runs; a second call does nothing. */
   'integrations start': Request<unknown, void>
@@ -29,9 +25,6 @@ export interface IntegrationsRequests extends GithubRequests {
   'google integration save event': Request<GoogleEventChanges['google integration save event'], boolean>
   'google integration move event': Request<GoogleEventChanges['google integration move event'], boolean>
   'google integration delete event': Request<GoogleEventChanges['google integration delete event'], boolean>
-
-  'jira integration get metadata': Request<ForIntegration, void>
-  'jira integration initialize': Request<ForIntegration & { projects: { id: string }[]; initial: true }, void>
 
   /** The backend's notices that something has changed at the service, with whatever else they say. */
   'google integration watch emit': Request<{ vaultId: string; integrationId?: string; calendarId?: string }, void>

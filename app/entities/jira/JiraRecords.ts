@@ -1,0 +1,107 @@
+import {
+  createId,
+  enabledProjects,
+  JiraEntityType,
+  loadsIdOf,
+  parseId,
+  type JiraIntegrationRecord,
+  type JiraIssueRecord,
+  type JiraLoads,
+  type JiraMyselfRecord,
+  type JiraPriorityRecord,
+  type JiraProjectRecord,
+  type JiraStatusRecord,
+  type JiraUserRecord,
+} from '@/shared/jira'
+import type { IntegrationData } from '@/shared/records'
+import { useIntegrationDataStore, useIntegrationStore } from '@/store'
+
+const categoryRanks = { TODO: 0, IN_PROGRESS: 1, UNKNOWN: 1, DONE: 2 }
+
+/** What the active vault holds of Jira. */
+export class JiraRecords {
+  parseId = parseId
+
+  getIntegrations(): JiraIntegrationRecord[] {
+    return useIntegrationStore().byType('jira') as JiraIntegrationRecord[]
+  }
+
+  getIntegration(): JiraIntegrationRecord | undefined {
+    return this.getIntegrations()[0]
+  }
+
+  isAuthorized(): boolean {
+    return this.getIntegration()?.authStatus === 'authorized'
+  }
+
+  getLoads(): JiraLoads {
+    const integration = this.getIntegration()
+    return (integration && this.getById<IntegrationData & JiraLoads>(loadsIdOf(integration.id))) ?? {}
+  }
+
+  getById<Item extends IntegrationData = JiraIssueRecord>(id: string | null | undefined): Item | undefined {
+    return ((id && useIntegrationDataStore().byId(id)) || undefined) as Item | undefined
+  }
+
+  getByKey(key: string): JiraIssueRecord | undefined {
+    const item = useIntegrationDataStore().byKey(key)
+    return item?.type === JiraEntityType.ISSUE ? (item as JiraIssueRecord) : undefined
+  }
+
+  getStatusById(id: string): JiraStatusRecord | undefined {
+    return this.getById(id)
+  }
+
+  /** A status of the project of that issue, by Jira's own id. */
+  getStatusFor(issueId: string, statusId: string): JiraStatusRecord | undefined {
+    return this.getById(createId(issueId, statusId, JiraEntityType.STATUS))
+  }
+
+  getMyself(): JiraMyselfRecord | undefined {
+    return this.ofType<JiraMyselfRecord>(JiraEntityType.MYSELF)[0]
+  }
+
+  getPriorities(): JiraPriorityRecord[] {
+    return this.ofType(JiraEntityType.PRIORITY)
+  }
+
+  getProjects(): JiraProjectRecord[] {
+    return this.ofType(JiraEntityType.PROJECT)
+  }
+
+  getProjectByKey(projectKey: string): JiraProjectRecord | undefined {
+    return this.getProjects().find(({ key }) => key === projectKey)
+  }
+
+  /** In the order in which they were chosen. */
+  getSyncedProjects(): JiraProjectRecord[] {
+    return this.getIntegrations()
+      .flatMap(enabledProjects)
+      .flatMap(({ id }) => this.getById<JiraProjectRecord>(id) ?? [])
+  }
+
+  /** Without a project: all. */
+  getIssues(project?: string | null): JiraIssueRecord[] {
+    return project === undefined ? this.ofType(JiraEntityType.ISSUE) : this.ofProject(JiraEntityType.ISSUE, project)
+  }
+
+  getUsers(project: string | null): JiraUserRecord[] {
+    return this.ofProject(JiraEntityType.USER, project)
+  }
+
+  /** As the person has arranged them; those without a place follow by their category. */
+  getStatuses(project: string | null): JiraStatusRecord[] {
+    const rankOf = ({ order, status }: JiraStatusRecord) => order ?? 1e6 + (categoryRanks[status.statusCategory] ?? 1)
+    return this.ofProject<JiraStatusRecord>(JiraEntityType.STATUS, project).sort((a, b) => rankOf(a) - rankOf(b))
+  }
+
+  private ofType<Item extends IntegrationData>(kind: JiraEntityType): Item[] {
+    return useIntegrationDataStore().byType(kind) as Item[]
+  }
+
+  private ofProject<Item extends IntegrationData>(kind: JiraEntityType, project: string | null): Item[] {
+    if (!project) return []
+    const prefix = createId(project, '', kind)
+    return this.ofType<Item>(kind).filter(({ id }) => id.startsWith(prefix))
+  }
+}

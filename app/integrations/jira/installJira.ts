@@ -1,0 +1,31 @@
+import type { AppServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { JIRA_EDIT_REFUSED, JiraEntityType, type JiraRefusedEdit } from '@/shared/jira'
+import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
+import { namedModals, windowPlaces } from '@/ui/namedScreens'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
+import { resolveComponent } from '@/ui/shownComponent'
+import { newTabConfig } from './tab/JiraTabData'
+
+const loadTab = () => import('./tab/JiraTab.vue')
+
+export function installJira({ events, notification }: AppServices): void {
+  addEntityComponents(TabType.JIRA_APP, { tab: () => resolveComponent(loadTab) })
+  addEntityComponents(JiraEntityType.ISSUE, { newTabConfig })
+  namedModals.JiraIssueModal = () => import('./panel/JiraIssueModal.vue')
+  namedModals.JiraIntegrationSettingsModal = () => import('./settings/JiraIntegrationSettingsModal.vue')
+  windowPlaces.jiraIssueIcon = () => import('@/entities/jira/IssueType.vue')
+  windowPlaces.jiraIssueMenu = () => import('./issue/JiraContextMenu.vue')
+  windowPlaces.jiraEntityLink = () => import('./clip/JiraEntityLink.vue')
+  windowPlaces.jiraClipPill = () => import('./clip/JiraClipPill.vue')
+  windowPlaces.jiraClip = () => import('./clip/JiraClip.vue')
+  windowPlaces.jiraAppMenu = () => import('./tab/JiraAppContextMenu.vue')
+
+  events.on(JIRA_EDIT_REFUSED, (refused: unknown) => {
+    const { key, reason } = refused as JiraRefusedEdit
+    notification.show({
+      component: ErrorNotification,
+      bind: { displayText: `${key} could not be changed`, description: reason },
+    })
+  })
+}

@@ -1,0 +1,37 @@
+import type { AppServices } from '@/services'
+import { enabledProjects } from '@/shared/jira'
+import { useVaultSettingsStore } from '@/store'
+
+export type JiraTabData = {
+  /** The id of its record. */
+  project: string | null
+  selectedDisplayProperties: string[]
+  displayProperties: string[]
+  /** False: only one's own issues. */
+  displayAll: boolean
+  /** Null stands for the issues of nobody. */
+  filterByAssignee: (string | null)[]
+  sortBy: string
+  orderAscending: boolean
+  searchOpen?: boolean
+  searchTerm?: string
+  /** By the ids of the statuses' records. */
+  collapsed?: Record<string, boolean>
+}
+
+/** A new tab looks like the last one, but filters nothing. */
+export function newTabConfig({ entities }: AppServices): JiraTabData {
+  const saved: Partial<JiraTabData> = useVaultSettingsStore().integrationsOptions.jira ?? {}
+  const projects = entities.jira.getIntegrations().flatMap(enabledProjects)
+  return {
+    project: (projects.find(({ id }) => id === saved.project) ?? projects[0])?.id ?? null,
+    selectedDisplayProperties: [
+      ...(saved.selectedDisplayProperties ?? ['type', 'status', 'key', 'updated', 'assignee']),
+    ],
+    displayProperties: ['type', 'priority', 'status', 'key', 'labels', 'updated', 'created', 'assignee'],
+    displayAll: true,
+    filterByAssignee: [],
+    sortBy: saved.sortBy ?? 'key',
+    orderAscending: saved.orderAscending ?? false,
+  }
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { JiraIssueRecord, JiraStatusRecord } from '@/shared/jira'
+import { buildJiraRows, filterIssues, orderIssues, toListedIssue } from './jiraRows'
+
+const listed = (key: string, text: string, status: string, name?: string) =>
+  toListedIssue(
+    { id: key, key, text, properties: { status } } as JiraIssueRecord,
+    name ? { accountId: name, displayName: name } : undefined,
+  )
+const issues = [
+  listed('A-10', 'Pack oxygen', 'open', 'Ann'),
+  listed('A-9', 'Fuel', 'open'),
+  listed('A-2', 'Land', 'done', 'Bob'),
+]
+
+test.each([
+  { query: 'ANN -1', keys: ['A-10'] },
+  { query: 'unassigned', keys: ['A-9'] },
+  { query: '  ', filterByAssignee: [null, 'Bob'], keys: ['A-9', 'A-2'] },
+  { query: '', displayAll: false, keys: ['A-10'] },
+])('filters to $keys', ({ query, keys, displayAll = true, filterByAssignee = [] }) => {
+  expect(filterIssues(issues, query, { displayAll, filterByAssignee }, 'Ann').map(({ issue }) => issue.key)).toEqual(
+    keys,
+  )
+})
+
+test('an empty status has no section, and a collapsed one still counts', () => {
+  const statuses = ['open', 'doing', 'done'].map(id => ({ id }) as JiraStatusRecord)
+  const { rows, listed: counted } = buildJiraRows(orderIssues(issues, 'key', true), statuses, { done: true })
+  expect(rows.map(({ key }) => key)).toEqual(['open', 'A-9', 'A-10', 'done', 'placeholder'])
+  expect(counted).toHaveLength(3)
+})

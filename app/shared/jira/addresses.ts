@@ -1,0 +1,15 @@
+import type { RuntimeConfig } from '../config'
+
+export const JIRA_API_URL = 'https://api.atlassian.com'
+export const JIRA_PROXY_PATH = '/proxy/jira'
+
+type Config = Pick<RuntimeConfig, 'platform' | 'baseUrl' | 'jiraApiUrl'>
+
+/** Jira allows no browser to ask it: where there is no host to do that, the backend does. */
+export function usesJiraProxy({ platform }: Config): boolean {
+  return platform !== 'desktop'
+}
+
+export function jiraApiOf(config: Config): string {
+  return usesJiraProxy(config) ? config.baseUrl + JIRA_PROXY_PATH : config.jiraApiUrl || JIRA_API_URL
+}

@@ -1,0 +1,6 @@
+export * from './addresses'
+export * from './ids'
+export * from './messages'
+export * from './readIntegration'
+export * from './records'
+export * from './remote'

@@ -1,0 +1,91 @@
+import type { Request } from '../bus/requests'
+import type { CloudResponse } from '../bus/requests/cloud'
+import type {
+  ChosenJiraProject,
+  JiraIntegrationRecord,
+  JiraIssueProperties,
+  JiraIssueRecord,
+  JiraStatus,
+} from './records'
+import type {
+  JiraComment,
+  JiraEdit,
+  JiraPriority,
+  JiraProject,
+  JiraSearchPage,
+  JiraUser,
+  RemoteJiraIssue,
+} from './remote'
+
+interface WithIntegration {
+  integration: JiraIntegrationRecord
+}
+
+/** A refusal has Jira's status, and its error body as data. Status 500 with an empty list: no answer came. */
+type Asking<Payload, Data> = Request<WithIntegration & Payload, CloudResponse<Data>>
+
+export interface JiraSiteRequests {
+  'jira integration get issue': Asking<{ key: string }, RemoteJiraIssue>
+  'jira integration get issues': Asking<
+    { jql: string; maxResults: number; nextPageToken?: string; withTotal?: boolean },
+    JiraSearchPage
+  >
+  'jira integration get projects': Asking<{ startAt?: number; maxResults?: number }, JiraProject[]>
+  'jira integration get statuses': Asking<{ project: string }, { values: JiraStatus[] }>
+  'jira integration get priorities': Asking<object, JiraPriority[]>
+  'jira integration get myself': Asking<object, JiraUser>
+  'jira integration get users': Asking<{ project: string }, JiraUser[]>
+  'jira integration get comments': Asking<
+    { issueId: string; startAt: number; maxResults: number },
+    { comments: JiraComment[] }
+  >
+  'jira integration save issue': Asking<JiraEdit & { key: string }, RemoteJiraIssue | null>
+}
+
+/** What the cloud worker answers. */
+export interface JiraCloudRequests extends JiraSiteRequests {
+  /** A picture as a data address, anything else as base64. */
+  'jira integration get attachment': Request<
+    WithIntegration & { attachmentId: string; preview?: boolean },
+    string | null
+  >
+  /** Answers the record with its sites; without any where they could not be read. */
+  'jira integration initialize integration': Request<JiraIntegrationRecord, JiraIntegrationRecord>
+  'jira integration refresh credentials': Asking<
+    object,
+    { access_token: string; refresh_token?: string; expires_in: number }
+  >
+}
+
+export interface JiraIssueChange extends WithIntegration {
+  record: JiraIssueRecord
+  mods: { properties: Partial<JiraIssueProperties> }
+  old: JiraIssueRecord
+}
+
+export interface JiraIssueRequest extends WithIntegration {
+  project: ChosenJiraProject
+  key: string
+  options?: { fetchUsers?: boolean; fetchStatuses?: boolean }
+}
+
+/** What the integrations worker answers. */
+export interface JiraRunRequests {
+  'jira integration get metadata': Request<{ config: JiraIntegrationRecord }, void>
+  'jira integration initialize': Request<
+    { config: JiraIntegrationRecord; projects: { id: string }[]; initial: boolean },
+    void
+  >
+  /** The issue is null when Jira says that there is none, and absent when it could not be asked. */
+  'jira integration get issue': Request<JiraIssueRequest, { issue?: JiraIssueRecord | null }>
+  'jira integration get comments': Request<WithIntegration & { key: string }, { comments?: JiraComment[] }>
+  'jira integration save issue': Request<JiraIssueChange, void>
+}
+
+/** An event of the window, with a `JiraRefusedEdit`. */
+export const JIRA_EDIT_REFUSED = 'jira-edit-refused'
+
+export interface JiraRefusedEdit {
+  key: string
+  reason: string
+}

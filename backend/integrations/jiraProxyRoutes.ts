@@ -1,0 +1,49 @@
+import { z } from 'zod'
+import { JIRA_PROXY_PATH } from '@/shared/jira/addresses'
+import type { Backend } from '../Backend'
+import { read, Refusal } from '../http/Refusal'
+import { fetchOutside } from '../outside/fetchOutside'
+
+const mirroredPath = /^\/(?:oauth\/token\/accessible-resources$|ex\/jira\/[\w-]+\/rest\/api\/)/
+const mediaPath = /\/rest\/api\/\d\/(?:attachment\/(?:content|thumbnail)|universal_avatar)\//
+const tokenShape = z.string().regex(/^[!-~]+$/)
+
+/** Takes the web application's requests to Jira, which allows no browser to ask. */
+export function jiraProxyRoutes({ server, settings }: Backend): void {
+  server.route({
+    method: ['GET', 'POST', 'PUT'],
+    url: `${JIRA_PROXY_PATH}/*`,
+    // Pictures cannot send headers.
+    config: { takesTokenInQuery: true },
+    async handler({ method, url, headers, body }, reply) {
+      const { pathname, searchParams: query } = new URL(url.slice(JIRA_PROXY_PATH.length), 'http://jira')
+      if (!mirroredPath.test(pathname)) throw new Refusal(404, 'not found')
+      const isMedia = method === 'GET' && mediaPath.test(pathname)
+      const token = read(tokenShape, headers['x-jira-token'] ?? (isMedia && query.get('accessToken')))
+      query.delete('token')
+      query.delete('accessToken')
+
+      const answer = await fetchOutside(settings, `${settings.jiraApiUrl}${pathname}?${query}`, {
+        method,
+        headers: {
+          Accept: isMedia ? '*/*' : 'application/json',
+          Authorization: `Bearer ${token}`,
+          'Content-Type': 'application/json',
+        },
+        body: JSON.stringify(body),
+      })
+      return reply
+        .code(answer.status)
+        .headers({
+          'X-Jira-Answer': 'true',
+          'Access-Control-Expose-Headers': 'X-Jira-Answer',
+          'Cache-Control': isMedia && answer.status === 200 ? 'private, max-age=3600' : 'no-store',
+          // An attachment is anybody's file, and this address is also that of the web application.
+          'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+          'X-Content-Type-Options': 'nosniff',
+        })
+        .type(answer.headers['content-type'] ?? 'application/octet-stream')
+        .send(answer.body)
+    },
+  })
+}

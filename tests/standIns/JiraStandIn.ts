@@ -1,0 +1,230 @@
+import { tz } from '@date-fns/tz'
+import { parse } from 'date-fns'
+import { openApiContract } from './openApiContract'
+import { StandIn, type StandInAnswer, type StandInRequest } from './StandIn'
+
+export interface SeededIssue {
+  key: string
+  summary: string
+  status: keyof typeof statuses
+  assignee: string | null
+  priority: string
+  labels: string[]
+  updated: number
+  description: string
+  /** Who changed it, and when. */
+  history: [accountId: string, time: number][]
+  comments: string[]
+  /** Further fields, in Jira's form. */
+  fields?: Record<string, unknown>
+}
+
+const statuses = {
+  '1': { name: 'To Do', key: 'new', category: 'To Do' },
+  '3': { name: 'In Progress', key: 'indeterminate', category: 'In Progress' },
+  '5': { name: 'Done', key: 'done', category: 'Done' },
+}
+const transitions = { '11': ['To Do', '1'], '21': ['Start Progress', '3'], '31': ['Done', '5'] } as const
+const priorities = { '1': 'High', '3': 'Medium', '10000': 'Low' }
+const people = { ann: 'Ann Archer', bob: 'Bob Baker', cleo: 'Cleo Cook' }
+const projects = [
+  { id: '10000', key: 'MOON', name: 'Moon landing' },
+  { id: '10001', key: 'MARS', name: 'Mars rover' },
+]
+const TIME_ZONE = 'America/Los_Angeles'
+const SITE_API = /^\/ex\/jira\/site(\/rest\/api\/3\/.*)/
+const refusal = (status: number, text: string): StandInAnswer => ({
+  status,
+  body: { errorMessages: [text], errors: {} },
+})
+const numberOf = (key: string) => Number(key.split('-')[1])
+const timeText = (time: number) => new Date(time).toISOString().replace('Z', '+0000')
+
+/** One site with two projects. Its search gives short pages, its refresh tokens work once, and it allows no browser. */
+export class JiraStandIn extends StandIn {
+  readonly issues = new Map<string, SeededIssue>()
+  refreshes = 0
+  refusesTransitions = false
+
+  protected override allowsBrowsers = false
+  protected override contract = openApiContract('jira.openapi.json', {
+    pathOf: path => SITE_API.exec(path)?.[1] ?? null,
+  })
+
+  add(key: string, fields: Partial<SeededIssue> = {}): void {
+    const plain = {
+      summary: `Task ${key}`,
+      assignee: null,
+      priority: '3',
+      labels: [],
+      description: '',
+      history: [],
+      comments: [],
+    }
+    this.issues.set(key, { key, status: '1', updated: Date.now() - 3600_000, ...plain, ...fields })
+  }
+
+  change(key: string, fields: Partial<SeededIssue>, by = 'bob'): void {
+    const issue = this.issues.get(key)!
+    Object.assign(issue, fields, { updated: Date.now() })
+    issue.history.push([by, Date.now()])
+  }
+
+  protected override grant(asked: Record<string, string>): StandInAnswer {
+    if (!asked['refresh_token']) return super.grant(asked)
+    if (asked['refresh_token'] !== this.refreshToken) return { status: 403, body: { error: 'invalid_grant' } }
+    this.accessToken = `access-${++this.refreshes}`
+    this.refreshToken = `refresh-${this.refreshes}`
+    return super.grant({ ...asked, refresh_token: this.refreshToken })
+  }
+
+  protected answer(request: StandInRequest): StandInAnswer {
+    const { path, headers } = request
+    if (path.startsWith('/pictures/')) return picture(path)
+    if (headers.authorization !== `Bearer ${this.accessToken}`) return refusal(401, 'Unauthorized')
+    if (path === '/oauth/token/accessible-resources') return { body: [{ id: 'site', url: this.url }] }
+    if (/universal_avatar|attachment\/(?:content|thumbnail)/.test(path)) return picture(path)
+    return this.answerSite(SITE_API.exec(path)?.[1]?.slice('/rest/api/3'.length) ?? '', request)
+  }
+
+  private answerSite(path: string, request: StandInRequest): StandInAnswer {
+    const { query, body } = request
+    const [, key, below = ''] = /^\/issue\/([^/]+)(.*)/.exec(path) ?? []
+    if (key) return this.answerIssue(key, below, request)
+    if (path === '/myself')
+      return { body: { ...this.user('ann'), emailAddress: 'ann@example.org', timeZone: TIME_ZONE } }
+    if (path === '/project/search') return { body: { values: projects.slice(Number(query.get('startAt'))) } }
+    if (path === '/user/assignable/multiProjectSearch') return { body: Object.keys(people).map(id => this.user(id)) }
+    if (path === '/search/approximate-count')
+      return { body: { count: this.search((body as { jql: string }).jql).length } }
+    if (path === '/priority') {
+      return {
+        body: Object.entries(priorities).map(([id, name]) => ({ id, name, iconUrl: `${this.url}/pictures/${name}` })),
+      }
+    }
+    if (path.endsWith('/statuses')) {
+      const type = { self: this.url, name: 'Task', subtask: false, statuses: Object.keys(statuses).map(statusOf) }
+      return { body: ['1', '2'].map(id => ({ id, ...type })) }
+    }
+    if (path !== '/search/jql') return refusal(path === '/search' ? 410 : 404, 'No such operation')
+
+    const before = Number(query.get('nextPageToken') ?? Infinity)
+    const found = this.search(query.get('jql') ?? '').filter(issue => numberOf(issue.key) < before)
+    const page = found.slice(0, Math.min(Number(query.get('maxResults')), before % 2 === 0 ? 37 : 50))
+    const next = found.length > page.length && { nextPageToken: String(numberOf(page.at(-1)!.key)) }
+    return {
+      body: { issues: page.map(issue => (query.has('fields') ? this.describe(issue) : { id: issue.key })), ...next },
+    }
+  }
+
+  private answerIssue(key: string, below: string, { method, query, body }: StandInRequest): StandInAnswer {
+    const issue = this.issues.get(key)
+    if (!issue) return refusal(404, 'Issue does not exist or you do not have permission to see it.')
+    if (below === '/comment') {
+      const all = issue.comments.map((renderedBody, id) => ({
+        id: String(id),
+        renderedBody,
+        author: this.user('bob'),
+        created: timeText(issue.updated + id),
+      }))
+      return { body: { total: all.length, comments: all.slice(Number(query.get('startAt'))).slice(0, 2) } }
+    }
+    if (below === '/transitions') {
+      if (this.refusesTransitions) return refusal(400, 'A resolution is required.')
+      this.change(key, { status: transitions[(body as { transition: { id: '11' } }).transition.id][1] }, 'ann')
+      return { status: 204 }
+    }
+    if (method !== 'PUT') return { body: this.describe(issue) }
+
+    const { fields = {}, update } = body as {
+      fields?: { assignee?: { accountId: string } | null; priority?: { id: string } }
+      update?: { labels: { add?: string; remove?: string }[] }
+    }
+    const kept = issue.labels.filter(label => !update?.labels.some(({ remove }) => remove === label))
+    const labels = [...kept, ...(update?.labels.flatMap(({ add }) => add ?? []) ?? [])]
+    const assignee = fields.assignee === undefined ? issue.assignee : (fields.assignee?.accountId ?? null)
+    this.change(key, { labels, assignee, priority: fields.priority?.id ?? issue.priority }, 'ann')
+    return { status: 204 }
+  }
+
+  private search(jql: string): SeededIssue[] {
+    const quoted = (clause: string) => new RegExp(`${clause}"([^"]+)"`).exec(jql)?.[1]
+    const [project, category, updated] = ['project=', 'statusCategory=', 'updated>='].map(quoted)
+    const since = updated ? parse(updated, 'yyyy/MM/dd HH:mm', new Date(), { in: tz(TIME_ZONE) }).getTime() : 0
+    const below = Number(/key<\w+-(\d+)/.exec(jql)?.[1] ?? Infinity)
+    const isOf = ({ assignee }: SeededIssue) => {
+      if (jql.includes(' OR ')) return assignee !== 'ann'
+      if (jql.includes('assignee != EMPTY')) return assignee !== null && assignee !== 'ann'
+      return assignee === (jql.includes('assignee=EMPTY') ? null : 'ann')
+    }
+    return [...this.issues.values()]
+      .filter(issue => issue.key.startsWith(`${project}-`) && statuses[issue.status].category === category)
+      .filter(issue => issue.updated >= since && numberOf(issue.key) < below && isOf(issue))
+      .sort((a, b) => numberOf(b.key) - numberOf(a.key))
+  }
+
+  private describe({
+    key,
+    summary,
+    status,
+    assignee,
+    priority,
+    labels,
+    updated,
+    description,
+    history,
+    fields,
+  }: SeededIssue) {
+    const project = projects.find(other => key.startsWith(`${other.key}-`))!
+    return {
+      id: `${project.id}${numberOf(key)}`,
+      key,
+      renderedFields: { description },
+      transitions: Object.entries(transitions).map(([id, [name, to]]) => ({ id, name, to: statusOf(to) })),
+      changelog: {
+        histories: history.map(([by, time], id) => ({
+          id: String(id),
+          author: this.user(by),
+          created: timeText(time),
+          items: [{ field: 'status' }],
+        })),
+      },
+      fields: {
+        summary,
+        project,
+        labels,
+        status: statusOf(status),
+        priority: { id: priority },
+        assignee: assignee && this.user(assignee),
+        reporter: this.user('cleo'),
+        created: timeText(Date.UTC(2024, 2, 7)),
+        updated: timeText(updated),
+        issuetype: {
+          name: 'Task',
+          iconUrl: `${this.url}/ex/jira/site/rest/api/2/universal_avatar/view/type/issuetype/avatar/1?size=medium`,
+        },
+        ...fields,
+      },
+    }
+  }
+
+  private user(accountId: string) {
+    return {
+      accountId,
+      displayName: people[accountId as 'ann'],
+      avatarUrls: { '48x48': `${this.url}/pictures/${accountId}` },
+    }
+  }
+}
+
+/** The names of categories are translated, as for an account in another language. */
+function statusOf(id: string) {
+  const { name, key } = statuses[id as '1']
+  return { id, name, statusCategory: { key, name: `Kategorie ${key}` } }
+}
+
+function picture(path: string): StandInAnswer {
+  const hue = [...path].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 360
+  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" width="96" height="96"><rect width="96" height="96" rx="20" fill="hsl(${hue} 55% 55%)"/></svg>`
+  return { headers: { 'content-type': 'image/svg+xml' }, body: new TextEncoder().encode(drawn) }
+}

@@ -1,0 +1,75 @@
+import type { Handlers } from '@/shared/bus'
+import type { CloudResponse } from '@/shared/bus/requests/cloud'
+import { apiRoot, type CloudHttp } from '@/shared/cloud'
+import { getCredentials, type JiraCloudRequests, type JiraIntegrationRecord, type JiraSite } from '@/shared/jira'
+import { JiraClient } from './JiraClient'
+import { JiraRefusal, type JiraTransport } from './JiraTransport'
+
+/** Answers every message for Jira. No failure leaves it as an error. */
+export class JiraCloudService {
+  readonly operations: Handlers<JiraCloudRequests> = {
+    'jira integration get issue': ({ integration, key }) => this.ask(integration, client => client.getIssue(key)),
+    'jira integration get issues': ({ integration, jql, maxResults, nextPageToken, withTotal }) =>
+      this.ask(integration, async client => {
+        // The number serves only to show progress.
+        const total = withTotal ? client.countIssues(jql).catch(() => undefined) : undefined
+        return { ...(await client.getIssuesByJQL(jql, { maxResults, nextPageToken })), total: await total }
+      }),
+    'jira integration get projects': ({ integration, startAt = 0, maxResults = 100 }) =>
+      this.ask(integration, client => client.getProjects(startAt, maxResults)),
+    'jira integration get statuses': ({ integration, project }) =>
+      this.ask(integration, client => client.getStatuses(project)),
+    'jira integration get priorities': ({ integration }) => this.ask(integration, client => client.getPriorities()),
+    'jira integration get myself': ({ integration }) => this.ask(integration, client => client.getMyself()),
+    'jira integration get users': ({ integration, project }) =>
+      this.ask(integration, client => client.getUsers(project)),
+    'jira integration get comments': ({ integration, issueId, startAt, maxResults }) =>
+      this.ask(integration, client => client.getComments(issueId, startAt, maxResults)),
+    'jira integration save issue': ({ integration, key, transition, update, fields }) =>
+      this.ask(integration, client => client.updateIssue(key, { transition, update, fields })),
+    'jira integration get attachment': async ({ integration, attachmentId, preview = true }) => {
+      const { status, data } = await this.ask(integration, client => getAttachment(client, attachmentId, preview))
+      return status === 200 ? data : null
+    },
+    'jira integration initialize integration': record => this.initializeIntegration(record),
+    'jira integration refresh credentials': ({ integration }) => {
+      const token = getCredentials(integration)?.refreshToken
+      if (!token) return { status: 403, data: null }
+      return this.http.request('POST', `${apiRoot}/${integration.vaultId}/integrations/jira/token`, { body: { token } })
+    },
+  }
+
+  constructor(
+    private readonly transport: JiraTransport,
+    private readonly http: CloudHttp,
+  ) {}
+
+  private async ask<Data>(
+    integration: JiraIntegrationRecord,
+    call: (client: JiraClient) => Promise<Data>,
+  ): Promise<CloudResponse<Data>> {
+    try {
+      return { data: await call(new JiraClient(this.transport, integration)), status: 200, statusText: 'OK' }
+    } catch (error) {
+      const failure = error instanceof JiraRefusal ? error.response : { data: [], status: 500, statusText: '' }
+      return failure as CloudResponse<Data>
+    }
+  }
+
+  private async initializeIntegration(record: JiraIntegrationRecord): Promise<JiraIntegrationRecord> {
+    const token = getCredentials(record)?.accessToken
+    if (!token) return record
+    const clouds = await this.transport.json<JiraSite[]>(token, '/oauth/token/accessible-resources').catch(() => [])
+    return { ...record, data: { ...record.data, clouds, cloudUrl: clouds[0]?.url } }
+  }
+}
+
+async function getAttachment(client: JiraClient, id: string, preview: boolean): Promise<string | null> {
+  const [{ mimeType = '' }, bytes] = await Promise.all([
+    client.getAttachmentMetadata(id),
+    client.getAttachment(id, preview),
+  ])
+  if (bytes.length === 0) return null
+  const base64 = btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
+  return mimeType.startsWith('image') ? `data:image/${mimeType.split('/').at(-1)};base64,${base64}` : base64
+}

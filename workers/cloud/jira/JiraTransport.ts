@@ -1,0 +1,86 @@
+import type { CloudResponse } from '@/shared/bus/requests/cloud'
+import type { TokenSource } from '@/shared/cloud'
+import { jiraApiOf, usesJiraProxy } from '@/shared/jira'
+import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
+import { outsideLimits } from '@/shared/outside/OutsideRequest'
+import type { CloudContext } from '../CloudContext'
+
+export interface JiraRequest {
+  method?: 'POST' | 'PUT'
+  query?: Record<string, string | number | boolean | undefined>
+  body?: unknown
+}
+
+interface Sent {
+  method: string
+  headers: Record<string, string>
+  body?: string
+}
+
+/** Jira has answered with a status of 400 or more. */
+export class JiraRefusal extends Error {
+  constructor(readonly response: CloudResponse) {
+    super(`Jira answered ${response.status}`)
+  }
+}
+
+/** The way to Jira: through the host on the desktop, through the backend elsewhere. */
+export class JiraTransport {
+  constructor(
+    private readonly context: Pick<CloudContext, '$config' | 'invoke'>,
+    private readonly ownTokens: TokenSource,
+  ) {}
+
+  async bytes(token: string, path: string, { method, query = {}, body }: JiraRequest = {}): Promise<Uint8Array> {
+    const given = Object.entries(query).flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))
+    const url = jiraApiOf(this.context.$config) + path + (given.length > 0 ? `?${new URLSearchParams(given)}` : '')
+    const headers = { Accept: 'application/json', ...(method && { 'Content-Type': 'application/json' }) }
+    const sent = { method: method ?? 'GET', headers, body: JSON.stringify(body) }
+
+    const answer = usesJiraProxy(this.context.$config)
+      ? await this.throughProxy(url, sent, token)
+      : await fetchThroughHost(this.context, {
+          ...sent,
+          url,
+          headers: { ...headers, Authorization: `Bearer ${token}` },
+        })
+    const { status, statusText } = answer
+    if (status < 0) throw new Error(`Jira did not answer: ${statusText}`)
+    if (status >= 400) throw new JiraRefusal({ status, statusText, data: readErrorBody(answer.body) })
+    return answer.body
+  }
+
+  async json<Body>(token: string, path: string, request?: JiraRequest): Promise<Body> {
+    const text = new TextDecoder().decode(await this.bytes(token, path, request))
+    return JSON.parse(text || 'null') as Body
+  }
+
+  /** The backend's own refusals say nothing about the account at Jira, and must not pass for Jira's. */
+  private async throughProxy(url: string, sent: Sent, token: string) {
+    const send = (own: string | null) =>
+      fetch(url, {
+        ...sent,
+        headers: { ...sent.headers, Authorization: `Bearer ${own}`, 'x-jira-token': token },
+        signal: AbortSignal.timeout(outsideLimits.timeout),
+      })
+    const isFromJira = ({ headers }: Response) => headers.has('x-jira-answer')
+
+    const own = await this.ownTokens.current()
+    let response = await send(own)
+    if (own && response.status === 401 && !isFromJira(response)) response = await send(await this.ownTokens.renew(own))
+    if (!isFromJira(response)) throw new Error(`The backend answered ${response.status}`)
+    return {
+      status: response.status,
+      statusText: response.statusText,
+      body: new Uint8Array(await response.arrayBuffer()),
+    }
+  }
+}
+
+function readErrorBody(body: Uint8Array): unknown {
+  try {
+    return JSON.parse(new TextDecoder().decode(body))
+  } catch {
+    return null
+  }
+}

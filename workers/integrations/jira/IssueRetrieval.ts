@@ -1,0 +1,100 @@
+import {
+  enabledProjects,
+  JiraStatusCategory,
+  type ChosenJiraProject,
+  type JiraSearchPage,
+  type JiraUser,
+} from '@/shared/jira'
+import { JiraFailure } from './JiraAccess'
+import type { JiraController } from './JiraController'
+import { loadingStages, queryOf, type LoadingPass } from './loadingPasses'
+
+const PAGE_SIZE = 50
+const SMALLEST_PAGE = 5
+/** Jira's search learns of a change only after a while. */
+const OVERLAP = 5 * 60_000
+
+/** Brings the issues of projects, pass by pass and page by page. */
+export class IssueRetrieval {
+  private pageSize = PAGE_SIZE
+
+  constructor(
+    private readonly controller: JiraController,
+    private readonly myself: JiraUser,
+  ) {}
+
+  /** What changed since the last run began. That time moves on only when nothing was left out. */
+  async retrieveChanges(projects: ChosenJiraProject[]): Promise<void> {
+    const { stored } = this.controller
+    const startedAt = Date.now()
+    const since = ((await stored.readLoads()).lastRunTimestamp ?? 0) - OVERLAP
+    const { accountId, timeZone } = this.myself
+    for (const stage of loadingStages) {
+      for (const project of projects) {
+        for (const pass of stage) {
+          for await (const { issues } of this.pagesOf(project, queryOf(project.key, pass, { since, timeZone }))) {
+            await this.controller.saveIssues(project.id, issues, { since, accountId })
+          }
+        }
+      }
+    }
+    const isWhole = enabledProjects(await stored.read()).every(({ id }) => projects.some(project => project.id === id))
+    if (isWhole) await stored.updateLoads(() => ({ lastRunTimestamp: startedAt }))
+  }
+
+  /** Does the first loads that have not ended, each from where it has come to. */
+  async finishFirstLoads(): Promise<void> {
+    const { stored } = this.controller
+    const loads = (await stored.readLoads()).updateProgress ?? {}
+    const projects = enabledProjects(await stored.read()).filter(({ id }) => loads[id])
+    for (const id of Object.keys(loads)) if (!projects.some(project => project.id === id)) await stored.endLoad(id)
+
+    for (const stage of loadingStages) {
+      for (const project of projects) {
+        for (const pass of stage)
+          await this.loadPass(project, pass, loads[project.id]?.[pass.name] as string | undefined)
+        if (stage === loadingStages.at(-1)) await stored.endLoad(project.id)
+      }
+    }
+  }
+
+  private async loadPass(project: ChosenJiraProject, pass: LoadingPass, belowKey?: string): Promise<void> {
+    const jql = queryOf(project.key, pass, { since: 0, belowKey, timeZone: this.myself.timeZone })
+    const progress = {
+      status: JiraStatusCategory[pass.category],
+      currentUser: pass.assignee === 'currentUser',
+      total: 0,
+      current: 0,
+    }
+    for await (const { issues, total = 0 } of this.pagesOf(project, jql, true)) {
+      await this.controller.saveIssues(project.id, issues)
+      progress.current += issues.length
+      progress.total = Math.max(progress.total, total, progress.current)
+      await this.controller.stored.saveProgress(project.id, { [pass.name]: issues.at(-1)!.key, loadProgress: progress })
+    }
+  }
+
+  /** Those with issues, for as long as the project is chosen. A short or empty page is not the last. */
+  private async *pagesOf({ id }: ChosenJiraProject, jql: string, withTotal = false): AsyncGenerator<JiraSearchPage> {
+    let nextPageToken: string | undefined
+    do {
+      const page = await this.getPage({ jql, nextPageToken, withTotal: withTotal && !nextPageToken })
+      if (!enabledProjects(await this.controller.stored.read()).some(project => project.id === id)) return
+      if (page.issues.length > 0) yield page
+      nextPageToken = page.nextPageToken ?? undefined
+    } while (nextPageToken)
+  }
+
+  /** A page of issues with long histories can take longer than a request may. */
+  private async getPage(asked: { jql: string; nextPageToken?: string; withTotal: boolean }): Promise<JiraSearchPage> {
+    const { access, stored } = this.controller
+    try {
+      return await access.ask(stored, 'jira integration get issues', { ...asked, maxResults: this.pageSize })
+    } catch (error) {
+      if (error instanceof JiraFailure) throw error
+      if (this.pageSize / 2 < SMALLEST_PAGE) throw new JiraFailure('Jira takes too long to answer.')
+      this.pageSize = Math.ceil(this.pageSize / 2)
+      return this.getPage(asked)
+    }
+  }
+}

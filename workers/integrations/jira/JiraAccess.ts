@@ -1,0 +1,130 @@
+import type { CloudResponse } from '@/shared/bus/requests/cloud'
+import { getCredentials, type JiraCredentials, type JiraIntegrationRecord, type JiraSiteRequests } from '@/shared/jira'
+import type { IntegrationContext } from '../IntegrationContext'
+import { SourceFailure } from '../Runner'
+import { SharedWork } from './SharedWork'
+import type { StoredIntegration } from './StoredIntegration'
+
+type Operation = keyof JiraSiteRequests
+type Payload<Name extends Operation> = Omit<JiraSiteRequests[Name]['payload'], 'integration'>
+type Data<Name extends Operation> = NonNullable<JiraSiteRequests[Name]['reply']['data']>
+
+const REFRESHED_BEFORE_EXPIRY = 5 * 60_000
+/** A new token that arrives after we gave up on it is lost, and the old one is used up. */
+const REFRESH_TIMEOUT = 60_000
+const WAITS_WHEN_LIMITED = [1000, 5000, 20_000]
+
+/** Jira could not be asked, or has refused. */
+export class JiraFailure extends SourceFailure {
+  constructor(
+    message: string,
+    readonly status?: number,
+  ) {
+    super(message)
+  }
+}
+
+/** Every request to Jira passes here, and leaves with a token that holds. */
+export class JiraAccess {
+  /** A refresh token works once. */
+  private readonly refreshes = new SharedWork<JiraIntegrationRecord>()
+
+  constructor(private readonly context: IntegrationContext) {}
+
+  async ask<Name extends Operation>(
+    stored: StoredIntegration,
+    name: Name,
+    payload: Payload<Name>,
+    timeout?: number,
+  ): Promise<Data<Name>> {
+    const send = async (integration: JiraIntegrationRecord) => {
+      const request = { ...payload, integration, callerContext: 'jira/controller' }
+      return (await this.context.invoke('cloudService', name, request as never, [], timeout)) as CloudResponse<
+        Data<Name>
+      >
+    }
+
+    let integration = await this.read(stored)
+    if (shouldRefresh(integration)) integration = await this.refreshCredentials(stored, integration)
+    let answer = await send(integration)
+    if (answer.status === 401) answer = await send((integration = await this.refreshCredentials(stored, integration)))
+    for (const wait of WAITS_WHEN_LIMITED) {
+      if (answer.status !== 429) break
+      await new Promise(resolve => setTimeout(resolve, wait))
+      answer = await send(integration)
+    }
+
+    if (answer.status === 401 || answer.status === 403) await this.setUnauthorized(stored, integration)
+    if (answer.status !== 200 || !answer.data) throw new JiraFailure(reasonOf(answer), answer.status)
+    return answer.data
+  }
+
+  private async read(stored: StoredIntegration): Promise<JiraIntegrationRecord> {
+    const integration = await stored.read()
+    if (!integration || !getCredentials(integration)) throw new JiraFailure('The Jira account is not connected.')
+    return integration
+  }
+
+  /** Somebody else, here or on another device, may have replaced the spent token already. */
+  private refreshCredentials(stored: StoredIntegration, spent: JiraIntegrationRecord): Promise<JiraIntegrationRecord> {
+    return this.refreshes.run(stored.id, async () => {
+      const remote = await this.getLastSyncedIntegration(stored).catch(() => null)
+      const local = await this.read(stored)
+      const chosen = remote && expiryOf(remote) > expiryOf(local) ? remote : local
+      const isUsable = tokenOf(chosen) !== tokenOf(spent) && !shouldRefresh(chosen)
+      if (isUsable && chosen === local) return local
+
+      const credentials = isUsable ? getCredentials(chosen) : await this.requestCredentials(stored, chosen)
+      await stored.update(() => ({ data: { credentials } }))
+      return { ...local, data: { ...local.data, credentials } }
+    })
+  }
+
+  private async requestCredentials(
+    stored: StoredIntegration,
+    integration: JiraIntegrationRecord,
+  ): Promise<JiraCredentials> {
+    const askedAt = Date.now()
+    const operation = 'jira integration refresh credentials'
+    const { status, data } = await this.context.invoke('cloudService', operation, { integration }, [], REFRESH_TIMEOUT)
+    if (status === 403) await this.setUnauthorized(stored, integration)
+    if (status !== 200 || !data) throw new JiraFailure(reasonOf({ status: status === 403 ? 401 : 500, data: null }))
+    const refreshToken = data.refresh_token ?? getCredentials(integration)!.refreshToken
+    return { accessToken: data.access_token, refreshToken, expiryDate: askedAt + data.expires_in * 1000 }
+  }
+
+  private async getLastSyncedIntegration({ id, vaultId }: StoredIntegration): Promise<JiraIntegrationRecord | null> {
+    const request = { entity: 'integrations', payload: { id, vaultId } } as const
+    const { status, data } = (await this.context.invoke('cloudService', 'cloud retrieve', request)) as CloudResponse
+    if (status !== 200 || !data) return null
+    const opened = await this.context.invoke('database', 'database decrypt', { data: [data as JiraIntegrationRecord] })
+    return (Array.isArray(opened) && opened[0]) || null
+  }
+
+  /** Unless the account was connected anew meanwhile. */
+  private setUnauthorized(stored: StoredIntegration, refused: JiraIntegrationRecord): Promise<void> {
+    return stored.update(now => (expiryOf(now) > expiryOf(refused) ? null : { authStatus: 'unauthorized' }))
+  }
+}
+
+function tokenOf(integration: JiraIntegrationRecord): string | undefined {
+  return getCredentials(integration)?.accessToken
+}
+
+function expiryOf(integration: JiraIntegrationRecord): number {
+  return Number(getCredentials(integration)?.expiryDate) || 0
+}
+
+function shouldRefresh(integration: JiraIntegrationRecord): boolean {
+  return expiryOf(integration) - Date.now() < REFRESHED_BEFORE_EXPIRY
+}
+
+function reasonOf({ status, data }: CloudResponse): string {
+  if (status === 401) return 'The Jira account must be connected again.'
+  const { errorMessages = [], errors = {} } = (data ?? {}) as {
+    errorMessages?: string[]
+    errors?: Record<string, string>
+  }
+  const told = [...errorMessages, ...Object.values(errors)].join(' ')
+  return told || (status >= 500 ? 'Jira could not be reached.' : `Jira answered with the status ${status}.`)
+}

@@ -1,0 +1,113 @@
+import {
+  createId,
+  createSiteId,
+  enabledProjects,
+  JiraEntityType,
+  parseId,
+  type ChosenJiraProject,
+  type JiraIssueRecord,
+  type JiraProject,
+  type JiraSite,
+  type JiraUser,
+  type RemoteJiraIssue,
+} from '@/shared/jira'
+import type { IntegrationData } from '@/shared/records'
+import type { IntegrationContext } from '../IntegrationContext'
+import { VaultRecords } from '../VaultRecords'
+import type { JiraAccess } from './JiraAccess'
+import type { StoredIntegration } from './StoredIntegration'
+import { toIssueRecord, type NewsRule } from './toIssueRecord'
+
+const PROJECTS_PER_PAGE = 50
+
+/** Reads what one integration mirrors from Jira, and stores it as records. */
+export class JiraController {
+  private readonly items: VaultRecords<IntegrationData>
+
+  constructor(
+    context: IntegrationContext,
+    readonly access: JiraAccess,
+    readonly stored: StoredIntegration,
+    private readonly site: JiraSite,
+  ) {
+    this.items = new VaultRecords(context, 'integrationsData', stored.vaultId)
+  }
+
+  getMyself(): Promise<JiraUser> {
+    return this.access.ask(this.stored, 'jira integration get myself', {})
+  }
+
+  async loadMetadata(): Promise<void> {
+    const [myself, projects, priorities] = await Promise.all([
+      this.getMyself(),
+      this.getProjects(),
+      this.access.ask(this.stored, 'jira integration get priorities', {}),
+    ])
+    const chosen = new Set(enabledProjects(await this.stored.read()).map(({ id }) => parseId(id).entityId))
+    const idOf = (remoteId: string, kind: JiraEntityType) => createSiteId(this.site.id, remoteId, kind)
+    await this.saveIntegrationData([
+      { ...myself, id: idOf(myself.accountId, JiraEntityType.MYSELF) },
+      ...priorities.map(priority => ({ ...priority, id: idOf(priority.id, JiraEntityType.PRIORITY) })),
+      ...projects.map(project => ({
+        ...project,
+        id: idOf(project.id, JiraEntityType.PROJECT),
+        syncEnabled: chosen.has(project.id),
+      })),
+    ])
+  }
+
+  async loadStatuses({ id }: ChosenJiraProject): Promise<void> {
+    const { values } = await this.access.ask(this.stored, 'jira integration get statuses', {
+      project: parseId(id).entityId,
+    })
+    await this.saveIntegrationData(
+      values.map(status => ({ id: createId(id, status.id, JiraEntityType.STATUS), status, transitions: [] })),
+    )
+  }
+
+  async loadUsers({ id, key }: ChosenJiraProject): Promise<void> {
+    const users = await this.access.ask(this.stored, 'jira integration get users', { project: key })
+    const type = JiraEntityType.USER
+    await this.saveIntegrationData(users.map(user => ({ id: createId(id, user.accountId, type), type, user })))
+  }
+
+  getIssue(key: string): Promise<RemoteJiraIssue> {
+    return this.access.ask(this.stored, 'jira integration get issue', { key })
+  }
+
+  /** Answers their records. The search lags behind edits, so what is stored may be the newer one. */
+  async saveIssues(projectId: string, issues: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
+    const { id: integrationId, vaultId } = this.stored
+    // Jira answers the old key of an issue that was moved with the issue in its new project.
+    const projectOf = ({ fields }: RemoteJiraIssue) =>
+      fields.project ? createSiteId(this.site.id, fields.project.id, JiraEntityType.PROJECT) : projectId
+    const idOf = (issue: RemoteJiraIssue) => createId(projectOf(issue), issue.id)
+    const found = (await this.items.listByIds(issues.map(idOf))) as JiraIssueRecord[]
+    const known = new Map(found.filter(record => record?.properties).map(record => [record.id, record]))
+
+    const records = issues.map(issue => {
+      const stored = known.get(idOf(issue))
+      if (stored && Date.parse(stored.properties.updated) > Date.parse(issue.fields.updated)) return stored
+      return toIssueRecord(issue, { vaultId, integrationId, site: this.site, project: projectOf(issue) }, stored, news)
+    })
+    await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))
+    return records
+  }
+
+  /** Items of an integration that is removed meanwhile would stay for ever. */
+  async saveIntegrationData<Item extends { id: string }>(items: Item[]): Promise<void> {
+    const { id: integrationId, vaultId } = this.stored
+    await this.items.saveAll(items.map(item => ({ ...item, vaultId, integrationId, integrationType: 'jira' })))
+    if (!(await this.stored.read())) await this.items.deleteAll(items)
+  }
+
+  private async getProjects(): Promise<JiraProject[]> {
+    const projects: JiraProject[] = []
+    for (;;) {
+      const asked = { startAt: projects.length, maxResults: PROJECTS_PER_PAGE }
+      const page = await this.access.ask(this.stored, 'jira integration get projects', asked)
+      if (page.length === 0) return projects
+      projects.push(...page)
+    }
+  }
+}

@@ -1,0 +1,66 @@
+import { omit } from 'lodash-es'
+import { loadsIdOf, type JiraIntegrationRecord, type JiraLoads, type JiraProjectProgress } from '@/shared/jira'
+import type { IntegrationContext } from '../IntegrationContext'
+import { VaultRecords } from '../VaultRecords'
+import { Turns } from './Turns'
+
+const turns = new Turns()
+
+/** An integration and its loads. They are always read anew: an old copy holds a used token and a former choice of projects. */
+export class StoredIntegration {
+  readonly id: string
+  readonly vaultId: string
+  private readonly integrations: VaultRecords<JiraIntegrationRecord>
+  private readonly items: VaultRecords<JiraLoads & { id: string; integrationId: string }>
+
+  constructor(context: IntegrationContext, { id, vaultId }: { id: string; vaultId: string }) {
+    this.id = id
+    this.vaultId = vaultId
+    this.integrations = new VaultRecords(context, 'integrations', vaultId)
+    this.items = new VaultRecords(context, 'integrationsData', vaultId)
+  }
+
+  read(): Promise<JiraIntegrationRecord | null> {
+    return this.integrations.retrieve(this.id)
+  }
+
+  /** Only what is given changes, within `data` too. One that was removed stays so. */
+  async update(changes: (stored: JiraIntegrationRecord) => Partial<JiraIntegrationRecord> | null): Promise<void> {
+    const stored = await this.read()
+    const fields = stored && changes(stored)
+    if (fields) await this.integrations.save({ ...fields, id: this.id })
+  }
+
+  async readLoads(): Promise<JiraLoads> {
+    return (await this.items.retrieve(loadsIdOf(this.id))) ?? {}
+  }
+
+  updateLoads(changes: (stored: JiraLoads) => JiraLoads): Promise<void> {
+    return turns.run(this.id, async () => {
+      const fields = changes(await this.readLoads())
+      if (await this.read()) await this.items.save({ ...fields, id: loadsIdOf(this.id), integrationId: this.id })
+    })
+  }
+
+  /** From here on the projects are loaded, whatever interrupts that. */
+  async beginLoads(projectIds: string[]): Promise<void> {
+    if (projectIds.length === 0) return
+    await this.updateLoads(({ lastRunTimestamp, updateProgress }) => ({
+      updateProgress: { ...updateProgress, ...Object.fromEntries(projectIds.map(id => [id, {}])) },
+      lastRunTimestamp: lastRunTimestamp || Date.now(),
+    }))
+  }
+
+  saveProgress(projectId: string, progress: JiraProjectProgress): Promise<void> {
+    return this.updateLoads(({ updateProgress }) => ({
+      updateProgress: { ...updateProgress, [projectId]: { ...updateProgress?.[projectId], ...progress } },
+    }))
+  }
+
+  endLoad(projectId: string): Promise<void> {
+    return this.updateLoads(({ updateProgress }) => {
+      const left = omit(updateProgress, [projectId])
+      return { updateProgress: Object.keys(left).length > 0 ? left : null }
+    })
+  }
+}

@@ -1,0 +1,13 @@
+/** Work under one key is done one after another. */
+export class Turns {
+  private readonly last = new Map<string, Promise<unknown>>()
+
+  run<Result>(key: string, work: (isLast: () => boolean) => Promise<Result>): Promise<Result> {
+    const isLast = () => this.last.get(key) === ended
+    const result = (this.last.get(key) ?? Promise.resolve()).then(() => work(isLast))
+    const forget = () => void (isLast() && this.last.delete(key))
+    const ended: Promise<unknown> = result.then(forget, forget)
+    this.last.set(key, ended)
+    return result
+  }
+}

@@ -1,0 +1,63 @@
+import { tz } from '@date-fns/tz'
+import { format } from 'date-fns'
+import { isIssueKey, JiraStatusCategory } from '@/shared/jira'
+
+const DAY = 24 * 60 * 60_000
+
+const assigneeClauses = {
+  currentUser: 'assignee=currentuser()',
+  unassigned: 'assignee=EMPTY',
+  assigned: 'assignee != EMPTY AND assignee != currentUser()',
+  others: '(assignee!=currentuser() OR assignee=EMPTY)',
+}
+
+export interface LoadingPass {
+  /** Under it a first load keeps how far the pass has come. */
+  name: string
+  category: JiraStatusCategory
+  assignee: keyof typeof assigneeClauses
+  /** Issues that have not changed for longer are left out. */
+  days?: number
+}
+
+/** A stage is done for every project before the next begins, so that one's own issues come first. */
+export const loadingStages: LoadingPass[][] = [
+  [
+    { name: 'ownToDo', category: 'TODO', assignee: 'currentUser' },
+    { name: 'ownInProgress', category: 'IN_PROGRESS', assignee: 'currentUser' },
+    { name: 'ownDone', category: 'DONE', assignee: 'currentUser', days: 14 },
+  ],
+  [{ name: 'othersInProgress', category: 'IN_PROGRESS', assignee: 'others' }],
+  [{ name: 'assignedToDo', category: 'TODO', assignee: 'assigned', days: 30 }],
+  [{ name: 'unassignedToDo', category: 'TODO', assignee: 'unassigned', days: 180 }],
+  [{ name: 'othersDone', category: 'DONE', assignee: 'others', days: 14 }],
+]
+
+interface Bounds {
+  /** 0 for all. */
+  since: number
+  belowKey?: string
+  /** Jira reads times in that of the account. */
+  timeZone?: string
+}
+
+export function queryOf(projectKey: string, { category, assignee, days }: LoadingPass, bounds: Bounds): string {
+  const since = Math.max(bounds.since, days ? Date.now() - days * DAY : 0)
+  const clauses = [
+    `project=${quote(projectKey)}`,
+    since > 0 && `updated>=${quote(lastUpdateQuery(since, bounds.timeZone))}`,
+    assigneeClauses[assignee],
+    `statusCategory=${quote(JiraStatusCategory[category])}`,
+    bounds.belowKey && isIssueKey(bounds.belowKey) && `key<${bounds.belowKey}`,
+  ]
+  return `${clauses.filter(Boolean).join(' and ')} order by key desc`
+}
+
+/** Without a zone: the one that is furthest behind, which asks for too much and never for too little. */
+function lastUpdateQuery(time: number, timeZone = 'Etc/GMT+12'): string {
+  return format(time, 'yyyy/MM/dd HH:mm', { in: tz(timeZone) })
+}
+
+function quote(text: string): string {
+  return `"${text.replace(/["\\]/g, '\\$&')}"`
+}

@@ -1,0 +1,19 @@
+import { difference } from 'lodash-es'
+import { parseId, type JiraEdit, type JiraIssueChange } from '@/shared/jira'
+
+/** Labels go as additions and removals, which leave alone what others did meanwhile. */
+export function toJiraEdit({ mods, old }: JiraIssueChange): JiraEdit {
+  const { transition, labels, assignee, priority } = mods.properties
+  const before = old.properties.labels ?? []
+  const fields = {
+    ...(assignee !== undefined && { assignee: assignee === null ? null : { accountId: parseId(assignee).entityId } }),
+    ...(priority !== undefined && { priority: priority === null ? null : { id: parseId(priority).entityId } }),
+  }
+  const update = labels && {
+    labels: [
+      ...difference(labels, before).map(add => ({ add })),
+      ...difference(before, labels).map(remove => ({ remove })),
+    ],
+  }
+  return { transition, update, fields: Object.keys(fields).length > 0 ? fields : undefined }
+}
