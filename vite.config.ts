@@ -60,12 +60,26 @@ function nameBackend(): Plugin {
   }
 }
 
+/** What a phone's browser keeps in order to start without a network. Of the fonts, the one for Latin text. */
+function listOfflineFiles(): Plugin {
+  return {
+    name: 'list-offline-files',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        const files = Object.keys(bundle).filter(file => /\.(?:js|css)$|inter-latin-wght/.test(file))
+        this.emitFile({ type: 'asset', fileName: 'offline-files.json', source: JSON.stringify(files.map(file => `/${file}`)) })
+      },
+    },
+  }
+}
+
 function preload(as: string, href: string): HtmlTagDescriptor {
   return { tag: 'link', attrs: { rel: 'preload', as, crossorigin: true, href } }
 }
 
 export default defineConfig({
-  plugins: [vue(), inlineBootScript(), nameFirstFiles(), nameBackend()],
+  plugins: [vue(), inlineBootScript(), nameFirstFiles(), nameBackend(), listOfflineFiles()],
   resolve: { alias: { '@': inRoot('app') } },
   worker: {
     format: 'es',

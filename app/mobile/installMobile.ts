@@ -1,12 +1,13 @@
 import type { App } from 'vue'
 import type { AppServices } from '@/services'
 import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constants'
-import { namedModals, windowPlaces } from '@/ui/namedScreens'
+import { windowPlaces } from '@/ui/namedScreens'
 import { preloadComponent } from '@/ui/shownComponent'
 import { createLongpress } from '@/utilities'
 import './mobile.css'
 import { mobileRoutes } from './mobileRoutes'
 import { createBrowserShell } from './shell/createBrowserShell'
+import { keepForOffline } from './shell/keepForOffline'
 
 const viewport = 'width=device-width, initial-scale=1, viewport-fit=cover, interactive-widget=resizes-content'
 
@@ -26,9 +27,11 @@ export async function installMobile(app: App, services: AppServices): Promise<vo
   for (const route of mobileRoutes(services)) router.addRoute(route)
   windowPlaces.taskDatePicker = () => import('./tasks/MobileTaskDatePicker.vue')
 
-  const { DeleteDocumentModal, FolderDeleteModal, EventModal } = namedModals
-  const neededOffline = [windowPlaces.taskDatePicker, DeleteDocumentModal, FolderDeleteModal, EventModal]
-  readiness.onAppReady(() => void Promise.allSettled(neededOffline.map(preloadComponent)))
+  readiness.onAppReady(() => {
+    // A sheet is measured when it opens.
+    void preloadComponent(windowPlaces.taskDatePicker)
+    if (!config.isNativeApp) keepForOffline().catch((error: unknown) => console.warn('Not kept for offline use', error))
+  })
 }
 
 /** While it slept, the phone told nobody that its network came or went. */

@@ -22,6 +22,9 @@ export async function validateSignIn(
     if (redeemTicket(query.ticket)) await takeTokens(services, String(query.refresh_token ?? ''))
     if (useAuthStore().loggedIn && !vaults.active && from.name !== 'auth-index-cloud') {
       await openVaultsOfAccount(services)
+      // The first vault opens as soon as it arrives, and the person may have gone on from there.
+      const shown = services.router.currentRoute.value
+      if (vaults.active && shown !== from && !shown.path.includes('/auth')) return false
       return { path: vaults.active ? '/' : vaults.routeWithoutVault(), replace: true }
     }
   } catch (error) {

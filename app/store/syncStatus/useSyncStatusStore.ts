@@ -46,7 +46,8 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
     } else if (code !== SyncStatusCode.ONLINE) {
       show(SyncStatusText.OFFLINE)
     } else if (services.config.platform === 'mobile') {
-      show(SyncStatusText.SYNCED)
+      // That nothing has changed is no news.
+      if (previous !== SyncStatusCode.ONLINE) show(SyncStatusText.SYNCED)
       hideSoon()
     } else {
       // The first sync after connecting is shown at once: it may be a long one.

@@ -1,0 +1,32 @@
+/* global self, caches, fetch, URL, setTimeout */
+
+// The service worker of a phone's browser. It only reads: the window fills the cache, and keeps it current.
+
+const LONGEST_WAIT = 3000
+
+self.addEventListener('install', () => self.skipWaiting())
+self.addEventListener('activate', event => event.waitUntil(self.clients.claim()))
+
+self.addEventListener('fetch', event => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  if (origin !== self.origin) return
+  if (pathname.startsWith('/assets/')) event.respondWith(file(request))
+  else if (request.mode === 'navigate' && /^\/(?:$|mobile)/.test(pathname)) event.respondWith(page(request))
+})
+
+/** Their names change with their content. */
+async function file(request) {
+  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request)
+}
+
+/** The newest, unless the network is gone or too weak. */
+async function page(request) {
+  const kept = await caches.match('/', { ignoreVary: true })
+  if (!kept) return fetch(request)
+  const fetched = fetch(request).then(
+    response => (response.ok ? response : kept),
+    () => kept,
+  )
+  return Promise.race([fetched, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT, kept))])
+}

@@ -1,0 +1,151 @@
+import type { Browser } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { logIn } from './harness/logIn'
+import { Phone } from './harness/Phone'
+import { startApplication, type Application } from './harness/startApplication'
+import { startBackend, type BackendProcess } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+
+vi.setConfig({ testTimeout: 60_000 })
+const ann = { email: 'ann@example.org', password: 'a long password' }
+
+let backend: BackendProcess
+let browser: Browser
+let desktop: Application
+let phone: Phone
+
+beforeAll(async () => {
+  ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
+})
+afterAll(() => Promise.all([desktop?.remove(), browser.close(), backend.remove()]))
+
+const type = (text: string) => phone.page.keyboard.type(text)
+const inEditor = () => phone.page.waitForSelector('.ProseMirror-focused')
+const noSheet = () => phone.page.waitForSelector('.pane-sheet', { hidden: true })
+const onDesktop = (title: string) =>
+  desktop.page.evaluate(wanted => window.services.entities.page.list().find(page => page.title === wanted), title)
+
+async function submitEmailForm(button: string): Promise<void> {
+  await phone.page.tap('[placeholder="Email"]')
+  await type(ann.email)
+  await phone.page.tap('[placeholder="Password"]')
+  await type(ann.password)
+  await phone.tap(button)
+}
+
+test('somebody new signs up on an iPhone and finds a first day', async () => {
+  phone = await Phone.open(browser, 'ios', backend.url)
+  await phone.tapAll('Continue with Email', "Don't have an account?")
+  await submitEmailForm('Sign Up')
+  await phone.tap('Vault Name')
+  await type('Notes')
+  await phone.tap('Create Vault')
+  await phone.page.waitForSelector('.ProseMirror li')
+
+  desktop = await startApplication({ config: { baseUrl: backend.url } })
+  await logIn(desktop.page, ann)
+  await exposeServices(desktop.page)
+})
+
+test('a page with a dated task and a table is written by touch', async () => {
+  await phone.tapAll('Add', 'New Page')
+  await phone.page.waitForSelector('textarea:focus')
+  await type('Apollo\n')
+  await inEditor()
+  await type('Landing plans\n')
+  await phone.tap('Insert')
+  await phone.tap('Table')
+  await phone.page.waitForSelector('.ProseMirror-focused td')
+  await type('Eagle')
+  await phone.tapAll('Table', 'Insert Row Below')
+  await phone.page.evaluate(() => history.back())
+  await phone.page.waitForSelector('.dropdown-popover', { hidden: true })
+  await phone.page.tap('#editor-wrapper .footer')
+  await phone.tap('Task')
+  await type('Pack the flag')
+  await phone.tapAll('Set date', 'Today', 'Add Time', 'Time')
+  await phone.tap('Done')
+  await phone.page.tap('.destroy-button')
+  await noSheet()
+
+  await eventually(async () => expect((await onDesktop('Apollo'))?.content).toMatch(/<table[^]*Eagle[^]*start=[^]*Pack the flag/))
+})
+
+test('My Day shows the task on its timeline, and the back button closes only the sheet', async () => {
+  await phone.tap('My Day')
+  await phone.tap('Open Timeline')
+  await phone.page.waitForSelector('.pane-sheet ::-p-text(Pack the flag)')
+  await phone.page.evaluate(() => history.back())
+  await noSheet()
+  await eventually(() => expect(new URL(phone.page.url()).pathname).toBe('/mobile'))
+})
+
+test('the page is found by its text, moved, shared and archived', async () => {
+  await phone.tapAll('Add', 'New Folder', 'Folder name')
+  await type('Missions')
+  await phone.tap('Done')
+  await phone.sees('This folder is empty')
+  await phone.tap('Pages')
+  await phone.tapAll('Search', 'Search velnor')
+  await type('landing')
+  await phone.tapAll('Apollo', 'Folder')
+  await phone.tap('Missions')
+  await noSheet()
+  await phone.tapAll('Pages', 'Missions')
+  await phone.tap('Apollo', { hold: true })
+  await phone.tap('Share Link')
+  await phone.sees('• Public')
+  await noSheet()
+  await phone.tap('Apollo', { hold: true })
+  await phone.tap('Archive')
+  await phone.sees('This folder is empty')
+
+  const changed = { archived: true, sharingUuid: expect.any(String) as string, projectId: expect.any(String) as string }
+  await eventually(async () => expect(await onDesktop('Apollo')).toMatchObject(changed))
+})
+
+test('on Android a setting is changed, and what the desktop writes arrives', async () => {
+  phone = await Phone.open(browser, 'android', backend.url)
+  await phone.page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: 'light' }])
+  await phone.tap('Continue with Email')
+  await submitEmailForm('Log In')
+  await phone.tapAll('Pages', 'Vaults')
+  await phone.tap('Settings')
+  await phone.tapAll('Preferences', 'Time Format')
+  await phone.tap('24 Hour')
+  await noSheet()
+  await phone.sees('24 Hour')
+  await desktop.page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
+  await desktop.page.waitForSelector('::-p-text(24 Hour)')
+
+  await desktop.page.evaluate(() => window.services.entities.page.create({ title: 'Gemini', content: '<p>Two seats</p>' }))
+  await phone.tapAll('Pages', 'All Notes')
+  await phone.tap('Gemini')
+  await phone.sees('Two seats')
+})
+
+test('a link that starts the application opens its page, and no empty twin', async () => {
+  await phone.page.reload()
+  await phone.sees('Two seats')
+})
+
+test('without the backend it starts, keeps a page from its first letters, and none that was left empty', async () => {
+  await phone.page.waitForFunction(async () => Boolean(await caches.match('/')), { polling: 200, timeout: 30_000 })
+  await backend.kill()
+  await phone.page.reload()
+  await phone.tapAll('Add', 'New Page', 'Back', 'Add', 'New Page')
+  await phone.page.waitForSelector('textarea:focus')
+  await type('Mercury\n')
+  await inEditor()
+  await type('One seat')
+  await phone.page.evaluate(() => history.back())
+  await phone.tapAll('Pages', 'All Notes')
+  await phone.sees('Mercury')
+  expect(await phone.page.$('::-p-text(Untitled)')).toBeNull()
+
+  await backend.start()
+  await vi.waitFor(async () => expect((await onDesktop('Mercury'))?.content).toContain('One seat'), 40_000)
+})
+
