@@ -10,9 +10,7 @@ export function useBackButton(): void {
   function closeTop(): void {
     const modal = modalStack.list().at(-1)
     if (dropdown.dropdownList.length > 0) dropdown.hideAll()
-    else if (!modal) void pane.hide()
-    // A locked vault has nothing to go back to.
-    else if (modal.name !== 'encryption-passphrase-modal') void modalStack.close(modal)
+    else void (modal ? modalStack.close(modal) : pane.hide())
   }
 
   watch(
