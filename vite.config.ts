@@ -68,7 +68,11 @@ function listOfflineFiles(): Plugin {
       order: 'post',
       handler(_options, bundle) {
         const files = Object.keys(bundle).filter(file => /\.(?:js|css)$|inter-latin-wght/.test(file))
-        this.emitFile({ type: 'asset', fileName: 'offline-files.json', source: JSON.stringify(files.map(file => `/${file}`)) })
+        this.emitFile({
+          type: 'asset',
+          fileName: 'offline-files.json',
+          source: JSON.stringify(files.map(file => `/${file}`)),
+        })
       },
     },
   }

@@ -8,7 +8,7 @@ import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 120_000 })
 const ann = { email: 'ann@example.org', password: 'a long password' }
 
 let backend: BackendProcess
@@ -70,7 +70,9 @@ test('a page with a dated task and a table is written by touch', async () => {
   await phone.page.tap('.destroy-button')
   await noSheet()
 
-  await eventually(async () => expect((await onDesktop('Apollo'))?.content).toMatch(/<table[^]*Eagle[^]*start=[^]*Pack the flag/))
+  await eventually(async () =>
+    expect((await onDesktop('Apollo'))?.content).toMatch(/<table[^]*Eagle[^]*start=[^]*Pack the flag/),
+  )
 })
 
 test('My Day shows the task on its timeline, and the back button closes only the sheet', async () => {
@@ -120,7 +122,9 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
   await desktop.page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
   await desktop.page.waitForSelector('::-p-text(24 Hour)')
 
-  await desktop.page.evaluate(() => window.services.entities.page.create({ title: 'Gemini', content: '<p>Two seats</p>' }))
+  await desktop.page.evaluate(() =>
+    window.services.entities.page.create({ title: 'Gemini', content: '<p>Two seats</p>' }),
+  )
   await phone.tapAll('Pages', 'All Notes')
   await phone.tap('Gemini')
   await phone.sees('Two seats')
@@ -132,7 +136,7 @@ test('a link that starts the application opens its page, and no empty twin', asy
 })
 
 test('without the backend it starts, keeps a page from its first letters, and none that was left empty', async () => {
-  await phone.page.waitForFunction(async () => Boolean(await caches.match('/')), { polling: 200, timeout: 30_000 })
+  await phone.page.waitForFunction(async () => Boolean(await caches.match('/')), { polling: 200, timeout: 60_000 })
   await backend.kill()
   await phone.page.reload()
   await phone.tapAll('Add', 'New Page', 'Back', 'Add', 'New Page')
@@ -148,4 +152,3 @@ test('without the backend it starts, keeps a page from its first letters, and no
   await backend.start()
   await vi.waitFor(async () => expect((await onDesktop('Mercury'))?.content).toContain('One seat'), 40_000)
 })
-

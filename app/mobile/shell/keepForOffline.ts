@@ -1,3 +1,5 @@
+import { chunk, difference } from 'lodash-es'
+
 /** `public/offline.js` reads from it. */
 const CACHE = 'velnor-offline'
 
@@ -12,9 +14,9 @@ export async function keepForOffline(): Promise<void> {
 
   const cache = await caches.open(CACHE)
   const kept = (await cache.keys()).map(({ url }) => new URL(url).pathname)
-  // One by one, which leaves the network to the sync.
-  for (const file of files.filter(path => !kept.includes(path))) await cache.add(file)
+  // A few at a time, which leaves connections to the sync.
+  for (const some of chunk(difference(files, kept), 4)) await cache.addAll(some)
   // The former page goes only when the new one has all that it needs.
   await cache.put('/', page)
-  for (const file of kept.filter(path => path !== '/' && !files.includes(path))) await cache.delete(file)
+  for (const file of difference(kept, files, ['/'])) await cache.delete(file)
 }
