@@ -6,6 +6,7 @@ import type { Backend } from './Backend'
 import { connectRoutes } from './integrations/connectRoutes'
 import { githubProxyRoutes } from './integrations/githubProxyRoutes'
 import { googleCalendarRoutes } from './integrations/google/googleCalendarRoutes'
+import { linearRoutes } from './integrations/linearRoutes'
 import { returnPageRoutes } from './integrations/returnPageRoutes'
 import { feedRoutes } from './outside/feedRoutes'
 import { quickAddRoutes } from './quickAdd/quickAddRoutes'
@@ -31,6 +32,7 @@ export const routes: ((backend: Backend) => void)[] = [
   connectRoutes,
   returnPageRoutes,
   jiraProxyRoutes,
+  linearRoutes,
   githubProxyRoutes,
   googleCalendarRoutes,
   webRoutes,

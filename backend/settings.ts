@@ -3,6 +3,7 @@ import { chatServiceOf } from '@/shared/assistant/chatService'
 import { DAILY_QUESTIONS } from '@/shared/assistant/limits'
 import type { LoginProvider } from '@/shared/cloud/contract'
 import { JIRA_API_URL } from '@/shared/jira/addresses'
+import { LINEAR_API_URL } from '@/shared/linear/addresses'
 
 type Environment = Record<string, string | undefined>
 
@@ -54,6 +55,7 @@ export function readSettings(environment: Environment, call: { port?: string; da
     githubApiUrl: address('GITHUB_API_URL', 'https://api.github.com'),
     googleCalendarApiUrl: address('GOOGLE_CALENDAR_API_URL', 'https://www.googleapis.com/calendar/v3'),
     jiraApiUrl: address('JIRA_API_URL', JIRA_API_URL),
+    linearApiUrl: address('LINEAR_API_URL', LINEAR_API_URL),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),
       github: oauth(

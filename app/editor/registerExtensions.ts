@@ -35,6 +35,7 @@ import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
 import { EditorStarterKit } from './marks/EditorStarterKit'
 import { createGithubLink, createGithubSearch } from './mentions/github/githubNodes'
+import { createLinearLink, createLinearSearch } from './mentions/linear/linearNodes'
 import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
@@ -79,8 +80,8 @@ full(createMermaid)
 full(createTaskItemContent)
 full(createJiraLink)
 full(createJiraSearch)
-fullWithoutMenu(page.LinearSearch)
-fullWithoutMenu(page.LinearLink)
+full(createLinearSearch)
+full(createLinearLink)
 full(context => [createLabelSuggestions(context), createLabelDecoration(context)])
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
 full(() => Search)

@@ -1,5 +1,4 @@
 import type { AppServices } from '@/services'
-import type { TabData } from '@/shared/records'
 import { AssistantEntityService } from './assistant/AssistantEntityService'
 import { AutoUpdaterService } from './autoUpdater/AutoUpdaterService'
 import { AppleCalendarEntityService } from './appleCalendar/AppleCalendarEntityService'
@@ -9,6 +8,7 @@ import { GithubEntityService } from './github/GithubEntityService'
 import { GoogleCalendarEntityService } from './googleCalendar/GoogleCalendarEntityService'
 import { IcsIntegrationEntityService } from './icsIntegration/IcsIntegrationEntityService'
 import { LabelEntityService } from './label/LabelEntityService'
+import { LinearEntityService } from './linear/LinearEntityService'
 import { MyDayEntityService } from './myDay/MyDayEntityService'
 import { PageEntityService } from './page/PageEntityService'
 import { ProjectEntityService } from './project/ProjectEntityService'
@@ -37,6 +37,7 @@ export function createEntities(context: AppServices) {
     github: new GithubEntityService(context),
     googleCalendar: new GoogleCalendarEntityService(context),
     jira: new JiraEntityService(context),
+    linear: new LinearEntityService(context),
     vault: new VaultEntityService(context),
     tab: new TabEntityService(),
     view: new ViewEntityService(context),
@@ -49,17 +50,4 @@ export function createEntities(context: AppServices) {
   }
 }
 
-interface IssueOpener {
-  openModal(id: string, source?: string): unknown
-}
-
-/** Services of accounts that are connected later. */
-export interface IntegrationEntities {
-  linear?: IssueOpener & {
-    getIssueById(id: string): unknown
-    newTabConfig(): TabData
-    getViewDefinition(id: string): { name?: string } | null
-  }
-}
-
-export type Entities = ReturnType<typeof createEntities> & IntegrationEntities
+export type Entities = ReturnType<typeof createEntities>

@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { namedModals, windowPlaces } from '@/ui/namedScreens'
 import { installGithub } from './github/installGithub'
 import { installJira } from './jira/installJira'
+import { installLinear } from './linear/installLinear'
 
 /** Connected accounts, and what the window shows of them. */
 export function installIntegrations(services: AppServices): void {
@@ -11,4 +12,5 @@ export function installIntegrations(services: AppServices): void {
   windowPlaces.urlClipPill = () => import('@/pages/links/UrlClipPill.vue')
   windowPlaces.urlClip = () => import('./clip/UrlClip.vue')
   installGithub()
+  installLinear()
 }

@@ -73,6 +73,7 @@ const tabs = {
   'linear-integration': {
     section: 'Vault',
     label: 'Linear',
+    body: () => import('@/integrations/linear/account/LinearIntegrationSettings.vue'),
     needsCloudVault: true,
   },
   'github-integration': {

@@ -15,6 +15,7 @@ type HelpAddress =
   | 'assistantGuide'
   | 'assistantPrivacy'
   | 'jiraGuide'
+  | 'linearGuide'
 
 /**
  * What every part of the application knows about this build and this run. The boot page makes it, the window
@@ -43,6 +44,8 @@ export interface RuntimeConfig {
   githubProxyUrl: string
   /** Without it, GitHub's own. */
   githubApiUrl?: string
+  /** Without it, Linear's own. */
+  linearApiUrl?: string
   trackingUrl: string
   trackingUrlV2: string
   /** Without it, Jira's own. */

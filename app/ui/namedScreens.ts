@@ -66,7 +66,7 @@ export interface WindowPlaces {
   /** The picture of the type of the Jira issue `entityId`. */
   jiraIssueIcon: ComponentLoader
   /** The state of the Linear issue `entityId`. */
-  linearIssueIcon?: ComponentLoader
+  linearIssueIcon: ComponentLoader
   /** The menu of the Jira issue `entityId`. */
   jiraIssueMenu: ComponentLoader
   /** The list of vaults behind the square in the header. */
@@ -96,21 +96,21 @@ export interface WindowPlaces {
   /** An issue in a list of links; it gets the issue's `id`. */
   githubEntityLink: ComponentLoader
   jiraEntityLink: ComponentLoader
-  linearEntityLink?: ComponentLoader
+  linearEntityLink: ComponentLoader
   /** The issue that a page is about, in the page's row; it gets the `clip`. */
   urlClipPill: ComponentLoader
   githubClipPill: ComponentLoader
   jiraClipPill: ComponentLoader
-  linearClipPill?: ComponentLoader
+  linearClipPill: ComponentLoader
   /** What a page is about, above its text; it gets the page's id as `entityId`. */
   urlClip: ComponentLoader
   githubClip: ComponentLoader
   jiraClip: ComponentLoader
-  linearClip?: ComponentLoader
+  linearClip: ComponentLoader
   /** The menu of a tracker's entry in the sidebar. */
   githubAppMenu: ComponentLoader
   jiraAppMenu: ComponentLoader
-  linearAppMenu?: ComponentLoader
+  linearAppMenu: ComponentLoader
   /** The hover card of a mention; it gets the item's `id`. */
   githubPreview: ComponentLoader
   /** What is known about a page, beside its text. */

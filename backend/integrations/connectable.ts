@@ -3,6 +3,7 @@ import type { OAuthTokens } from '../outside/oauth'
 import type { Scope } from '../records/Records'
 import type { Settings } from '../settings'
 import { connectGoogleCalendar } from './google/connectGoogleCalendar'
+import { LinearGrants } from './LinearGrants'
 
 export interface Granted {
   tokens: OAuthTokens
@@ -23,7 +24,7 @@ interface Connectable {
   ): [string, Record<string, string>] | Promise<[string, Record<string, string>]>
 }
 
-/** The services that can be connected to a vault. A tracker's tokens go to the application and are not kept here. */
+/** The services that can be connected to a vault. A tracker's tokens go to the application. */
 export const connectable: Record<string, Connectable> = {
   github: {
     name: 'Github',
@@ -61,7 +62,10 @@ export const connectable: Record<string, Connectable> = {
     name: 'Linear',
     provider: 'linear',
     query: { scope: 'read,write' },
-    finish: granted => ['linear', expiring(granted)],
+    finish(granted, { storage }) {
+      new LinearGrants(storage).keep(granted.scope, granted.tokens.access_token, granted.tokens)
+      return ['linear', expiring(granted)]
+    },
   },
 }
 

@@ -59,4 +59,11 @@ export const schemaSteps = [
        (NEW.kind = 'integrations' AND vaultId = NEW.vaultId AND integrationId = NEW.id)
        OR (NEW.kind = 'vaults' AND vaultId = NEW.id));
    END;`,
+  `CREATE TABLE linearGrants (
+     userId TEXT NOT NULL REFERENCES accounts ON DELETE CASCADE,
+     vaultId TEXT NOT NULL,
+     id TEXT NOT NULL,
+     sealed TEXT NOT NULL,
+     PRIMARY KEY (userId, vaultId, id)
+   );`,
 ]

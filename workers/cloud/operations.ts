@@ -2,6 +2,7 @@ import type { Handlers } from '@/shared/bus'
 import type { CloudRequests } from '@/shared/bus/requests/cloud'
 import type { CloudEntityService } from '@/shared/cloud'
 import type { CloudService } from './CloudService'
+import { createLinearOperations } from './linear/createLinearOperations'
 
 export type CloudOperations = Omit<Handlers<CloudRequests>, 'cloud intialize'>
 
@@ -50,6 +51,7 @@ export function createOperations(cloud: CloudService): CloudOperations {
     'google integration create watch': calendar => GoogleCalendar.createWatch(calendar),
 
     ...cloud.Jira.operations,
+    ...createLinearOperations(cloud.context, cloud.http),
 
     'cloud websockets intialize': () => Websockets.initialize(),
     'cloud websockets register namespace': ({ vaultId }) => Websockets.registerProtocol(vaultId),

@@ -3,6 +3,7 @@ import { ICSIntegration } from './feeds/ICSIntegration'
 import { GithubIntegration } from './github/GithubIntegration'
 import { GoogleCalendarIntegration } from './google/GoogleCalendarIntegration'
 import type { IntegrationContext } from './IntegrationContext'
+import { LinearIntegration } from './linear/LinearIntegration'
 import type { Runner } from './Runner'
 import { JiraProcessor } from './jira/JiraProcessor'
 
@@ -14,5 +15,6 @@ export function createRunners(context: IntegrationContext): Runner[] {
     new JiraProcessor(context),
     new GoogleCalendarIntegration(context),
     new GithubIntegration(context),
+    new LinearIntegration(context),
   ]
 }

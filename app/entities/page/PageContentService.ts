@@ -92,7 +92,7 @@ export abstract class PageContentService extends EntityController<Document> {
 
   getLinearLinks(pageId: string): unknown[] {
     const { linear } = this.context.entities
-    return (this.getPostprocessingMap(pageId).linearIssues ?? []).map(id => linear?.getIssueById(id))
+    return (this.getPostprocessingMap(pageId).linearIssues ?? []).map(id => linear.getIssueById(id))
   }
 
   hasLinks(pageId: string): boolean {

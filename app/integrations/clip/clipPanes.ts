@@ -5,5 +5,6 @@ import type { ComponentLoader } from '@/ui/shownComponent'
 export const clipPanes: Partial<Record<Tracker | 'url', ComponentLoader>> = {
   github: () => import('../github/pills/GithubClipContent.vue'),
   jira: () => import('../jira/clip/JiraClipContent.vue'),
+  linear: () => import('../linear/pills/LinearClipContent.vue'),
   url: () => import('./UrlClipContent.vue'),
 }

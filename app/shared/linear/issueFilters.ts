@@ -1,10 +1,4 @@
-/** One condition of a saved list of Linear issues. */
-export interface LinearViewFilter {
-  /** "none" while the user has yet to choose one. */
-  property: string
-  operation: string
-  value?: unknown
-}
+import type { LinearViewFilter } from './views'
 
 type Condition = (field: unknown, value: unknown) => boolean
 

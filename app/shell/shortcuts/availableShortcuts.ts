@@ -55,6 +55,7 @@ export const availableShortcuts = {
 
   LINEAR_UP: 'linear:previous issue',
   LINEAR_DOWN: 'linear:next issue',
+  LINEAR_OPEN: 'linear:open issue',
   LINEAR_STATE: 'linear:change state',
   LINEAR_ASSIGNEE: 'linear:change assignee',
   LINEAR_PRIORITY: 'linear:change priority',

@@ -148,6 +148,7 @@ const groups: KeybindGroup[] = [
     keys: {
       [aliases.LINEAR_UP]: 'arrowup',
       [aliases.LINEAR_DOWN]: 'arrowdown',
+      [aliases.LINEAR_OPEN]: 'enter',
       [aliases.LINEAR_STATE]: 's',
       [aliases.LINEAR_ASSIGNEE]: 'a',
       [aliases.LINEAR_PRIORITY]: 'p',

@@ -23,7 +23,7 @@ export function tabDefaults({ id, entityId, type }: TabIdentity, services: AppSe
     case TabType.GITHUB_APP:
       return componentsRepository.newTabConfig(GITHUB_PULL_REQUEST, id) ?? {}
     case TabType.LINEAR_APP:
-      return entities.linear?.newTabConfig() ?? {}
+      return entities.linear.newTabConfig()
     case TabType.VIEW: {
       const showsAllPages = entities.view.getViewById(entityId)?.type === ViewType.ALL_PAGES
       return {

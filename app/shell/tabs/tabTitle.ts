@@ -63,6 +63,6 @@ export function shownDay({ date }: TabData): Date {
 }
 
 function linearTitle({ data }: Tab, entities: AppServices['entities']): string {
-  const name = typeof data.activeTab === 'string' ? entities.linear?.getViewDefinition(data.activeTab)?.name : null
+  const name = typeof data.activeTab === 'string' ? entities.linear.getViewDefinition(data.activeTab)?.name : null
   return name ? `Linear - ${name}` : 'Linear'
 }

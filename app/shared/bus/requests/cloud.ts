@@ -9,6 +9,7 @@ import type {
   InGoogleCalendar,
 } from '../../integrations'
 import type { Credentials } from '../../records'
+import type { LinearCloudRequests } from '../../linear'
 import type { Request } from '../requests'
 import type { JiraCloudRequests } from '../../jira'
 
@@ -81,7 +82,7 @@ type Since = InVault & { timestamp?: number }
 type Load = { vaultId: string; requestedEntities: RequestedEntity[] }
 type Save = InVault & { options?: { create: boolean } }
 
-export interface CloudRequests extends JiraCloudRequests {
+export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
   'cloud intialize': Request<{ config: RuntimeConfig }, void>
   /** The dates and labels of a typed line, as seen from `ts` or from now. */
   'cloud quickadd': Request<{ data: string; ts?: Date | string | number; callerContext?: string }, QuickAddResult>

@@ -1,7 +1,7 @@
 import type { RuntimeConfig } from '../../config'
 import type { GithubRequests } from '../../github'
 import type { GoogleEventChanges } from '../../integrations'
-import type { Integration } from '../../records'
+import type { LinearIntegrationsRequests } from '../../linear'
 import type { Request } from '../requests'
 import type { JiraRunRequests } from '../../jira'
 
@@ -13,7 +13,7 @@ export interface CalendarRangeChange {
 }
 
 /** The worker answers those that begin with "integrations"; each of the others belongs to a runner. */
-export interface IntegrationsRequests extends JiraRunRequests, GithubRequests {
+export interface IntegrationsRequests extends JiraRunRequests, GithubRequests, LinearIntegrationsRequests {
   'integrations initialize': Request<RuntimeConfig, void>
   /** Begins the periodic runs; a second call does nothing. */
   'integrations start': Request<unknown, void>
@@ -29,9 +29,4 @@ export interface IntegrationsRequests extends JiraRunRequests, GithubRequests {
   /** The backend's notices that something has changed at the service, with whatever else they say. */
   'google integration watch emit': Request<{ vaultId: string; integrationId?: string; calendarId?: string }, void>
   'jira integration watch emit': Request<{ vaultId: string }, void>
-
-  /** Answers when the account and its teams are loaded. */
-  'linear initialize integration': Request<{ integration: Integration }, void>
-  'linear prepare team data': Request<{ integration: Integration; teams: string[] }, void>
-  'linear load views issues': Request<{ integration: Integration; views: { id: string }[] }, void>
 }

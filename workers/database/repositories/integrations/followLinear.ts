@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es'
-import { filterIssuesByView, type LinearViewFilter } from '@/shared/linear/issueFilters'
+import { filterIssuesByView, type LinearViewFilter } from '@/shared/linear'
 import type { Integration, IntegrationData } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 

@@ -1,0 +1,7 @@
+export * from './addresses'
+export * from './buildLinearIssueFilter'
+export * from './ids'
+export * from './issueFilters'
+export * from './messages'
+export type * from './records'
+export * from './views'

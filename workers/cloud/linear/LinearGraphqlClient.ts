@@ -1,0 +1,134 @@
+import type * as linear from '@/shared/linear'
+import type { LinearPageQuery, LinearTransportPage as Page } from '@/shared/linear'
+import { documents } from './documents'
+import { UnknownIssue } from './LinearTransport'
+import { readHistory, type HistoryNode } from './readHistory'
+
+type Send = (query: string, variables: object) => Promise<unknown>
+type Connection<Node> = { nodes: Node[]; pageInfo: { hasNextPage: boolean; endCursor: string | null } }
+type Reference = { id: string } | null
+type OfTeam = LinearPageQuery & { teamId: string }
+
+type IssueNode = Pick<linear.LinearRemoteIssue, 'id' | 'identifier' | 'title' | 'description' | 'priority' | 'url' | 'createdAt' | 'updatedAt'> &
+  Partial<Record<'assignee' | 'creator' | 'project' | 'cycle' | 'parent', Reference>> & {
+    labelIds: string[] | null
+    state: { id: string; type: string }
+    team: { id: string }
+  }
+type ProjectNode = Omit<linear.LinearRemoteProject, 'state'> & { status: { type: string } }
+type LabelNode = Omit<linear.LinearRemoteLabel, 'team'> & { team: Reference }
+type CommentNode = linear.LinearComment & { body: string; user: Reference }
+type ActivityNode = { description: string | null; comments: Connection<CommentNode>; history: Connection<HistoryNode> }
+
+const ACTIVITY_LENGTH = 100
+const signedAddress = /https?:\/\/[^\s()<>"]+[?&]signature=[^\s()<>"]+/g
+
+/** Asks one workspace, and turns the answers into plain records. */
+export class LinearGraphqlClient {
+  constructor(private readonly send: Send) {}
+
+  async getMyself(): Promise<linear.LinearAccount> {
+    return (await this.ask<{ viewer: linear.LinearAccount }>('GetMyself')).viewer
+  }
+
+  async getOrganization(): Promise<linear.LinearOrganization> {
+    return (await this.ask<{ organization: linear.LinearOrganization }>('GetOrganization')).organization
+  }
+
+  getPriorities(): Promise<{ priorities: linear.LinearRemotePriority[] }> {
+    return this.ask('GetPriorities')
+  }
+
+  async getTeams(query: LinearPageQuery): Promise<Page<'teams', linear.LinearRemoteTeam>> {
+    const { teams } = await this.ask<{ teams: Connection<linear.LinearRemoteTeam> }>('GetTeams', query)
+    return { after: cursorOf(teams), teams: teams.nodes }
+  }
+
+  async getCycles(query: LinearPageQuery): Promise<Page<'cycles', linear.LinearRemoteCycle>> {
+    const { cycles } = await this.ask<{ cycles: Connection<linear.LinearRemoteCycle> }>('GetCycles', query)
+    return { after: cursorOf(cycles), cycles: cycles.nodes }
+  }
+
+  async getProjects(query: OfTeam): Promise<Page<'projects', linear.LinearRemoteProject>> {
+    const { projects } = (await this.ask<{ team: { projects: Connection<ProjectNode> } }>('GetProjects', query)).team
+    return { after: cursorOf(projects), projects: projects.nodes.map(({ status, ...project }) => ({ ...project, state: status.type })) }
+  }
+
+  async getStates(query: LinearPageQuery): Promise<Page<'states', linear.LinearRemoteState>> {
+    const { workflowStates: states } = await this.ask<{ workflowStates: Connection<linear.LinearRemoteState> }>('GetStates', query)
+    return { after: cursorOf(states), states: states.nodes.map(state => ({ ...state, type: readStateType(state.type) })) }
+  }
+
+  async getLabels(query: LinearPageQuery): Promise<Page<'labels', linear.LinearRemoteLabel>> {
+    const { issueLabels: labels } = await this.ask<{ issueLabels: Connection<LabelNode> }>('GetLabels', query)
+    return { after: cursorOf(labels), labels: labels.nodes.map(label => ({ ...label, team: label.team?.id })) }
+  }
+
+  async getUsers(query: OfTeam): Promise<Page<'users', linear.LinearRemoteUser>> {
+    const { team } = await this.ask<{ team: { members: Connection<linear.LinearRemoteUser> } }>('GetTeamMembers', query)
+    return { after: cursorOf(team.members), users: team.members.nodes }
+  }
+
+  async getIssues(query: LinearPageQuery): Promise<Page<'issues', linear.LinearRemoteIssue>> {
+    const { issues } = await this.ask<{ issues: Connection<IssueNode> }>('GetIssues', query)
+    return { after: cursorOf(issues), issues: issues.nodes.map(node => ({ ...readIssue(node), key: node.identifier })) }
+  }
+
+  /** Linear takes an id and an identifier alike, and finds archived issues too. Null only when it knows no such issue. */
+  async getIssue({ issueId, identifier }: linear.LinearIssueLookup): Promise<linear.LinearRemoteIssue | null> {
+    try {
+      const { issue } = await this.ask<{ issue: IssueNode }>('GetIssue', { id: identifier || issueId })
+      return { ...readIssue(issue), key: issue.identifier }
+    } catch (error) {
+      if (error instanceof UnknownIssue) return null
+      throw error
+    }
+  }
+
+  async searchIssues(term: string, filter: linear.LinearFilter = {}): Promise<linear.LinearRemoteIssue[]> {
+    const { searchIssues } = await this.ask<{ searchIssues: Connection<IssueNode> }>('SearchIssues', { term, filter })
+    return searchIssues.nodes.map(readIssue)
+  }
+
+  async getCommentsAndHistory(issueId: string): Promise<linear.LinearActivity> {
+    const { issue } = await this.ask<{ issue: ActivityNode }>('GetCommentsAndHistory', { issueId, first: ACTIVITY_LENGTH })
+    const comments = issue.comments.nodes
+    return {
+      after: null,
+      comments: comments.map(({ id, createdAt, bodyData, parent, botActor, user }) => ({ id, createdAt, bodyData, parent, botActor, userId: user?.id })),
+      history: issue.history.nodes.map(readHistory),
+      signedFiles: [issue.description, ...comments.map(({ body }) => body)].join('\n').match(signedAddress) ?? [],
+    }
+  }
+
+  async updateIssue(id: string, input: linear.LinearIssueUpdate): Promise<boolean> {
+    return (await this.ask<{ issueUpdate: { success: boolean } }>('UpdateIssue', { id, input })).issueUpdate.success
+  }
+
+  private ask<Data>(name: keyof typeof documents, variables: object = {}): Promise<Data> {
+    return this.send(documents[name], variables) as Promise<Data>
+  }
+}
+
+function cursorOf({ pageInfo }: Connection<unknown>): string | null {
+  return pageInfo.hasNextPage ? pageInfo.endCursor : null
+}
+
+function readStateType(type: string): linear.LinearStateType {
+  return type === 'duplicate' ? 'canceled' : (type as linear.LinearStateType)
+}
+
+function readIssue({ labelIds, state, team, assignee, creator, project, cycle, parent, ...fields }: IssueNode): linear.LinearRemoteIssue {
+  return {
+    ...fields,
+    labels: labelIds ?? [],
+    state: state.id,
+    stateType: readStateType(state.type),
+    team: team.id,
+    assignee: assignee?.id,
+    creator: creator?.id,
+    project: project?.id,
+    cycle: cycle?.id,
+    parent: parent?.id,
+  }
+}

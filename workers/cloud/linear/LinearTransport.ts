@@ -1,0 +1,89 @@
+import { apiRoot, isAccepted, type CloudHttp } from '@/shared/cloud'
+import { LINEAR_API_URL, LinearFailure, SIGNED_FILES_HEADER, type LinearIntegrationRecord } from '@/shared/linear'
+import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
+import type { CloudContext } from '../CloudContext'
+
+interface HttpAnswer {
+  status: number
+  text: string
+}
+interface GraphqlAnswer {
+  data?: unknown
+  errors?: { message?: string; extensions?: { code?: string } }[]
+}
+
+/** The backend first answers the newest token that it has, and only when that has ended too a fresh one. */
+const MOST_RENEWALS = 2
+
+export class UnknownIssue extends Error {}
+
+/** Takes documents to Linear, with a token that holds. */
+export class LinearTransport {
+  /**
+   * The newest token, by the one that the integration was connected with. That one stays in the record: the backend
+   * knows the sign-in by it, and no two devices write renewed tokens over each other.
+   */
+  private readonly tokens = new Map<string, string>()
+
+  constructor(
+    private readonly context: CloudContext,
+    private readonly http: CloudHttp,
+  ) {}
+
+  async send({ vaultId, data }: LinearIntegrationRecord, query: string, variables: object): Promise<unknown> {
+    const { accessToken: first } = data.credentials
+    const body = JSON.stringify({ query, variables })
+    let token = this.tokens.get(first) ?? first
+    for (let renewals = 0; ; renewals++) {
+      try {
+        return readData(await this.post(vaultId, token, body))
+      } catch (error) {
+        const isRefused = error instanceof LinearFailure && error.reason === 'unauthorized'
+        if (!isRefused || renewals === MOST_RENEWALS) throw error
+      }
+      token = await this.renew(vaultId, first, token)
+    }
+  }
+
+  private async renew(vaultId: string, token: string, refused: string): Promise<string> {
+    const answer = await this.http.request<{ access_token: string }>('POST', pathOf(vaultId, 'token'), { body: { token, refused } })
+    if (!isAccepted(answer) || !answer.data) throw new LinearFailure(answer.status === 403 ? 'unauthorized' : 'unreachable')
+    this.tokens.set(token, answer.data.access_token)
+    return answer.data.access_token
+  }
+
+  private async post(vaultId: string, token: string, body: string): Promise<HttpAnswer> {
+    const { platform, linearApiUrl } = this.context.$config
+    if (platform !== 'desktop') {
+      const answer = await this.http.request<HttpAnswer>('POST', pathOf(vaultId, 'proxy'), { body: { token, body }, timeout: 35_000 })
+      return (isAccepted(answer) && answer.data) || { status: -1, text: '' }
+    }
+    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...SIGNED_FILES_HEADER }
+    const answer = await fetchThroughHost(this.context, { url: linearApiUrl || LINEAR_API_URL, method: 'POST', headers, body })
+    return { status: answer.status, text: new TextDecoder().decode(answer.body) }
+  }
+}
+
+function pathOf(vaultId: string, route: string): string {
+  return `${apiRoot}/${encodeURIComponent(vaultId)}/integrations/linear/${route}`
+}
+
+/** Errors come with any status: an unknown issue with 200, a rate limit with 400. */
+function readData({ status, text }: HttpAnswer): unknown {
+  if (status === -1) throw new LinearFailure('unreachable')
+  const { data, errors = [] } = parse(text)
+  const codes = errors.map(({ extensions }) => extensions?.code)
+  if (status === 401 || codes.includes('AUTHENTICATION_ERROR')) throw new LinearFailure('unauthorized')
+  if (status === 429 || codes.includes('RATELIMITED')) throw new LinearFailure('rate limited')
+  if (errors.some(({ message }) => /^Entity not found: Issue\b/.test(message ?? ''))) throw new UnknownIssue()
+  if (status !== 200 || errors.length > 0 || !data) throw new LinearFailure('refused', { cause: { status, codes } })
+  return data
+}
+
+function parse(text: string): GraphqlAnswer {
+  try {
+    return (JSON.parse(text) as GraphqlAnswer | null) ?? {}
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,191 @@
+import type { PayloadOf } from '@/shared/bus'
+import type * as linear from '@/shared/linear'
+import {
+  buildLinearIssueFilter,
+  filterIssuesByView,
+  fromAnswer,
+  LinearEntityType as Type,
+  LinearFailure,
+  LinearOperation as Operation,
+  remoteIdOf,
+  type LinearFilter,
+  type LinearIssueRecord,
+} from '@/shared/linear'
+import type { IntegrationContext } from '../IntegrationContext'
+import { LinearRecords } from './LinearRecords'
+
+type Question = keyof linear.LinearCloudRequests
+type DataOf<Name extends Question> = Extract<linear.LinearCloudRequests[Name]['reply'], { data: unknown }>['data']
+
+/** Where the records of one integration are kept. */
+export interface LinearStorage {
+  save(records: linear.LinearRecord[], replaced?: { id: string }[]): Promise<void>
+  listByIds(ids: string[]): Promise<{ id: string }[]>
+}
+
+const PAGE_SIZE = 100
+/** A request, the renewal of its token, and the request again. */
+const CLOUD_TIMEOUT = 130_000
+
+/** Fetches for one integration and stores what it finds, each page before the next is asked for. */
+export class LinearController {
+  private readonly records: LinearRecords
+
+  constructor(
+    private readonly context: Pick<IntegrationContext, 'invoke'>,
+    private readonly integration: linear.LinearIntegrationRecord,
+    private readonly storage: LinearStorage,
+  ) {
+    this.records = new LinearRecords(integration)
+  }
+
+  /** Linear's ids of the selected teams. */
+  prepareTeams(): string[] {
+    return (this.integration.data.teams ?? []).map(remoteIdOf)
+  }
+
+  getMyself(): Promise<linear.LinearAccount> {
+    return this.ask(Operation.GET_MYSELF, {})
+  }
+
+  getOrganization(): Promise<linear.LinearOrganization> {
+    return this.ask(Operation.GET_ORGANIZATION, {})
+  }
+
+  // Metadata
+
+  /** All of them each time: a team that lets the person in has not changed by that. */
+  async loadAllTeams(): Promise<void> {
+    const all: linear.LinearRemoteTeam[] = []
+    for await (const { teams } of pages(page => this.ask(Operation.GET_TEAMS, page))) all.push(...teams)
+    await this.storage.save(all.map(team => this.records.record(Type.TEAM, team)))
+  }
+
+  async loadAllPriorities(): Promise<void> {
+    const { priorities } = await this.ask(Operation.GET_PRIORITIES, {})
+    await this.storage.save(priorities.map(priority => this.records.record(Type.PRIORITY, priority)))
+  }
+
+  /** Always all: the progress of one depends on the others. */
+  async getPaginatedStates(teamId: string): Promise<void> {
+    const all: linear.LinearRemoteState[] = []
+    for await (const { states } of pages(page => this.ask(Operation.GET_STATES, page), ofTeam(teamId))) all.push(...states)
+    await this.storage.save(this.records.states(all, teamId))
+  }
+
+  async getPaginatedUsers(teamId: string, filter: LinearFilter): Promise<void> {
+    for await (const { users } of pages(page => this.ask(Operation.GET_USERS, { ...page, teamId }), filter)) {
+      await this.storage.save(users.map(user => this.records.record(Type.USER, user, teamId)))
+    }
+  }
+
+  async getPaginatedProjects(teamId: string, filter: LinearFilter): Promise<void> {
+    for await (const { projects } of pages(page => this.ask(Operation.GET_PROJECTS, { ...page, teamId }), filter)) {
+      await this.storage.save(projects.map(project => this.records.record(Type.PROJECT, project, teamId)))
+    }
+  }
+
+  async getPaginatedCycles(teamId: string, filter: LinearFilter): Promise<void> {
+    for await (const { cycles } of pages(page => this.ask(Operation.GET_CYCLES, page), { ...filter, ...ofTeam(teamId) })) {
+      await this.storage.save(cycles.map(cycle => this.records.record(Type.CYCLE, cycle, teamId)))
+    }
+  }
+
+  /** Without a team, those of the workspace. */
+  async getPaginatedLabels(teamId: string | null, filter: LinearFilter): Promise<void> {
+    const owner = teamId ? ofTeam(teamId) : { team: { null: true } }
+    for await (const { labels } of pages(page => this.ask(Operation.GET_LABELS, page), { ...filter, ...owner })) {
+      await this.storage.save(labels.map(label => this.records.label(label)))
+    }
+  }
+
+  // Issues
+
+  /** The first page. Nothing is stored. */
+  async getIssues(filter: LinearFilter): Promise<LinearIssueRecord[]> {
+    return this.transformIssues((await this.ask(Operation.GET_ISSUES, { first: PAGE_SIZE, filter })).issues)
+  }
+
+  getIssuesPreview(view: linear.LinearViewDefinition): Promise<LinearIssueRecord[]> {
+    return this.getIssues(buildLinearIssueFilter(this.integration, view))
+  }
+
+  async loadViewIssues(view: linear.LinearViewDefinition): Promise<void> {
+    for await (const issues of this.issuePages(buildLinearIssueFilter(this.integration, view))) await this.storage.save(issues)
+  }
+
+  /** Keeps the changed issues that are stored already, or that a view wants. */
+  async fetchIssueUpdates(changed: LinearFilter): Promise<void> {
+    const teams = this.prepareTeams()
+    if (teams.length === 0) return
+    for await (const issues of this.issuePages({ ...changed, team: { id: { in: teams } } })) {
+      // An issue that has moved is stored under its former team.
+      const ids = issues.flatMap(({ id }) => teams.map(team => this.records.idOf(Type.ISSUE, remoteIdOf(id), team)))
+      const stored = await this.storage.listByIds(ids)
+      const current = new Set(issues.map(({ id }) => id))
+      const moved = stored.filter(({ id }) => !current.has(id))
+      await this.storage.save(matchIssues(issues, stored, this.integration.data.views ?? []), moved)
+    }
+  }
+
+  async getIssue(lookup: linear.LinearIssueLookup): Promise<LinearIssueRecord | null> {
+    const issue = await this.ask(Operation.GET_ISSUE, lookup)
+    return issue && this.records.issue(issue)
+  }
+
+  async searchIssues(query: string, filter?: LinearFilter): Promise<LinearIssueRecord[]> {
+    return this.transformIssues(await this.ask(Operation.SEARCH_ISSUES, { query, filter }))
+  }
+
+  updateIssue(issueId: string, issue: linear.LinearIssueUpdate): Promise<boolean> {
+    return this.ask(Operation.UPDATE_ISSUE, { issueId, issue })
+  }
+
+  async getCommentsAndHistory(issueId: string, teamId: string): Promise<linear.LinearActivity> {
+    return this.records.activity(await this.ask(Operation.GET_COMMENTS_AND_HISTORY, { issueId }), teamId)
+  }
+
+  private async *issuePages(filter: LinearFilter): AsyncGenerator<LinearIssueRecord[]> {
+    for await (const { issues } of pages(page => this.ask(Operation.GET_ISSUES, page), filter)) {
+      if (issues.length === 0) return
+      yield this.transformIssues(issues)
+    }
+  }
+
+  private transformIssues(issues: linear.LinearRemoteIssue[]): LinearIssueRecord[] {
+    return issues.map(issue => this.records.issue(issue))
+  }
+
+  private async ask<Name extends Question>(
+    operation: Name,
+    asked: Omit<linear.LinearCloudRequests[Name]['payload'], 'integration'>,
+  ): Promise<DataOf<Name>> {
+    const payload = { ...asked, integration: this.integration } as PayloadOf<'cloudService', Name>
+    const answer = await this.context.invoke('cloudService', operation, payload, [], CLOUD_TIMEOUT).catch((cause: unknown) => {
+      throw new LinearFailure('unreachable', { cause })
+    })
+    return fromAnswer(answer as linear.LinearAnswer<DataOf<Name>>)
+  }
+}
+
+function ofTeam(teamId: string): LinearFilter {
+  return { team: { id: { eq: teamId } } }
+}
+
+async function* pages<Page extends { after: string | null }>(
+  ask: (query: linear.LinearPageQuery) => Promise<Page>,
+  filter: LinearFilter = {},
+): AsyncGenerator<Page> {
+  let after: string | null = null
+  do {
+    const page: Page = await ask({ first: PAGE_SIZE, after, filter })
+    yield page
+    after = page.after
+  } while (after)
+}
+
+function matchIssues(issues: LinearIssueRecord[], stored: { id: string }[], views: linear.LinearViewDefinition[]): LinearIssueRecord[] {
+  const known = new Set(stored.map(({ id }) => remoteIdOf(id)))
+  const wanted = new Set(views.flatMap(view => filterIssuesByView(issues, view)))
+  return issues.filter(issue => known.has(remoteIdOf(issue.id)) || wanted.has(issue))
+}
