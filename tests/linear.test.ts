@@ -23,12 +23,27 @@ const crash = linear.add({
   title: 'Crash on an empty folder',
   priority: 1,
   descriptionState: descriptionState('It breaks at once.', 'Only on the first start.'),
-  comments: connection(() => [comment('2', 'Mended today', { user: ann, parent: { id: '1' } }), comment('1', 'I see it too', { user: bob })]),
-  history: connection(() => [{ id: 'h', createdAt, actorId: 'bob', fromTitle: '<b>Old</b>', toTitle: 'New', fromPriority: 0, toPriority: 1 }]),
+  comments: connection(() => [
+    comment('2', 'Mended today', { user: ann, parent: { id: '1' } }),
+    comment('1', 'I see it too', { user: bob }),
+  ]),
+  history: connection(() => [
+    { id: 'h', createdAt, actorId: 'bob', fromTitle: '<b>Old</b>', toTitle: 'New', fromPriority: 0, toPriority: 1 },
+  ]),
 })
 const logo = linear.add({ title: 'A calmer logo', team: des, priority: 2, state: linear.stateOf(des!, 'In Progress') })
-const child = linear.add({ title: 'Guard the reader', parent: crash, assignee: bob, state: linear.stateOf(eng!, 'Done') })
-linear.add({ title: 'Start twice as fast', priority: 3, labels: linear.labels.slice(0, 2), project: linear.projects[0] })
+const child = linear.add({
+  title: 'Guard the reader',
+  parent: crash,
+  assignee: bob,
+  state: linear.stateOf(eng!, 'Done'),
+})
+linear.add({
+  title: 'Start twice as fast',
+  priority: 3,
+  labels: linear.labels.slice(0, 2),
+  project: linear.projects[0],
+})
 
 let backend: BackendProcess
 let browser: Browser
@@ -37,7 +52,10 @@ let page: Page
 
 beforeAll(async () => {
   await linear.start()
-  ;[backend, browser] = await Promise.all([startBackend({ ...linear.oauthSettings('LINEAR'), VELNOR_LINEAR_API_URL: linear.url }), startWebBrowser()])
+  ;[backend, browser] = await Promise.all([
+    startBackend({ ...linear.oauthSettings('LINEAR'), VELNOR_LINEAR_API_URL: linear.url }),
+    startWebBrowser(),
+  ])
   page = await browser.newPage()
 })
 afterEach(() => expect(linear.violations.splice(0)).toEqual([]))
@@ -91,7 +109,14 @@ test('the keys change each property over there, also after the token has ended, 
   await page.keyboard.press('P')
   await page.keyboard.up('Shift')
   await choose('Apollo')
-  await eventually(() => expect(crash).toMatchObject({ state: { name: 'In Review' }, priority: 4, labels: [{ id: 'bug' }], project: { id: 'apollo' } }))
+  await eventually(() =>
+    expect(crash).toMatchObject({
+      state: { name: 'In Review' },
+      priority: 4,
+      labels: [{ id: 'bug' }],
+      project: { id: 'apollo' },
+    }),
+  )
 
   await page.keyboard.press('ArrowUp')
   await page.keyboard.press('ArrowUp')
@@ -115,7 +140,7 @@ test('an issue is read with its sub-issues, comments and history', async () => {
   await page.locator('.linear-issue ::-p-text(ENG-1)').click()
   await Promise.all(['It breaks at once.', 'Guard the reader', 'Mended today'].map(sees))
   expect(await textsOf('.thread .linear-activity-line b')).toEqual(['bob', 'ann'])
-  await click('All')
+  await press('All')
   await sees('<b>Old</b>')
   await click('No Cycle')
   await choose('Cycle 1 (Active)')
@@ -136,7 +161,14 @@ test('a view is built with every kind of filter, and one that is not saved leave
 
   await press('New Filter')
   await page.locator('[placeholder="Linear Filter Name"]').fill('Bugs')
-  const filters = { Status: 'In Review', Assignee: 'ann', Priority: 'Low', Cycle: 'Cycle 1', Project: 'Apollo', Labels: 'Bug' }
+  const filters = {
+    Status: 'In Review',
+    Assignee: 'ann',
+    Priority: 'Low',
+    Cycle: 'Cycle 1',
+    Project: 'Apollo',
+    Labels: 'Bug',
+  }
   for (const [property, value] of Object.entries(filters)) {
     await click('+ Add Filter')
     await choose(property)
@@ -160,7 +192,9 @@ test('pasted addresses become mentions, and one that Linear does not know a link
     text => {
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/plain', text)
-      document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      document.activeElement!.dispatchEvent(
+        new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+      )
     },
     `See ${child.url as string} and https://linear.app/acme/issue/ENG-99/gone `,
   )
@@ -191,7 +225,10 @@ test('on the desktop, thousands of issues come, and connecting again keeps teams
     },
   }
   const config = { baseUrl: backend.url, linearApiUrl: linear.url }
-  application = await startApplication({ config, answers: { ...answers, openAddress: address => void answers.signIn(address) } })
+  application = await startApplication({
+    config,
+    answers: { ...answers, openAddress: address => void answers.signIn(address) },
+  })
   page = application.page
   await click('Get Started')
   await click('Open Existing Vault')

@@ -41,7 +41,12 @@ afterAll(() => linear.stop())
 
 /** Runner and transport, between the stand-in and tables in memory. */
 async function connect(views: shared.LinearViewDefinition[] = []) {
-  const first = { id: 'linear', type: 'linear', vaultId: 'vault', data: { credentials: { accessToken: linear.accessToken }, teams, views } }
+  const first = {
+    id: 'linear',
+    type: 'linear',
+    vaultId: 'vault',
+    data: { credentials: { accessToken: linear.accessToken }, teams, views },
+  }
   const items = new Map<string, Row>()
   let record = first as shared.LinearIntegrationRecord
   const database: Record<string, (asked: Asked['payload']) => unknown> = {
@@ -55,7 +60,9 @@ async function connect(views: shared.LinearViewDefinition[] = []) {
     $config: { platform: 'desktop', linearApiUrl: linear.url },
     invoke: async (service: string, operation: string, payload: unknown) => {
       if (service === 'database') return database[operation]!((payload as Asked).payload)
-      return await (service === 'cloudService' ? cloud[operation]!(payload) : fetchWithinLimits(payload as OutsideRequest))
+      return await (service === 'cloudService'
+        ? cloud[operation]!(payload)
+        : fetchWithinLimits(payload as OutsideRequest))
     },
   } as unknown as CloudContext
   const backend = { request: () => Promise.resolve({ status: 403 }) } as unknown as CloudHttp
@@ -69,7 +76,8 @@ async function connect(views: shared.LinearViewDefinition[] = []) {
 
 test('Linear and the window agree on every kind of condition', async () => {
   const { ask, record } = await connect()
-  const preview = async (view: shared.LinearViewDefinition) => fromAnswer(await ask['linear get view preview issues']({ integration: record(), view }))
+  const preview = async (view: shared.LinearViewDefinition) =>
+    fromAnswer(await ask['linear get view preview issues']({ integration: record(), view }))
   const all = await preview(viewOf())
   const inTeam = (kind: string, ...ids: string[]) => ids.map(id => `linear_A${kind}/acme/eng/${id}`)
   const values = {
@@ -94,10 +102,14 @@ test('Linear and the window agree on every kind of condition', async () => {
 })
 
 test('a team that fails stops no other, and what it missed comes with the next run', async () => {
-  const { items, run, record } = await connect([viewOf({ property: 'priority', operation: 'in', value: ['linear_APriority/acme/1'] })])
+  const { items, run, record } = await connect([
+    viewOf({ property: 'priority', operation: 'in', value: ['linear_APriority/acme/1'] }),
+  ])
   const { lastRunTimestamp } = record()
   onTestFinished(() => void linear.issues.splice(84))
-  const [wanted, unwanted] = [1, 2].map(priority => linear.add({ team: des, priority, updatedAt: new Date().toISOString() }))
+  const [wanted, unwanted] = [1, 2].map(priority =>
+    linear.add({ team: des, priority, updatedAt: new Date().toISOString() }),
+  )
   Object.assign(linear.projects[0]!, { name: 'Renamed', updatedAt: new Date(Date.now() - 60_000).toISOString() })
   linear.fault = ({ body }) => ((body as GraphqlRequest).variables.teamId === 'eng' ? 429 : null)
   await run()
@@ -110,8 +122,14 @@ test('a team that fails stops no other, and what it missed comes with the next r
   await run()
   expect(record().failure).toBeNull()
   expect(items.get('linear_AProject/acme/eng/apollo')).toMatchObject({ name: 'Renamed' })
-  expect([...items.keys()].filter(id => remoteIdOf(id) === wanted!.id)).toEqual([`linear_BIssue/acme/eng/${wanted!.id}`])
-  expect([1, 2, 3].map(position => items.get(`linear_AState/acme/eng/eng-${position}`))).toMatchObject([{ progress: 0 }, { progress: 1 / 3 }, { progress: 2 / 3 }])
+  expect([...items.keys()].filter(id => remoteIdOf(id) === wanted!.id)).toEqual([
+    `linear_BIssue/acme/eng/${wanted!.id}`,
+  ])
+  expect([1, 2, 3].map(position => items.get(`linear_AState/acme/eng/eng-${position}`))).toMatchObject([
+    { progress: 0 },
+    { progress: 1 / 3 },
+    { progress: 2 / 3 },
+  ])
 })
 
 test('a view that could not be loaded is made up for', async () => {
@@ -128,7 +146,9 @@ test('only an issue that Linear does not know is null, and a token that cannot b
   const { ask, run, record } = await connect()
   const getIssue = (identifier: string) => ask['linear get issue']({ integration: record(), identifier })
   expect(await getIssue('ENG-999')).toEqual({ data: null })
-  expect(await ask['linear search issues']({ integration: record(), query: 'Issue 84' })).toMatchObject({ data: [{ parent: null }] })
+  expect(await ask['linear search issues']({ integration: record(), query: 'Issue 84' })).toMatchObject({
+    data: [{ parent: null }],
+  })
   linear.fault = 500
   expect(await getIssue('ENG-1')).toEqual({ failure: 'refused' })
   linear.fault = 401

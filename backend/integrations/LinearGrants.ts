@@ -17,7 +17,13 @@ export class LinearGrants {
     const cipher = createCipheriv(CIPHER, derive('key', firstToken), nonce)
     const secret = Buffer.concat([cipher.update(JSON.stringify(tokens)), cipher.final()])
     const sealed = Buffer.concat([nonce, cipher.getAuthTag(), secret]).toString('base64')
-    this.storage.run('INSERT OR REPLACE INTO linearGrants VALUES (?, ?, ?, ?)', userId, vaultId, idOf(firstToken), sealed)
+    this.storage.run(
+      'INSERT OR REPLACE INTO linearGrants VALUES (?, ?, ?, ?)',
+      userId,
+      vaultId,
+      idOf(firstToken),
+      sealed,
+    )
   }
 
   find({ userId, vaultId }: Scope, firstToken: string): OAuthTokens | null {

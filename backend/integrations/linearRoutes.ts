@@ -32,7 +32,11 @@ export function linearRoutes({ server, settings, storage }: Backend): void {
   server.post(`${root}/token`, async ({ caller, body }) => {
     const { token, refused } = read(renewalShape, body)
     const key = JSON.stringify([caller.userId, caller.vaultId, token, refused])
-    if (!renewals.has(key)) renewals.set(key, renew(caller, token, refused).finally(() => renewals.delete(key)))
+    if (!renewals.has(key))
+      renewals.set(
+        key,
+        renew(caller, token, refused).finally(() => renewals.delete(key)),
+      )
     return { access_token: await renewals.get(key) }
   })
 
@@ -40,7 +44,12 @@ export function linearRoutes({ server, settings, storage }: Backend): void {
     const { token, body } = read(proxyShape, request.body)
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...SIGNED_FILES_HEADER }
     try {
-      const answer = await fetch(settings.linearApiUrl, { method: 'POST', headers, body, signal: AbortSignal.timeout(30_000) })
+      const answer = await fetch(settings.linearApiUrl, {
+        method: 'POST',
+        headers,
+        body,
+        signal: AbortSignal.timeout(30_000),
+      })
       return { status: answer.status, text: await answer.text() }
     } catch {
       throw new Refusal(502, 'Linear cannot be reached')

@@ -54,7 +54,10 @@ export class IssueChanges {
 function serializeUpdatePayload(field: IssueField, value: FieldValue, before: FieldValue): LinearIssueUpdate {
   if (Array.isArray(value)) {
     const former = Array.isArray(before) ? before : []
-    return { addedLabelIds: difference(value, former).map(remoteIdOf), removedLabelIds: difference(former, value).map(remoteIdOf) }
+    return {
+      addedLabelIds: difference(value, former).map(remoteIdOf),
+      removedLabelIds: difference(former, value).map(remoteIdOf),
+    }
   }
   const id = value && remoteIdOf(value)
   return field === 'priority' ? { priority: Number(id) } : { [`${field}Id`]: id }

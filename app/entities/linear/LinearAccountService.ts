@@ -1,6 +1,12 @@
 import { IntegrationsOperation, IntegrationType, TabType } from '@/shared/constants'
 import { IntegrationAuthStatus } from '@/shared/integrations'
-import { fromAnswer, LinearOperation, type LinearCredentials, type LinearIntegrationRecord, type LinearViewDefinition } from '@/shared/linear'
+import {
+  fromAnswer,
+  LinearOperation,
+  type LinearCredentials,
+  type LinearIntegrationRecord,
+  type LinearViewDefinition,
+} from '@/shared/linear'
 import type { TabData } from '@/shared/records'
 import { useIntegrationStore, useTabsStore, useVaultStore } from '@/store'
 import { reachVault } from '@/store/vault/reachVault'
@@ -22,7 +28,13 @@ const TEAM_PICKER = 'linear-team-picker'
 /** The connection of the open vault to a workspace, with its teams and views. */
 export class LinearAccountService extends LinearRecordService {
   /** A vault has one: the same workspace gets the new credentials, another takes its place. */
-  async createIntegration({ credentials, vaultId }: { credentials: LinearCredentials; vaultId: string }): Promise<void> {
+  async createIntegration({
+    credentials,
+    vaultId,
+  }: {
+    credentials: LinearCredentials
+    vaultId: string
+  }): Promise<void> {
     try {
       const integration = await this.readAccount(newIntegration(vaultId, credentials))
       // The person may have gone on to another vault while signing in.
@@ -31,7 +43,8 @@ export class LinearAccountService extends LinearRecordService {
       if (!useIntegrationStore().isLoaded) await useIntegrationStore().refresh()
 
       const known = this.getIntegration()
-      if (known && known.data.organization?.id === integration.data.organization?.id) return await this.reconnect(known, integration)
+      if (known && known.data.organization?.id === integration.data.organization?.id)
+        return await this.reconnect(known, integration)
       await this.deleteIntegration()
       await useIntegrationStore().save(integration)
       this.showTeamPicker(true)
@@ -52,7 +65,10 @@ export class LinearAccountService extends LinearRecordService {
   }
 
   /** It may be somebody else of that workspace. */
-  private async reconnect({ id, type, vaultId, data: former }: LinearIntegrationRecord, { data: { credentials, myself } }: LinearIntegrationRecord): Promise<void> {
+  private async reconnect(
+    { id, type, vaultId, data: former }: LinearIntegrationRecord,
+    { data: { credentials, myself } }: LinearIntegrationRecord,
+  ): Promise<void> {
     const data = { ...former, credentials, myself }
     if (data.teams?.length) data.views = updateDefaultView(data, data.teams)
     const state = { authStatus: IntegrationAuthStatus.AUTHORIZED, failure: null, lastRunTimestamp: 0 }
@@ -100,7 +116,9 @@ export class LinearAccountService extends LinearRecordService {
   }
 
   updateView(id: string, changes: Partial<LinearViewDefinition>): Promise<void> {
-    return this.saveData({ views: this.getIntegrationViews().map(view => (view.id === id ? { ...view, ...changes } : view)) })
+    return this.saveData({
+      views: this.getIntegrationViews().map(view => (view.id === id ? { ...view, ...changes } : view)),
+    })
   }
 
   deleteView(id: string): Promise<void> {
@@ -110,7 +128,10 @@ export class LinearAccountService extends LinearRecordService {
   async reloadView(id: string): Promise<void> {
     const integration = this.getIntegration()
     if (!integration) return
-    const loading = this.context.serviceRegistry.invoke('integrations', LinearOperation.LOAD_VIEWS_ISSUES, { integration, views: [{ id }] })
+    const loading = this.context.serviceRegistry.invoke('integrations', LinearOperation.LOAD_VIEWS_ISSUES, {
+      integration,
+      views: [{ id }],
+    })
     // Issues that have left the view are found only among the changes.
     this.refresh()
     await loading.catch((error: unknown) => console.warn(`View ${id} is still loading`, error))

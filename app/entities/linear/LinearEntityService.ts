@@ -39,7 +39,9 @@ export class LinearEntityService extends LinearAccountService {
 
   private async lookUp(lookup: linear.LinearIssueLookup): Promise<linear.LinearIssueRecord | null> {
     const asked = { ...lookup, integration: this.requireIntegration() }
-    const issue = fromAnswer(await this.context.serviceRegistry.invoke('integrations', LinearOperation.GET_ISSUE, asked))
+    const issue = fromAnswer(
+      await this.context.serviceRegistry.invoke('integrations', LinearOperation.GET_ISSUE, asked),
+    )
     if (issue) this.showMissing([issue])
     return issue
   }
@@ -47,14 +49,20 @@ export class LinearEntityService extends LinearAccountService {
   async fetchCommentsAndHistory(id: string): Promise<void> {
     const { id: issueId, teamId = '' } = parseId(id)
     const asked = { integration: this.requireIntegration(), issueId, teamId }
-    const answer = await this.context.serviceRegistry.invoke('integrations', LinearOperation.GET_COMMENTS_AND_HISTORY, asked)
+    const answer = await this.context.serviceRegistry.invoke(
+      'integrations',
+      LinearOperation.GET_COMMENTS_AND_HISTORY,
+      asked,
+    )
     const { comments, history, signedFiles } = fromAnswer(answer)
     this.show(id, { comments, history, signedFiles })
   }
 
   async fetchPreview(view: linear.LinearViewDefinition): Promise<linear.LinearIssueRecord[]> {
     const asked = { integration: this.requireIntegration(), view }
-    return fromAnswer(await this.context.serviceRegistry.invoke('integrations', LinearOperation.GET_VIEW_PREVIEW_ISSUES, asked))
+    return fromAnswer(
+      await this.context.serviceRegistry.invoke('integrations', LinearOperation.GET_VIEW_PREVIEW_ISSUES, asked),
+    )
   }
 
   /** Lets the window know issues that it does not have. Nothing is saved. */
@@ -101,7 +109,8 @@ export class LinearEntityService extends LinearAccountService {
   }
 
   private async update({ id }: Identified, field: IssueField, value: FieldValue): Promise<void> {
-    if (!(await this.changes.change(id, field, value))) this.showFailure(`Failed to update ${field}. Please try again later.`)
+    if (!(await this.changes.change(id, field, value)))
+      this.showFailure(`Failed to update ${field}. Please try again later.`)
   }
 
   private async updateIssue(id: string, payload: linear.LinearIssueUpdate): Promise<boolean> {
@@ -114,7 +123,10 @@ export class LinearEntityService extends LinearAccountService {
   openModal(id: string, source?: string): void {
     const { modalStack, tracking } = this.context
     if (!this.getById(id)) return
-    tracking.trackEventV2('Linear', { action: 'Open Linear Issue Detail', source: source as TrackingActionSource | undefined })
+    tracking.trackEventV2('Linear', {
+      action: 'Open Linear Issue Detail',
+      source: source as TrackingActionSource | undefined,
+    })
     void modalStack.show({ component: namedModals.LinearIssueModal, bind: { id } })
   }
 
@@ -138,7 +150,11 @@ export class LinearEntityService extends LinearAccountService {
 
   private async createPageFromEntity({ id, identifier, title, state }: DeserializedIssue): Promise<Identified> {
     const { entities, tracking } = this.context
-    const page = await entities.page.create({ pageStatus: linearStateToPageStatus(state), title: `${identifier} ${title}`, clip: id })
+    const page = await entities.page.create({
+      pageStatus: linearStateToPageStatus(state),
+      title: `${identifier} ${title}`,
+      clip: id,
+    })
     tracking.trackEvent('document', { action: 'add-clip', type: parseId(id).type, entity_id: page.id })
     return page
   }

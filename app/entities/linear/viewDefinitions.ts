@@ -1,4 +1,10 @@
-import { createId, LinearEntityType, parseId, type LinearIntegrationRecord, type LinearViewDefinition } from '@/shared/linear'
+import {
+  createId,
+  LinearEntityType,
+  parseId,
+  type LinearIntegrationRecord,
+  type LinearViewDefinition,
+} from '@/shared/linear'
 
 export function newViewDefinition(teamId?: string): LinearViewDefinition {
   return {
@@ -19,8 +25,13 @@ function defaultViewDefinition(): LinearViewDefinition {
 }
 
 /** The views, first among them that of the person's open issues in these teams. */
-export function updateDefaultView({ views = [], myself }: LinearIntegrationRecord['data'], teams: string[]): LinearViewDefinition[] {
-  const members = teams.map(parseId).map(team => createId(LinearEntityType.USER, team.organizationId, myself?.id ?? '', team.id))
+export function updateDefaultView(
+  { views = [], myself }: LinearIntegrationRecord['data'],
+  teams: string[],
+): LinearViewDefinition[] {
+  const members = teams
+    .map(parseId)
+    .map(team => createId(LinearEntityType.USER, team.organizationId, myself?.id ?? '', team.id))
   const filters = [
     { property: 'assignee', operation: 'in', value: members },
     { property: 'stateType', operation: 'in', value: ['started', 'unstarted', 'backlog', 'triage'] },

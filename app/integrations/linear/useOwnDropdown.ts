@@ -10,7 +10,11 @@ export function useOwnDropdown() {
   const { dropdown } = useServices()
   const open = shallowRef('')
 
-  function show(name: string, parent: EventTarget | null | undefined, { placement = 'bottom-start', ...options }: Options): void {
+  function show(
+    name: string,
+    parent: EventTarget | null | undefined,
+    { placement = 'bottom-start', ...options }: Options,
+  ): void {
     if (!(parent instanceof Element)) return
     dropdown.show({
       ...options,

@@ -87,7 +87,10 @@ export type LinearIssueLookup = { issueId?: string; identifier?: string }
 
 type ForIntegration = { integration: linear.LinearIntegrationRecord }
 type Question<Asked, Data> = Request<ForIntegration & Asked, LinearAnswer<Data>>
-type Paged<Kind extends string, Item, Further = object> = Question<LinearPageQuery & Further, LinearTransportPage<Kind, Item>>
+type Paged<Kind extends string, Item, Further = object> = Question<
+  LinearPageQuery & Further,
+  LinearTransportPage<Kind, Item>
+>
 type Search = { query: string; filter?: LinearFilter }
 
 export interface LinearCloudRequests {

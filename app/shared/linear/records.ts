@@ -13,8 +13,21 @@ export type LinearOrganization = { id: string; name: string; logoUrl: string | n
 export type LinearRemoteTeam = Dated & { id: string; name: string }
 export type LinearRemoteUser = Dated & LinearAccount
 export type LinearRemotePriority = { id: number; label: string }
-export type LinearRemoteState = Dated & { id: string; name: string; color: string; position: number; type: LinearStateType }
-export type LinearRemoteProject = { id: string; name: string; state: string; icon: string | null; color: string; url: string }
+export type LinearRemoteState = Dated & {
+  id: string
+  name: string
+  color: string
+  position: number
+  type: LinearStateType
+}
+export type LinearRemoteProject = {
+  id: string
+  name: string
+  state: string
+  icon: string | null
+  color: string
+  url: string
+}
 export type LinearRemoteLabel = { id: string; name: string; color: string; isGroup: boolean; team?: string }
 export type LinearRemoteCycle = Dated & {
   id: string
@@ -65,7 +78,20 @@ export interface LinearComment {
 
 /** One thing that changed, by the names that it has at Linear. */
 export interface LinearChange {
-  field: 'state' | 'assignee' | 'priority' | 'project' | 'cycle' | 'parent' | 'team' | 'title' | 'label' | 'estimate' | 'dueDate' | 'description' | 'archived'
+  field:
+    | 'state'
+    | 'assignee'
+    | 'priority'
+    | 'project'
+    | 'cycle'
+    | 'parent'
+    | 'team'
+    | 'title'
+    | 'label'
+    | 'estimate'
+    | 'dueDate'
+    | 'description'
+    | 'archived'
   from?: string
   to?: string
 }

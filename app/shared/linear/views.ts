@@ -15,7 +15,13 @@ export const LinearDisplayProperties = {
 } as const
 export type LinearDisplayProperties = (typeof LinearDisplayProperties)[keyof typeof LinearDisplayProperties]
 
-export const LinearSortBy = { PRIORITY: 'priority', KEY: 'key', STATUS: 'status', UPDATED: 'updated', CREATED: 'created' } as const
+export const LinearSortBy = {
+  PRIORITY: 'priority',
+  KEY: 'key',
+  STATUS: 'status',
+  UPDATED: 'updated',
+  CREATED: 'created',
+} as const
 export type LinearSortBy = (typeof LinearSortBy)[keyof typeof LinearSortBy]
 
 export const LinearSortDirection = { ASCENDING: 'ascending', DESCENDING: 'descending' } as const

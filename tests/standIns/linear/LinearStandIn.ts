@@ -21,7 +21,13 @@ export interface StandInIssue {
 }
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
-const thing = (id: string, name: string, fields: object = {}): Thing => ({ id, name, createdAt: daysAgo(30), updatedAt: daysAgo(30), ...fields })
+const thing = (id: string, name: string, fields: object = {}): Thing => ({
+  id,
+  name,
+  createdAt: daysAgo(30),
+  updatedAt: daysAgo(30),
+  ...fields,
+})
 const person = (id: string, name: string) => thing(id, name, { displayName: id, email: `${id}@example.org` })
 
 const workflow = [
@@ -39,7 +45,10 @@ export function connection(items: () => object[]) {
   return ({ first = 50, after, filter }: PageArguments) => {
     const found = items().filter(item => meetsFilter(item, filter))
     const end = Number(after ?? 0) + first
-    return { nodes: found.slice(end - first, end), pageInfo: { hasNextPage: end < found.length, endCursor: String(end) } }
+    return {
+      nodes: found.slice(end - first, end),
+      pageInfo: { hasNextPage: end < found.length, endCursor: String(end) },
+    }
   }
 }
 
@@ -58,10 +67,25 @@ export class LinearStandIn extends StandIn {
   organization = thing('acme', 'Acme')
   readonly users = [person('ann', 'Ann Archer'), person('bob', 'Bob Baker')]
   readonly teams = [thing('eng', 'Engineering'), thing('des', 'Design'), thing('ops', 'Operations')]
-  readonly projects = ['Apollo', 'Borealis'].map(name => thing(name.toLowerCase(), name, { status: { type: 'started' }, color: '#5e6ad2', url: '' }))
-  readonly states = this.teams.flatMap(team => workflow.map(([name, type, color], position) => thing(`${team.id}-${position}`, name, { team, type, color, position })))
+  readonly projects = ['Apollo', 'Borealis'].map(name =>
+    thing(name.toLowerCase(), name, { status: { type: 'started' }, color: '#5e6ad2', url: '' }),
+  )
+  readonly states = this.teams.flatMap(team =>
+    workflow.map(([name, type, color], position) =>
+      thing(`${team.id}-${position}`, name, { team, type, color, position }),
+    ),
+  )
   readonly cycles = this.teams.flatMap(team =>
-    [1, 2].map(number => thing(`${team.id}-c${number}`, '', { team, name: null, number, progress: 0, startsAt: daysAgo(21 - number * 14), endsAt: daysAgo(7 - number * 14) })),
+    [1, 2].map(number =>
+      thing(`${team.id}-c${number}`, '', {
+        team,
+        name: null,
+        number,
+        progress: 0,
+        startsAt: daysAgo(21 - number * 14),
+        endsAt: daysAgo(7 - number * 14),
+      }),
+    ),
   )
   readonly labels = [
     thing('bug', 'Bug', { color: '#eb5757', isGroup: false }),
@@ -80,7 +104,11 @@ export class LinearStandIn extends StandIn {
     const issue: StandInIssue = {
       ...{ id: `issue-${number}`, identifier, title: `Issue ${number}`, priority: 0, team, labels: [] },
       ...{ state: this.stateOf(team, 'Todo'), assignee: this.users[0], creator: this.users[1] },
-      ...{ url: `https://linear.app/acme/issue/${identifier}/a-title`, createdAt: daysAgo(9 - number / 1000), updatedAt: daysAgo(1) },
+      ...{
+        url: `https://linear.app/acme/issue/${identifier}/a-title`,
+        createdAt: daysAgo(9 - number / 1000),
+        updatedAt: daysAgo(1),
+      },
       labelIds: () => issue.labels.map(({ id }) => id),
       comments: connection(() => []),
       history: connection(() => []),
@@ -109,21 +137,28 @@ export class LinearStandIn extends StandIn {
 
   protected override answerFault(status: number): StandInAnswer {
     const code = { 401: 'AUTHENTICATION_ERROR', 429: 'RATELIMITED' }[status]
-    return { status: status === 429 ? 400 : status, body: { errors: [{ message: `Fault ${status}`, extensions: { code } }] } }
+    return {
+      status: status === 429 ? 400 : status,
+      body: { errors: [{ message: `Fault ${status}`, extensions: { code } }] },
+    }
   }
 
   private get root(): object {
     return {
       viewer: this.users[0],
       organization: this.organization,
-      issuePriorityValues: ['No priority', 'Urgent', 'High', 'Medium', 'Low'].map((label, priority) => ({ label, priority })),
+      issuePriorityValues: ['No priority', 'Urgent', 'High', 'Medium', 'Low'].map((label, priority) => ({
+        label,
+        priority,
+      })),
       teams: connection(() => this.teams),
       team: () => ({ members: connection(() => this.users), projects: connection(() => this.projects) }),
       workflowStates: connection(() => this.states),
       cycles: connection(() => this.cycles),
       issueLabels: connection(() => this.labels),
       issues: connection(() => this.issues),
-      searchIssues: ({ term, ...page }: PageArguments & { term: string }) => connection(() => this.issues.filter(({ title }) => title.includes(term)))(page),
+      searchIssues: ({ term, ...page }: PageArguments & { term: string }) =>
+        connection(() => this.issues.filter(({ title }) => title.includes(term)))(page),
       issue: ({ id }: { id: string }) => this.find(id),
       issueUpdate: ({ id, input }: { id: string; input: Record<string, unknown> }) => this.update(this.find(id), input),
     }
@@ -141,8 +176,15 @@ export class LinearStandIn extends StandIn {
     for (const [field, list] of Object.entries(lists)) {
       if (`${field}Id` in input) issue[field] = list.find(({ id }) => id === input[`${field}Id`])
     }
-    const { priority = issue.priority, addedLabelIds = [], removedLabelIds = [] } = input as { priority?: number; addedLabelIds?: string[]; removedLabelIds?: string[] }
-    const labels = this.labels.filter(label => addedLabelIds.includes(label.id) || (issue.labels.includes(label) && !removedLabelIds.includes(label.id)))
+    const {
+      priority = issue.priority,
+      addedLabelIds = [],
+      removedLabelIds = [],
+    } = input as { priority?: number; addedLabelIds?: string[]; removedLabelIds?: string[] }
+    const labels = this.labels.filter(
+      label =>
+        addedLabelIds.includes(label.id) || (issue.labels.includes(label) && !removedLabelIds.includes(label.id)),
+    )
     this.change(issue, { priority, labels })
     return { success: true }
   }

@@ -26,8 +26,12 @@ export function execute(root: object, { query, variables }: GraphqlRequest): unk
     if (Array.isArray(value)) return value.map(item => select(item, selectionSet))
     const entries = (selectionSet.selections as FieldNode[]).map(field => {
       const found = (value as Record<string, unknown>)[field.name.value]
-      const given = (field.arguments ?? []).map(({ name, value: written }) => [name.value, valueFromASTUntyped(written, variables)])
-      const result = typeof found === 'function' ? (found as (given: unknown) => unknown)(Object.fromEntries(given)) : found
+      const given = (field.arguments ?? []).map(({ name, value: written }) => [
+        name.value,
+        valueFromASTUntyped(written, variables),
+      ])
+      const result =
+        typeof found === 'function' ? (found as (given: unknown) => unknown)(Object.fromEntries(given)) : found
       return [(field.alias ?? field.name).value, select(result, field.selectionSet)]
     })
     return Object.fromEntries(entries)
@@ -44,6 +48,8 @@ export function graphqlContract(file: string): Contract | null {
     const { query, variables } = body as GraphqlRequest
     const document = parse(query)
     const { errors = [] } = getVariableValues(schema, getOperationAST(document)!.variableDefinitions ?? [], variables)
-    return [...validate(schema, document, [...specifiedRules, NoDeprecatedCustomRule]), ...errors].map(({ message }) => message)
+    return [...validate(schema, document, [...specifiedRules, NoDeprecatedCustomRule]), ...errors].map(
+      ({ message }) => message,
+    )
   }
 }

@@ -9,7 +9,10 @@ type Connection<Node> = { nodes: Node[]; pageInfo: { hasNextPage: boolean; endCu
 type Reference = { id: string } | null
 type OfTeam = LinearPageQuery & { teamId: string }
 
-type IssueNode = Pick<linear.LinearRemoteIssue, 'id' | 'identifier' | 'title' | 'description' | 'priority' | 'url' | 'createdAt' | 'updatedAt'> &
+type IssueNode = Pick<
+  linear.LinearRemoteIssue,
+  'id' | 'identifier' | 'title' | 'description' | 'priority' | 'url' | 'createdAt' | 'updatedAt'
+> &
   Partial<Record<'assignee' | 'creator' | 'project' | 'cycle' | 'parent', Reference>> & {
     labelIds: string[] | null
     state: { id: string; type: string }
@@ -51,12 +54,21 @@ export class LinearGraphqlClient {
 
   async getProjects(query: OfTeam): Promise<Page<'projects', linear.LinearRemoteProject>> {
     const { projects } = (await this.ask<{ team: { projects: Connection<ProjectNode> } }>('GetProjects', query)).team
-    return { after: cursorOf(projects), projects: projects.nodes.map(({ status, ...project }) => ({ ...project, state: status.type })) }
+    return {
+      after: cursorOf(projects),
+      projects: projects.nodes.map(({ status, ...project }) => ({ ...project, state: status.type })),
+    }
   }
 
   async getStates(query: LinearPageQuery): Promise<Page<'states', linear.LinearRemoteState>> {
-    const { workflowStates: states } = await this.ask<{ workflowStates: Connection<linear.LinearRemoteState> }>('GetStates', query)
-    return { after: cursorOf(states), states: states.nodes.map(state => ({ ...state, type: readStateType(state.type) })) }
+    const { workflowStates: states } = await this.ask<{ workflowStates: Connection<linear.LinearRemoteState> }>(
+      'GetStates',
+      query,
+    )
+    return {
+      after: cursorOf(states),
+      states: states.nodes.map(state => ({ ...state, type: readStateType(state.type) })),
+    }
   }
 
   async getLabels(query: LinearPageQuery): Promise<Page<'labels', linear.LinearRemoteLabel>> {
@@ -91,11 +103,21 @@ export class LinearGraphqlClient {
   }
 
   async getCommentsAndHistory(issueId: string): Promise<linear.LinearActivity> {
-    const { issue } = await this.ask<{ issue: ActivityNode }>('GetCommentsAndHistory', { issueId, first: ACTIVITY_LENGTH })
+    const { issue } = await this.ask<{ issue: ActivityNode }>('GetCommentsAndHistory', {
+      issueId,
+      first: ACTIVITY_LENGTH,
+    })
     const comments = issue.comments.nodes
     return {
       after: null,
-      comments: comments.map(({ id, createdAt, bodyData, parent, botActor, user }) => ({ id, createdAt, bodyData, parent, botActor, userId: user?.id })),
+      comments: comments.map(({ id, createdAt, bodyData, parent, botActor, user }) => ({
+        id,
+        createdAt,
+        bodyData,
+        parent,
+        botActor,
+        userId: user?.id,
+      })),
       history: issue.history.nodes.map(readHistory),
       signedFiles: [issue.description, ...comments.map(({ body }) => body)].join('\n').match(signedAddress) ?? [],
     }
@@ -118,7 +140,17 @@ function readStateType(type: string): linear.LinearStateType {
   return type === 'duplicate' ? 'canceled' : (type as linear.LinearStateType)
 }
 
-function readIssue({ labelIds, state, team, assignee, creator, project, cycle, parent, ...fields }: IssueNode): linear.LinearRemoteIssue {
+function readIssue({
+  labelIds,
+  state,
+  team,
+  assignee,
+  creator,
+  project,
+  cycle,
+  parent,
+  ...fields
+}: IssueNode): linear.LinearRemoteIssue {
   return {
     ...fields,
     labels: labelIds ?? [],

@@ -46,8 +46,11 @@ export class LinearTransport {
   }
 
   private async renew(vaultId: string, token: string, refused: string): Promise<string> {
-    const answer = await this.http.request<{ access_token: string }>('POST', pathOf(vaultId, 'token'), { body: { token, refused } })
-    if (!isAccepted(answer) || !answer.data) throw new LinearFailure(answer.status === 403 ? 'unauthorized' : 'unreachable')
+    const answer = await this.http.request<{ access_token: string }>('POST', pathOf(vaultId, 'token'), {
+      body: { token, refused },
+    })
+    if (!isAccepted(answer) || !answer.data)
+      throw new LinearFailure(answer.status === 403 ? 'unauthorized' : 'unreachable')
     this.tokens.set(token, answer.data.access_token)
     return answer.data.access_token
   }
@@ -55,11 +58,19 @@ export class LinearTransport {
   private async post(vaultId: string, token: string, body: string): Promise<HttpAnswer> {
     const { platform, linearApiUrl } = this.context.$config
     if (platform !== 'desktop') {
-      const answer = await this.http.request<HttpAnswer>('POST', pathOf(vaultId, 'proxy'), { body: { token, body }, timeout: 35_000 })
+      const answer = await this.http.request<HttpAnswer>('POST', pathOf(vaultId, 'proxy'), {
+        body: { token, body },
+        timeout: 35_000,
+      })
       return (isAccepted(answer) && answer.data) || { status: -1, text: '' }
     }
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...SIGNED_FILES_HEADER }
-    const answer = await fetchThroughHost(this.context, { url: linearApiUrl || LINEAR_API_URL, method: 'POST', headers, body })
+    const answer = await fetchThroughHost(this.context, {
+      url: linearApiUrl || LINEAR_API_URL,
+      method: 'POST',
+      headers,
+      body,
+    })
     return { status: answer.status, text: new TextDecoder().decode(answer.body) }
   }
 }

@@ -23,8 +23,11 @@ export function createLinearOperations(context: CloudContext, http: CloudHttp): 
     'linear get users': ({ integration, ...query }) => toAnswer(client(integration).getUsers(query)),
     'linear get issues': ({ integration, ...query }) => toAnswer(client(integration).getIssues(query)),
     'linear get issue': ({ integration, ...lookup }) => toAnswer(client(integration).getIssue(lookup)),
-    'linear search issues': ({ integration, query, filter }) => toAnswer(client(integration).searchIssues(query, filter)),
-    'linear get comments and history': ({ integration, issueId }) => toAnswer(client(integration).getCommentsAndHistory(issueId)),
-    'linear update issue': ({ integration, issueId, issue }) => toAnswer(client(integration).updateIssue(issueId, issue)),
+    'linear search issues': ({ integration, query, filter }) =>
+      toAnswer(client(integration).searchIssues(query, filter)),
+    'linear get comments and history': ({ integration, issueId }) =>
+      toAnswer(client(integration).getCommentsAndHistory(issueId)),
+    'linear update issue': ({ integration, issueId, issue }) =>
+      toAnswer(client(integration).updateIssue(issueId, issue)),
   }
 }

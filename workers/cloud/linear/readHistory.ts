@@ -1,7 +1,8 @@
 import type { LinearBot, LinearChange, LinearHistoryEntry } from '@/shared/linear'
 
 type Value = { name: string | null; number?: number } | string | number | null
-type Property = 'State' | 'Assignee' | 'Project' | 'Cycle' | 'Parent' | 'Team' | 'Title' | 'Priority' | 'Estimate' | 'DueDate'
+type Property =
+  'State' | 'Assignee' | 'Project' | 'Cycle' | 'Parent' | 'Team' | 'Title' | 'Priority' | 'Estimate' | 'DueDate'
 
 export type HistoryNode = Partial<Record<`${'from' | 'to'}${Property}`, Value>> & {
   id: string
@@ -31,7 +32,11 @@ const fields: Record<Property, LinearChange['field']> = {
 export function readHistory(node: HistoryNode): LinearHistoryEntry {
   const { id, createdAt, actorId, botActor, archived } = node
   const changes: LinearChange[] = (Object.keys(fields) as Property[])
-    .map(property => ({ field: fields[property], from: textOf(node[`from${property}`]), to: textOf(node[`to${property}`]) }))
+    .map(property => ({
+      field: fields[property],
+      from: textOf(node[`from${property}`]),
+      to: textOf(node[`to${property}`]),
+    }))
     .filter(({ from, to }) => from !== to)
   for (const { name } of node.addedLabels ?? []) changes.push({ field: 'label', to: name })
   for (const { name } of node.removedLabels ?? []) changes.push({ field: 'label', from: name })

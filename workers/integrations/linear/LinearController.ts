@@ -69,7 +69,8 @@ export class LinearController {
   /** Always all: the progress of one depends on the others. */
   async getPaginatedStates(teamId: string): Promise<void> {
     const all: linear.LinearRemoteState[] = []
-    for await (const { states } of pages(page => this.ask(Operation.GET_STATES, page), ofTeam(teamId))) all.push(...states)
+    for await (const { states } of pages(page => this.ask(Operation.GET_STATES, page), ofTeam(teamId)))
+      all.push(...states)
     await this.storage.save(this.records.states(all, teamId))
   }
 
@@ -86,7 +87,10 @@ export class LinearController {
   }
 
   async getPaginatedCycles(teamId: string, filter: LinearFilter): Promise<void> {
-    for await (const { cycles } of pages(page => this.ask(Operation.GET_CYCLES, page), { ...filter, ...ofTeam(teamId) })) {
+    for await (const { cycles } of pages(page => this.ask(Operation.GET_CYCLES, page), {
+      ...filter,
+      ...ofTeam(teamId),
+    })) {
       await this.storage.save(cycles.map(cycle => this.records.record(Type.CYCLE, cycle, teamId)))
     }
   }
@@ -111,7 +115,8 @@ export class LinearController {
   }
 
   async loadViewIssues(view: linear.LinearViewDefinition): Promise<void> {
-    for await (const issues of this.issuePages(buildLinearIssueFilter(this.integration, view))) await this.storage.save(issues)
+    for await (const issues of this.issuePages(buildLinearIssueFilter(this.integration, view)))
+      await this.storage.save(issues)
   }
 
   /** Keeps the changed issues that are stored already, or that a view wants. */
@@ -161,9 +166,11 @@ export class LinearController {
     asked: Omit<linear.LinearCloudRequests[Name]['payload'], 'integration'>,
   ): Promise<DataOf<Name>> {
     const payload = { ...asked, integration: this.integration } as PayloadOf<'cloudService', Name>
-    const answer = await this.context.invoke('cloudService', operation, payload, [], CLOUD_TIMEOUT).catch((cause: unknown) => {
-      throw new LinearFailure('unreachable', { cause })
-    })
+    const answer = await this.context
+      .invoke('cloudService', operation, payload, [], CLOUD_TIMEOUT)
+      .catch((cause: unknown) => {
+        throw new LinearFailure('unreachable', { cause })
+      })
     return fromAnswer(answer as linear.LinearAnswer<DataOf<Name>>)
   }
 }
@@ -184,7 +191,11 @@ async function* pages<Page extends { after: string | null }>(
   } while (after)
 }
 
-function matchIssues(issues: LinearIssueRecord[], stored: { id: string }[], views: linear.LinearViewDefinition[]): LinearIssueRecord[] {
+function matchIssues(
+  issues: LinearIssueRecord[],
+  stored: { id: string }[],
+  views: linear.LinearViewDefinition[],
+): LinearIssueRecord[] {
   const known = new Set(stored.map(({ id }) => remoteIdOf(id)))
   const wanted = new Set(views.flatMap(view => filterIssuesByView(issues, view)))
   return issues.filter(issue => known.has(remoteIdOf(issue.id)) || wanted.has(issue))

@@ -34,9 +34,11 @@ export class LinearIntegration extends Runner {
       void toAnswer(this.inTurn(integration, stored => this.prepareTeamsData(stored, teams.map(remoteIdOf)))),
     'linear load views issues': async ({ integration, views }) =>
       void (await toAnswer(this.inTurn(integration, stored => this.loadViewsIssues(stored, views)))),
-    'linear get view preview issues': ({ integration, view }) => toAnswer(this.controller(integration).getIssuesPreview(view)),
+    'linear get view preview issues': ({ integration, view }) =>
+      toAnswer(this.controller(integration).getIssuesPreview(view)),
     'linear get issue': ({ integration, ...lookup }) => toAnswer(this.getIssue(integration, lookup)),
-    'linear search issues': ({ integration, query, filter }) => toAnswer(this.controller(integration).searchIssues(query, filter)),
+    'linear search issues': ({ integration, query, filter }) =>
+      toAnswer(this.controller(integration).searchIssues(query, filter)),
     'linear get comments and history': ({ integration, issueId, teamId }) =>
       toAnswer(this.controller(integration).getCommentsAndHistory(issueId, teamId)),
     'linear update issue': async ({ integration, issueId, payload }) => {
@@ -76,7 +78,8 @@ export class LinearIntegration extends Runner {
     })
     if (!failures.includes('unauthorized')) {
       const controller = this.controller(integration)
-      for (const team of controller.prepareTeams()) failures.push(...(await this.loadTeamMetadata(integration, team, changed)))
+      for (const team of controller.prepareTeams())
+        failures.push(...(await this.loadTeamMetadata(integration, team, changed)))
       failures.push(...(await failuresOf(() => controller.fetchIssueUpdates(changed))))
     }
     await this.tell(stored, failures, failures.length === 0 ? startedAt : undefined)
@@ -104,11 +107,16 @@ export class LinearIntegration extends Runner {
   private async loadViewsIssues(integration: LinearIntegrationRecord, asked: { id: string }[]): Promise<void> {
     const views = (integration.data.views ?? []).filter(view => !view.editing && asked.some(({ id }) => id === view.id))
     const failures: LinearFailureReason[] = []
-    for (const view of views) failures.push(...(await failuresOf(() => this.controller(integration).loadViewIssues(view))))
+    for (const view of views)
+      failures.push(...(await failuresOf(() => this.controller(integration).loadViewIssues(view))))
     if (failures.length > 0) await this.tell(integration, failures, 0)
   }
 
-  private loadTeamMetadata(integration: LinearIntegrationRecord, teamId: string, changed: LinearFilter = {}): Promise<LinearFailureReason[]> {
+  private loadTeamMetadata(
+    integration: LinearIntegrationRecord,
+    teamId: string,
+    changed: LinearFilter = {},
+  ): Promise<LinearFailureReason[]> {
     const controller = this.controller(integration)
     return failuresOf(
       // All: who joins a team has not changed by that.
@@ -121,7 +129,10 @@ export class LinearIntegration extends Runner {
     )
   }
 
-  private async getIssue(integration: LinearIntegrationRecord, lookup: LinearIssueLookup): Promise<LinearIssueRecord | null> {
+  private async getIssue(
+    integration: LinearIntegrationRecord,
+    lookup: LinearIssueLookup,
+  ): Promise<LinearIssueRecord | null> {
     const controller = this.controller(integration)
     const found = await controller.getIssue(lookup)
     if (!found) return null
@@ -133,11 +144,16 @@ export class LinearIntegration extends Runner {
     const storage = this.storageOf(integration)
     await storage.save([issue, ...(parent ? [parent] : []), ...children])
     // One of a team that is not selected needs its state and its people too.
-    if ((await storage.listByIds([issue.state])).length === 0) await this.loadTeamMetadata(integration, remoteIdOf(issue.team))
+    if ((await storage.listByIds([issue.state])).length === 0)
+      await this.loadTeamMetadata(integration, remoteIdOf(issue.team))
     return issue
   }
 
-  private async tell(integration: Integration, failures: LinearFailureReason[], lastRunTimestamp?: number | null): Promise<void> {
+  private async tell(
+    integration: Integration,
+    failures: LinearFailureReason[],
+    lastRunTimestamp?: number | null,
+  ): Promise<void> {
     const isShutOut = failures.includes('unauthorized')
     const reason = isShutOut ? 'unauthorized' : failures[0]
     if (reason) this.failedAt.set(integration.id, Date.now())
@@ -149,7 +165,10 @@ export class LinearIntegration extends Runner {
   }
 
   /** Teams come before their views, and no run moves the time past a load that fails. Each sees the record as it is then. */
-  private inTurn({ id, vaultId }: Integration, work: (stored: LinearIntegrationRecord) => Promise<unknown>): Promise<void> {
+  private inTurn(
+    { id, vaultId }: Integration,
+    work: (stored: LinearIntegrationRecord) => Promise<unknown>,
+  ): Promise<void> {
     const turn = (this.turns.get(id) ?? Promise.resolve()).then(async () => {
       const stored = await this.records<LinearIntegrationRecord>('integrations', { vaultId }).retrieve(id)
       if (stored) await work(stored)

@@ -11,7 +11,11 @@ export class LinearRecords {
     return createId(type, organization.id, id, teamId)
   }
 
-  record<Remote extends { id: string | number }>(type: Type, remote: Remote, teamId?: string): Omit<Remote, 'id'> & linear.LinearRecord {
+  record<Remote extends { id: string | number }>(
+    type: Type,
+    remote: Remote,
+    teamId?: string,
+  ): Omit<Remote, 'id'> & linear.LinearRecord {
     const { id: integrationId, vaultId } = this.integration
     return { ...remote, id: this.idOf(type, remote.id, teamId), vaultId, integrationId, integrationType: 'linear' }
   }

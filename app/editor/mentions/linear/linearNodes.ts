@@ -7,7 +7,9 @@ import { createMentionNode } from '../createMentionNode'
 import LinearEditorComponent from './LinearEditorComponent.vue'
 import LinearSearchComponent from './LinearSearchComponent.vue'
 
-addressOwners.push((address, { entities }) => isLinearIssueUrl(address) && entities.linear.getIntegration() !== undefined)
+addressOwners.push(
+  (address, { entities }) => isLinearIssueUrl(address) && entities.linear.getIntegration() !== undefined,
+)
 
 export function createLinearLink(context: EditorContext) {
   const { entities } = context.services
@@ -19,7 +21,10 @@ export function createLinearLink(context: EditorContext) {
           type: this.type,
           find: text =>
             entities.linear.getIntegration()
-              ? [...text.matchAll(new RegExp(linearIssueUrlPattern, 'gu'))].map(({ 0: url, index }) => ({ text: url, index }))
+              ? [...text.matchAll(new RegExp(linearIssueUrlPattern, 'gu'))].map(({ 0: url, index }) => ({
+                  text: url,
+                  index,
+                }))
               : [],
           getAttributes([url]) {
             const [, identifier, title = ''] = linearIssueUrlPattern.exec(url) ?? []

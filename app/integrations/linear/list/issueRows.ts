@@ -54,9 +54,16 @@ export function filterIssuesByQuery(issues: Issue[], query: string): Issue[] {
   const wanted = query.trim().toLowerCase()
   if (!wanted) return issues
   return issues.filter(({ identifier, title, assignee, state, priority, project, labels }) =>
-    [identifier, title, assignee?.name, assignee?.displayName, state?.name, priority?.label, project?.name, ...labels.map(({ name }) => name)].some(text =>
-      text?.toLowerCase().includes(wanted),
-    ),
+    [
+      identifier,
+      title,
+      assignee?.name,
+      assignee?.displayName,
+      state?.name,
+      priority?.label,
+      project?.name,
+      ...labels.map(({ name }) => name),
+    ].some(text => text?.toLowerCase().includes(wanted)),
   )
 }
 
@@ -72,7 +79,11 @@ const groupings: Partial<Record<Layout['groupBy'], Grouping>> = {
     nameOf: ({ state }) => state?.name ?? 'No Status',
     order: [typeRank, ({ state }) => -(state?.position ?? 0), ({ state }) => state?.id],
   },
-  priority: { idOf: ({ priority }) => priority?.id, nameOf: ({ priority }) => priority?.label ?? 'No priority', order: [priorityRank] },
+  priority: {
+    idOf: ({ priority }) => priority?.id,
+    nameOf: ({ priority }) => priority?.label ?? 'No priority',
+    order: [priorityRank],
+  },
   project: {
     // A project of two teams is one group.
     idOf: ({ project }) => project && remoteIdOf(project.id),
@@ -82,16 +93,36 @@ const groupings: Partial<Record<Layout['groupBy'], Grouping>> = {
 }
 
 /** Sorted issues under the rows of their groups. */
-export function issueRows(issues: Issue[], layout: Layout, collapsedGroups: readonly string[]): (IssueRow | SectionRow)[] {
+export function issueRows(
+  issues: Issue[],
+  layout: Layout,
+  collapsedGroups: readonly string[],
+): (IssueRow | SectionRow)[] {
   const toRow = (issue: Issue): IssueRow => ({ key: issue.id, height: ISSUE_HEIGHT, isSelectable: true, issue })
   const grouping = groupings[layout.groupBy]
   if (!grouping) return issues.map(toRow)
 
-  const groups = Object.entries(groupBy(issues, issue => grouping.idOf(issue) ?? 'none')).map(([key, members]) => ({ key, members, sample: members[0]! }))
-  const order = grouping.order.map(rank => ({ sample }: { sample: Issue }) => rank(sample))
+  const groups = Object.entries(groupBy(issues, issue => grouping.idOf(issue) ?? 'none')).map(([key, members]) => ({
+    key,
+    members,
+    sample: members[0]!,
+  }))
+  const order = grouping.order.map(
+    rank =>
+      ({ sample }: { sample: Issue }) =>
+        rank(sample),
+  )
   return sortBy(groups, order).flatMap(({ key, members, sample }) => {
     const collapsed = collapsedGroups.includes(key)
-    const section: SectionRow = { key, height: SECTION_HEIGHT, isSelectable: false, name: grouping.nameOf(sample), sample, issueCount: members.length, collapsed }
+    const section: SectionRow = {
+      key,
+      height: SECTION_HEIGHT,
+      isSelectable: false,
+      name: grouping.nameOf(sample),
+      sample,
+      issueCount: members.length,
+      collapsed,
+    }
     return collapsed ? [section] : [section, ...members.map(toRow)]
   })
 }

@@ -5,12 +5,16 @@ import type { LinearViewDefinition } from '@/shared/linear'
 const CACHE_TIME = 120_000
 
 /** Has the issues of a view that is being edited fetched into the window, where the list finds them like any other. */
-export function usePreview(edited: () => LinearViewDefinition | undefined, tellLoading: (isLoading: boolean) => void): void {
+export function usePreview(
+  edited: () => LinearViewDefinition | undefined,
+  tellLoading: (isLoading: boolean) => void,
+): void {
   const { linear } = useServices().entities
   const fetchedAt = new Map<string, number>()
 
   /** A row that has no value yet changes nothing. */
-  const keyOf = (view?: LinearViewDefinition) => view && JSON.stringify([view.teamId, view.filters.filter(({ value }) => value?.length)])
+  const keyOf = (view?: LinearViewDefinition) =>
+    view && JSON.stringify([view.teamId, view.filters.filter(({ value }) => value?.length)])
 
   watch(
     () => keyOf(edited()),

@@ -1,7 +1,11 @@
 import { LinearStateIcon } from '@/entities/icons'
 import type { LinearEntityService } from '@/entities/linear/LinearEntityService'
 import type * as linear from '@/shared/linear'
-import { EntertainmentControlButtonPlayCircleAlternate, InterfaceDashboardLayoutSquare, LinearLabelIcon } from '@/ui/icons'
+import {
+  EntertainmentControlButtonPlayCircleAlternate,
+  InterfaceDashboardLayoutSquare,
+  LinearLabelIcon,
+} from '@/ui/icons'
 import type { SelectItem } from '@/ui/select/selectItem'
 import LinearPriorityIcon from '../icons/LinearPriorityIcon.vue'
 import LinearUserIcon from '../icons/LinearUserIcon.vue'
@@ -17,7 +21,11 @@ export function priorityItem(priority: linear.LinearPriorityRecord): SelectItem 
 }
 
 export function userItem(user?: linear.LinearUserRecord): SelectItem {
-  return { id: user?.id ?? null, label: user?.displayName || 'Unassigned', icon: { icon: LinearUserIcon, bind: { user, size: 16 } } }
+  return {
+    id: user?.id ?? null,
+    label: user?.displayName || 'Unassigned',
+    icon: { icon: LinearUserIcon, bind: { user, size: 16 } },
+  }
 }
 
 export function labelItem({ id, name, color }: linear.LinearLabelRecord): SelectItem {
@@ -25,7 +33,11 @@ export function labelItem({ id, name, color }: linear.LinearLabelRecord): Select
 }
 
 export function projectItem(project?: linear.LinearProjectRecord): SelectItem {
-  return { id: project?.id ?? null, label: project?.name ?? 'No Project', icon: { icon: InterfaceDashboardLayoutSquare, size: '12' } }
+  return {
+    id: project?.id ?? null,
+    label: project?.name ?? 'No Project',
+    icon: { icon: InterfaceDashboardLayoutSquare, size: '12' },
+  }
 }
 
 export function cycleItem(cycle?: linear.LinearCycleRecord): SelectItem {

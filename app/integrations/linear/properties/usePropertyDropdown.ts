@@ -16,7 +16,12 @@ export function usePropertyDropdown(issueId: () => string) {
   const { open, show } = useOwnDropdown()
 
   function openDropdown(property: IssueProperty, anchor?: EventTarget | null, placement?: Placement): void {
-    show(dropdownNames[property], anchor, { component: LinearPropertyDropdown, bind: { issueId: issueId(), property }, placement, retainFocus: true })
+    show(dropdownNames[property], anchor, {
+      component: LinearPropertyDropdown,
+      bind: { issueId: issueId(), property },
+      placement,
+      retainFocus: true,
+    })
   }
 
   return { openDropdown, isOpen: (property: IssueProperty) => open.value === dropdownNames[property] }

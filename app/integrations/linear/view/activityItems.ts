@@ -7,14 +7,23 @@ export type HistoryItem = LinearHistoryEntry & { type: 'history'; creation?: boo
 
 /** The oldest first; of one moment, the history first. Replies stand under their comment. */
 export function activityItems(
-  { creator, createdAt, comments = [], history = [] }: Pick<LinearIssueRecord, 'creator' | 'createdAt' | 'comments' | 'history'>,
+  {
+    creator,
+    createdAt,
+    comments = [],
+    history = [],
+  }: Pick<LinearIssueRecord, 'creator' | 'createdAt' | 'comments' | 'history'>,
   kind: ActivityKind,
 ): (CommentItem | HistoryItem)[] {
   const creation = { id: 'creation', actorId: creator, creation: true, createdAt, changes: [] }
   const told = history.filter(({ changes }) => changes.length > 0)
   const entries = [creation, ...told].map((entry): HistoryItem => ({ ...entry, type: 'history' }))
   const replies = groupBy(comments, ({ parent }) => parent?.id ?? '')
-  const threads = (replies[''] ?? []).map((comment): CommentItem => ({ ...comment, type: 'comment', childComments: byTime(replies[comment.id] ?? []) }))
+  const threads = (replies[''] ?? []).map((comment): CommentItem => ({
+    ...comment,
+    type: 'comment',
+    childComments: byTime(replies[comment.id] ?? []),
+  }))
   return byTime([...(kind === 'comments' ? [] : entries), ...(kind === 'history' ? [] : threads)])
 }
 

@@ -38,9 +38,15 @@ const tags = new Map(
 
 /** A description: the state of a collaborative document, in base64. */
 export async function readCollaborativeState(state: string): Promise<unknown> {
-  const [{ applyUpdate, Doc }, { yXmlFragmentToProsemirrorJSON }] = await Promise.all([import('yjs'), import('y-prosemirror')])
+  const [{ applyUpdate, Doc }, { yXmlFragmentToProsemirrorJSON }] = await Promise.all([
+    import('yjs'),
+    import('y-prosemirror'),
+  ])
   const document = new Doc()
-  applyUpdate(document, Uint8Array.from(atob(state), letter => letter.charCodeAt(0)))
+  applyUpdate(
+    document,
+    Uint8Array.from(atob(state), letter => letter.charCodeAt(0)),
+  )
   // The text is in the part that has children, whatever that is called.
   const name = [...document.share.keys()].find(key => document.getXmlFragment(key).length > 0)
   return name === undefined ? { type: 'doc' } : yXmlFragmentToProsemirrorJSON(document.getXmlFragment(name))
@@ -52,14 +58,18 @@ export function richTextToHtml(document: unknown, signedFiles: readonly string[]
     if (typeof written !== 'string' || !/^(?:https?|mailto):/i.test(written)) return ''
     return escape(signedFiles.find(signed => signed.split('?')[0] === written.split('?')[0]) ?? written)
   }
-  const link = (address: unknown, html: string) => (addressOf(address) ? `<a href="${addressOf(address)}">${html}</a>` : html)
+  const link = (address: unknown, html: string) =>
+    addressOf(address) ? `<a href="${addressOf(address)}">${html}</a>` : html
 
   function write({ type, text = '', attrs, marks = [], content = [] }: RichNode): string {
     const inner = content.map(write).join('')
     const textOf = (name: string) => (typeof attrs?.[name] === 'string' ? escape(attrs[name]) : '')
     switch (type) {
       case 'text':
-        return marks.reduce((html, mark) => (mark.type === 'link' ? link(mark.attrs?.href, html) : wrap(mark.type, html)), escape(text))
+        return marks.reduce(
+          (html, mark) => (mark.type === 'link' ? link(mark.attrs?.href, html) : wrap(mark.type, html)),
+          escape(text),
+        )
       case 'heading': {
         const level = [1, 2, 3, 4].find(known => known === attrs?.level) ?? 3
         return `<h${level}>${inner}</h${level}>`

@@ -42,6 +42,8 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     describe('task', 'tasks', Tasks),
     {
       ...describe('integration', 'integrations', Integrations),
+      // Each device fetches its items itself: by another's time it would skip changes.
+      ownFields: ['lastRunTimestamp'],
       filter: isIntegrationSent,
       onRemoteDelete: cleanUpIntegrations,
     },
