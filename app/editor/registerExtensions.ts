@@ -1,4 +1,3 @@
-import type { AnyExtension } from '@tiptap/core'
 import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
@@ -56,14 +55,6 @@ function full(createInstance: Factory): void {
 /** For every editor. */
 function basic(createInstance: Factory): void {
   registerEditorExtension({ type: EditorType.BASIC, createInstance })
-}
-
-/** Also keeps the formatting menu away from the node. */
-function fullWithoutMenu(extension: AnyExtension): void {
-  full(({ bubbleMenuExceptions }) => {
-    bubbleMenuExceptions.add(extension.name)
-    return extension
-  })
 }
 
 /*
