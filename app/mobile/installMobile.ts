@@ -42,6 +42,7 @@ async function checkOnlineStatus({ serviceRegistry, workers }: AppServices): Pro
 
 /** The browser of iOS has none. */
 function provideIdleCallbacks(): void {
-  window.requestIdleCallback ??= run => window.setTimeout(() => run({ didTimeout: true, timeRemaining: () => 0 }), 1)
-  window.cancelIdleCallback ??= handle => clearTimeout(handle)
+  if (typeof window.requestIdleCallback === 'function') return
+  window.requestIdleCallback = run => window.setTimeout(() => run({ didTimeout: true, timeRemaining: () => 0 }), 1)
+  window.cancelIdleCallback = handle => clearTimeout(handle)
 }

@@ -1,3 +1,4 @@
+import type { Component } from 'vue'
 import { useServices } from '@/services'
 import FolderDropdown from './FolderDropdown.vue'
 import PageDropdown from './PageDropdown.vue'
@@ -6,7 +7,7 @@ import PageDropdown from './PageDropdown.vue'
 export function useMenus() {
   const { pane, utils } = useServices()
 
-  const showing = (component: typeof PageDropdown | typeof FolderDropdown) => async (id: string) => {
+  const showing = (component: Component) => async (id: string) => {
     await utils.mobile.closeKeyboard()
     pane.show({ component, type: 'dropdown', bind: { id } })
   }

@@ -11,7 +11,7 @@ declare module '@/services' {
 export interface PaneRequest extends ShownContent {
   type: 'picker' | 'dropdown' | 'fullscreen'
   /** Laid over the preset of the type. */
-  options?: CupertinoSettings & { onShow?(): void; onBackdropTap?(): void; onDestroy?(): void }
+  options?: CupertinoSettings & { onShow?: () => void; onBackdropTap?: () => void; onDestroy?: () => void }
   /** Runs once, whatever closed the sheet. */
   onClose?(): void
 }
