@@ -1,4 +1,5 @@
 import type { WorkerContext } from '../context'
+import { migrateLegacyTasks } from './legacyTasks/migrateLegacyTasks'
 import { migrateArchiveViewDefinitions, migrateViewDefinitions } from './rewriteViews'
 
 /** Rewrites stored records of one vault. Resolves when its work is committed. */
@@ -13,7 +14,8 @@ export interface MigrationEntry {
 
 /** What the records of a vault undergo once, by the version of the vault database that needs it. */
 export const migrationRegistry: Record<string, MigrationEntry> = {
+  6.2: { local: migrateLegacyTasks },
   6.3: { local: migrateViewDefinitions },
-  // After the first, which takes the archive for a view like any other.
+  // After the one before, which takes the archive for a view like any other.
   6.4: { local: migrateArchiveViewDefinitions },
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { Vault } from '@/shared/records'
 import { TestWindow } from '../../testing/TestWindow'
+import { migrationRegistry } from '../migrationRegistry'
 import { descriptionToPageContent, isEmptyDescription } from './descriptions'
 import { Migrator } from './Migrator'
 import { regroupTaskItems } from './regroupTaskItems'
@@ -12,7 +13,8 @@ let vault: Vault
 beforeEach(async () => {
   window = await TestWindow.open()
   vault = await window.createVault()
-  await window.controller.vaults.require(vault.id)
+  const database = await window.controller.vaults.require(vault.id)
+  await database.started
 })
 afterEach(() => window.kill())
 
@@ -24,7 +26,8 @@ const saveTasks = (tasks: Row[]) => window.controller.Tasks.saveBulk(vault.id, t
 const pages = async (): Promise<Record<string, unknown>> =>
   Object.fromEntries((await window.list(vault.id, 'documents')).map(({ title, content }) => [title as string, content]))
 const migrate = async (isDryRun = false) => {
-  const migrator = new Migrator(vault.id, window.controller.context, isDryRun)
+  if (!isDryRun) return migrationRegistry['6.2']!.local!(vault.id, window.controller.context)
+  const migrator = new Migrator(vault.id, window.controller.context, true)
   await migrator.initialize()
   await migrator.run()
 }

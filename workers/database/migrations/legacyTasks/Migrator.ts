@@ -14,8 +14,8 @@ import { taskListItemHtml } from './taskListItemHtml'
 const TOLD_TO_ALL = '*'
 
 /**
- * Writes the tasks and events of an old vault, which were records of their own, into its pages. Nothing starts it by
- * itself: in a vault of today the same events are live, and without old tasks it does nothing.
+ * Writes the tasks and events of an old vault, which were records of their own, into its pages. Without old tasks
+ * it does nothing: in a vault of today the same events are live.
  */
 export class Migrator {
   private readonly folders: ReturnType<typeof createFolders>
