@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { chatServiceOf } from '@/shared/assistant/chatService'
 import { DAILY_QUESTIONS } from '@/shared/assistant/limits'
 import type { LoginProvider } from '@/shared/cloud/contract'
+import { deploymentOf } from '@/shared/deploymentOf'
 import { JIRA_API_URL } from '@/shared/jira/addresses'
 import { LINEAR_API_URL } from '@/shared/linear/addresses'
 
@@ -56,6 +57,8 @@ export function readSettings(environment: Environment, call: { port?: string; da
     googleCalendarApiUrl: address('GOOGLE_CALENDAR_API_URL', 'https://www.googleapis.com/calendar/v3'),
     jiraApiUrl: address('JIRA_API_URL', JIRA_API_URL),
     linearApiUrl: address('LINEAR_API_URL', LINEAR_API_URL),
+    /** What a browser is told, as the desktop is by its environment. It holds no secret. */
+    deployment: deploymentOf(environment),
     oauth: {
       google: oauth('GOOGLE', 'https://accounts.google.com/o/oauth2/v2/auth', 'https://oauth2.googleapis.com/token'),
       github: oauth(

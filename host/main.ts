@@ -1,5 +1,5 @@
 export { findBrowser } from './shell/chromium/findBrowser'
-export { deploymentOf } from './start/deployment'
+export { deploymentOf } from '@/shared/deploymentOf'
 export { hasDisplay } from './start/hasDisplay'
 export { runApplication } from './start/runApplication'
 export { startHost } from './start/startHost'

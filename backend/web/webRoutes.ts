@@ -31,7 +31,7 @@ export function webRoutes({ server, settings, pages }: Backend): void {
   })
 
   function deployment(): Partial<RuntimeConfig> {
-    const { baseUrl, webUrl, chatService, githubApiUrl } = settings
-    return { baseUrl, chatService, githubApiUrl, feBaseUrl: webUrl, githubProxyUrl: `${baseUrl}/proxy/github` }
+    const { baseUrl, webUrl, githubApiUrl } = settings
+    return { ...settings.deployment, baseUrl, githubApiUrl, feBaseUrl: webUrl, githubProxyUrl: `${baseUrl}/proxy/github` }
   }
 }

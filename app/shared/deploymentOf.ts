@@ -1,5 +1,5 @@
-import { chatServiceOf } from '@/shared/assistant/chatService'
-import type { RuntimeConfig } from '@/shared/config'
+import { chatServiceOf } from './assistant/chatService'
+import type { RuntimeConfig } from './config'
 
 /** The addresses of the services behind the application. Without them it works on this machine alone. */
 export function deploymentOf(environment: Record<string, string | undefined>): Partial<RuntimeConfig> {
