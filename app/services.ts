@@ -12,7 +12,7 @@ import type { RuntimeConfig } from '@/shared/config'
  *       }
  *     }
  *
- * A service that is not there yet is declared as optional by the code that would like to use it.
+ * Only the phone's own services are optional.
  */
 export interface AppServices {
   config: RuntimeConfig

@@ -115,6 +115,8 @@ const groups: KeybindGroup[] = [
       [aliases.VIEW_GROUP_UP]: 'shift+arrowup',
       [aliases.VIEW_GROUP_DOWN]: 'shift+arrowdown',
       [aliases.VIEW_PAGE_OPEN]: 'enter',
+      // Lists have no preview, so no key is offered for it.
+      [aliases.VIEW_PAGE_DETAIL]: '',
     },
   },
   {
@@ -122,7 +124,6 @@ const groups: KeybindGroup[] = [
     category: 'create',
     keys: {
       [aliases.VIEW_COLLAPSE_SECTION]: 'c',
-      [aliases.VIEW_PAGE_DETAIL]: 'p',
       [aliases.VIEW_ARCHIVE_PAGE]: 'e',
       [aliases.VIEW_DELETE_PAGE]: 'backspace',
       [aliases.VIEW_STATUS]: 's',
