@@ -32,6 +32,12 @@ export function webRoutes({ server, settings, pages }: Backend): void {
 
   function deployment(): Partial<RuntimeConfig> {
     const { baseUrl, webUrl, githubApiUrl } = settings
-    return { ...settings.deployment, baseUrl, githubApiUrl, feBaseUrl: webUrl, githubProxyUrl: `${baseUrl}/proxy/github` }
+    return {
+      ...settings.deployment,
+      baseUrl,
+      githubApiUrl,
+      feBaseUrl: webUrl,
+      githubProxyUrl: `${baseUrl}/proxy/github`,
+    }
   }
 }
