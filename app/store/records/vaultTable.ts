@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es'
 import { computed, ref } from 'vue'
 import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
@@ -69,8 +70,10 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
 
   async function store(vaultId: string, change: Change<Row>): Promise<void> {
     const repository = new RepositoryClient<Row>(workers.database, name)
-    const { filepath } = await repository.save(vaultId, write({ ...change, vaultId }))
-    keepFilepath(change.id, filepath)
+    const saved = await repository.save(vaultId, write({ ...change, vaultId }))
+    // The id alone: the record was deleted meanwhile, and the part of it that was shown has to go.
+    if (isEqual(saved, { id: change.id })) rows.delete(change.id)
+    else keepFilepath(change.id, saved.filepath)
   }
 
   /** The database chooses where a record lies in the vault folder. */

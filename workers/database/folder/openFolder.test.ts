@@ -353,6 +353,38 @@ test.each([
   expect((await application.pages()).map(({ filepath }) => filepath)).toEqual([disk.in(file)])
 })
 
+test('a page that is renamed while its folder is listed stays one, and keeps its id', async () => {
+  disk.put('First.md', 'Text')
+  application = await Application.open(disk)
+  await load()
+  const { id } = (await application.pages())[0]!
+  await application.window.kill()
+
+  let proceed = () => {}
+  const list = disk.ask['project:listRecursive']
+  const listed = new Promise<void>(resolve => {
+    vi.spyOn(disk.ask, 'project:listRecursive').mockImplementationOnce(async folder => {
+      const entries = await list(folder)
+      resolve()
+      await new Promise<void>(answer => (proceed = answer))
+      return entries
+    })
+  })
+  application = await Application.open(disk, application.vault)
+  await listed
+  let write = () => {}
+  const mayWrite = new Promise<void>(resolve => (write = resolve))
+  application.window.answers['deviceService entity:update'] = change =>
+    mayWrite.then(() => disk.ask['entity:update'](change))
+  await application.window.save(disk.id, 'documents', { id, title: 'Second' })
+  proceed()
+  await application.window.quiet()
+  write()
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  await vi.waitFor(() => expect(disk.files()).toEqual(['Second.md']))
+  expect(await application.pages()).toMatchObject([{ id, filepath: disk.in('Second.md') }])
+})
+
 test('what cannot be read costs nothing but itself', async () => {
   for (const name of ['Latin/a.md', 'Linked/b.md']) disk.put(name, 'Text')
   writeFileSync(disk.in('Latin/.velnor.yaml'), Buffer.from('---\nicon: caf\u00e9\n---', 'latin1'))
@@ -498,7 +530,8 @@ test('chosen files are copied beside what is there, and the pages show their own
   const filepaths = ['Trip.md', 'photo.png', 'Album', 'My Day', 'notes.txt'].map(name => source.in(name))
   await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
 
-  await vi.waitFor(() => expect(disk.files()).toHaveLength(11))
+  // A file that is being written has a hidden name.
+  await vi.waitFor(() => expect(disk.files().filter(name => !/(^|\/)\./.test(name))).toHaveLength(11))
   expect(disk.read('Trip.md')).toBe('Mine')
   expect(disk.read('Trip 1.md')).toContain('(photo%201.png)')
   expect([disk.read('photo.png'), disk.read('photo 1.png')]).toEqual(['mine', 'theirs'])

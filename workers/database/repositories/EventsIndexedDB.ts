@@ -50,6 +50,11 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return this.saves.run([event.id], () => this.saveInCalendar(vaultId, this.withPresentId(given), settings))
   }
 
+  /** A new event says to which calendar it belongs. */
+  override settleChange(change: Fields<StoredEvent>, stored: StoredEvent | null): Fields<StoredEvent> | null {
+    return stored || change.calendarId || change.integrationId ? change : null
+  }
+
   override async delete(
     vaultId: string,
     given: Fields<StoredEvent>,

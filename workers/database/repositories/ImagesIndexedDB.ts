@@ -31,6 +31,7 @@ const TOLD_TO_ALL = '*'
 export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override readonly tableName = 'images'
   override readonly placing = 'beside'
+  override readonly essentialFields = ['name', 'entityId']
   /** Each has its own. */
   override readonly fileExtension = ''
   override readonly followingTables = [IMAGE_DATA]

@@ -46,6 +46,13 @@ test('a change of one field keeps the rest, whatever the calendar', async () => 
   await vi.waitFor(() => expect(files()).toEqual(['.events/Standup.md']))
 })
 
+test('a change that comes after the deletion makes no event', async () => {
+  await save(standup)
+  await remove(standup)
+  await save({ id, summary: 'Daily', start })
+  expect(await events()).toEqual([])
+})
+
 describe('an event that changes to another calendar', () => {
   beforeEach(async () => {
     await save(standup)

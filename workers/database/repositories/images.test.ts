@@ -45,6 +45,7 @@ test('an image that is deleted while it follows its page stays deleted', async (
   const listed = await Images.list(vault.id)
   await Images.delete(vault.id, photo)
   await Images.moveBesidePages(vault.id, listed)
+  await save({ id: photo.id, filepath: inVault('Elsewhere/photo.png') })
   expect(await images()).toEqual([])
 })
 
