@@ -47,6 +47,7 @@ test('forty days ring every reminder once, and none that was moved, done or canc
     task('rent__2029-01-17', { completed: true, recurrentId: 'rent__2029-01-17' }),
     event('left out', { velnorRecurringId: 'team', originalStartTime: at(8), status: 'cancelled' }),
     event('team', { start: at(1), recurrence: weekly }),
+    event('birthday', { start: { date: new Date(1990, 0, 20), dateTime: null }, recurrence: ['RRULE:FREQ=YEARLY'] }),
     event('ended', { start: at(1), recurrence: weekly }),
     event('deleted', { start: at(1), recurrence: weekly }),
   ])
@@ -66,6 +67,7 @@ test('forty days ring every reminder once, and none that was moved, done or canc
     'Jan 3 07:50 rent: Due in 10 minutes',
     'Jan 4 08:50 cut out: Due in 10 minutes',
     'Jan 16 13:50 later: Starts in 10 minutes',
+    'Jan 19 23:50 birthday: Starts in 10 minutes',
     'Jan 22 08:50 team: Starts in 10 minutes',
     'Jan 31 07:50 rent: Due in 10 minutes',
     'Feb 5 08:50 team: Starts in 10 minutes',

@@ -1,5 +1,6 @@
 import {
   deserializeTaskDateObject,
+  extractDate,
   getRecurringEventInstances,
   getRecurringTaskInstances,
   isRecurringEvent,
@@ -63,7 +64,9 @@ export class VaultReminders {
 
   jobsOf(id: string, { after, until }: Span): Job[] {
     const record = this.records.get(id)
-    if (!record?.start?.dateTime || record.start.date || this.isOff(record)) return []
+    if (!record?.start || this.isOff(record)) return []
+    // Of what lasts all day only a series of events reminds, counted back from the start of its day.
+    if (record.start.date && (isTask(record) || !isRecurringEvent(record))) return []
     const minutes = isTask(record) ? this.defaults.ofTasks() : this.defaults.ofEvent(record)
     if (minutes.length === 0) return []
 
@@ -89,6 +92,6 @@ export class VaultReminders {
       const exceptions = [...exceptionIds].map(id => this.records.get(id) as CalendarEvent)
       occurrences = getRecurringEventInstances(record, range, exceptions)
     }
-    return occurrences.flatMap(({ start }) => start?.dateTime?.getTime() ?? [])
+    return occurrences.flatMap(({ start }) => extractDate(start)?.getTime() ?? [])
   }
 }

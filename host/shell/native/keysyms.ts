@@ -17,6 +17,20 @@ const namedKeys: Record<string, [keysym: number, name: string]> = {
   insert: [0xff63, 'Insert'],
   delete: [0xffff, 'Delete'],
 }
+const signNames: Record<string, string> = {
+  '*': 'KP_Multiply',
+  '-': 'minus',
+  '.': 'period',
+  '/': 'slash',
+  ';': 'semicolon',
+  '=': 'equal',
+  ',': 'comma',
+  '`': 'grave',
+  '[': 'bracketleft',
+  '\\': 'backslash',
+  ']': 'bracketright',
+  "'": 'apostrophe',
+}
 const BEFORE_F1 = 0xffbd
 
 export function keysymOf(key: string): number {
@@ -25,5 +39,5 @@ export function keysymOf(key: string): number {
 }
 
 export function keysymName(key: string): string {
-  return namedKeys[key]?.[1] ?? (key.length === 1 ? key : key.toUpperCase())
+  return namedKeys[key]?.[1] ?? signNames[key] ?? (key.length === 1 ? key : key.toUpperCase())
 }

@@ -20,14 +20,19 @@ function user32(...functions: string[]): string {
   return `Add-Type -Namespace Native -Name User -MemberDefinition '${imports.join(' ')}'`
 }
 
+/** Only the process that got the click or the keys may bring a window to the front, unless it hands that right on. */
+const allowForeground = 'bool AllowSetForegroundWindow(int process)'
+const handOverForeground = '[void][Native.User]::AllowSetForegroundWindow(-1)'
+
 const tray = powerShell(`
+  ${user32(allowForeground)}
   Add-Type -AssemblyName System.Windows.Forms, System.Drawing
   $menu = New-Object System.Windows.Forms.ContextMenuStrip
   for ($position = 0; $position -lt $in.labels.Count; $position++) {
     if (-not $in.labels[$position]) { [void]$menu.Items.Add('-'); continue }
     $entry = $menu.Items.Add($in.labels[$position])
     $entry.Tag = $position
-    $entry.add_Click({ Say $this.Tag })
+    $entry.add_Click({ ${handOverForeground}; Say $this.Tag })
   }
   $picture = New-Object System.Drawing.Bitmap $in.icon
   $menu.Items[0].Image = $picture
@@ -35,7 +40,7 @@ const tray = powerShell(`
   $tray.Icon = [System.Drawing.Icon]::FromHandle($picture.GetHicon())
   $tray.Text = $in.tooltip
   $tray.ContextMenuStrip = $menu
-  $tray.add_MouseClick({ if ($_.Button -eq 'Left') { Say 'click' } })
+  $tray.add_MouseClick({ if ($_.Button -eq 'Left') { ${handOverForeground}; Say 'click' } })
   $tray.Visible = $true
   $watch = New-Object System.Windows.Forms.Timer -Property @{ Interval = 2000; Enabled = $true }
   $watch.add_Tick({ if (-not (HostIsThere)) { $tray.Dispose(); [System.Windows.Forms.Application]::Exit() } })
@@ -43,6 +48,7 @@ const tray = powerShell(`
 
 const shortcut = powerShell(`
   ${user32(
+    allowForeground,
     'bool RegisterHotKey(IntPtr window, int id, uint modifiers, uint key)',
     'IntPtr SetTimer(IntPtr window, IntPtr id, uint interval, IntPtr callback)',
     'int GetMessage(IntPtr message, IntPtr window, uint first, uint last)',
@@ -54,7 +60,7 @@ const shortcut = powerShell(`
   $message = [Runtime.InteropServices.Marshal]::AllocHGlobal(64)
   $hotKey = 0x312
   while ([Native.User]::GetMessage($message, $none, 0, 0) -gt 0) {
-    if ([Runtime.InteropServices.Marshal]::ReadInt32($message, [IntPtr]::Size) -eq $hotKey) { Say 'pressed' }
+    if ([Runtime.InteropServices.Marshal]::ReadInt32($message, [IntPtr]::Size) -eq $hotKey) { ${handOverForeground}; Say 'pressed' }
     elseif (-not (HostIsThere)) { exit }
   }`)
 
@@ -89,11 +95,13 @@ const panel = powerShell(`
 
 const modifierBits: Record<string, number> = { alt: 1, ctrl: 2, shift: 4, meta: 8 }
 const NO_REPEAT = 0x4000
+const isOfNumberPad = (code: number) => code >= 96 && code <= 111
 
 function describeKeys(keys: string[]): object | null {
-  const code = Object.entries(keyNamesByCode).find(([, name]) => name === keys.at(-1))?.[0]
+  const codes = Object.entries(keyNamesByCode).flatMap(([code, name]) => (name === keys.at(-1) ? Number(code) : []))
+  const code = codes.find(each => !isOfNumberPad(each)) ?? codes[0]
   const modifiers = keys.reduce((bits, key) => bits | (modifierBits[key] ?? 0), NO_REPEAT)
-  return code ? { key: Number(code), modifiers } : null
+  return code ? { key: code, modifiers } : null
 }
 
 /** It ends with its input, and so with the host. */
