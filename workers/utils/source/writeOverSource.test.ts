@@ -29,6 +29,7 @@ const texts = [
   '| n | m |\n| - | - |\n| word | [[Setup|guide]] |\n',
   '\\[\\[Missing\\]\\] and [[Other]] word',
   'Click ![[pic.png]] to word on.',
+  '- ![[pic.png]]\n\n![[pic.png]]\n\nword',
   'Title\r\n=====\r\n\r\n* a\r\n\t+ __word__\r\n  goes on\r\n* c\n  \r\n***\r\n',
   '1) a\n1) word\n1) c\n# Close #',
   'a\n\n    word\n\n[b]: <https://c.d>\n[b] &copy; <b>e</b>  \nf',
@@ -92,6 +93,13 @@ test.each([
     from: 'a b',
     to: 'a</strong></p><p><strong>b',
     written: '**a**\n**b** [[Notes]] \\[\\[No\\]\\]\n![[pic.png]]',
+  },
+  {
+    name: 'a changed definition leaves the links to it and the rest alone',
+    text: '* [a]\n* __b__\n\n[a]: https://c.d "e"',
+    from: '"e"<',
+    to: '"f"<',
+    written: '* [a]\n* __b__\n\n[a]: https://c.d "f"',
   },
   {
     name: 'a moved block takes its bytes along',

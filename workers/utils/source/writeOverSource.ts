@@ -34,7 +34,8 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   const stretches = findStretches(pieces, withoutImpliedEnd(units, pieces))
 
   const plain = once(() => writeMarkdown(page, context))
-  const unitsOf = (text: string) => toUnits(readMarkdown(text, context).content.content)
+  // Whoever edits the line that defines an address has not touched the links that refer to it.
+  const unitsOf = (text: string) => toUnits(readMarkdown(text, context, context.definitions).content.content)
   // Some things never read back just as they are: an address becomes a link.
   const unitsOfPlain = once(() => unitsOf(plain()))
   for (const { write, reach } of attempts) {

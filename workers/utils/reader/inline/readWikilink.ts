@@ -10,7 +10,9 @@ import type { InlineReading } from './readInline'
 /** A link or an embed whose target is known. */
 export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
   const { storage, vaultId } = context
-  if (context.spellings?.isLinkInText(`[[${text}]]`)) return null
+  const readFile = () => (isEmbed && place !== 'line' ? readEmbeddedFile(text, context) : null)
+  // A file is text only where there is no room for an image, and that says nothing of its other places.
+  if (context.spellings?.isLinkInText(`[[${text}]]`)) return readFile()
   if (/^\s*jira:/.test(text)) {
     const [issue] = storage.getByIndex(vaultId, EntityType.INTEGRATION_DATA, text.trim(), false)
     return issue && place !== 'line' ? [createNode('jira-issue', { id: issue.id, key: issue.key ?? '' })] : null
@@ -25,7 +27,7 @@ export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context 
     const oc = address.oc === `|${title}` ? null : address.oc
     return [createNode('inlineDocumentLink', { id: linked.record.id, title, oc: oc ?? null, preview: isEmbed || null })]
   }
-  return isEmbed && place !== 'line' ? readEmbeddedFile(text, context) : null
+  return readFile()
 }
 
 /** "photo.png", "photo.png|300" or "photo.png|The harbour". */
