@@ -61,6 +61,12 @@ test.each<{ query: string; options?: Partial<QueryOptions>; ids: string[] }>([
   expect(found(query, options).sort()).toEqual(ids)
 })
 
+test('the very word comes before a rarer one that begins like it, and a limit keeps the best', () => {
+  const titles = ['mitten', 'mit and many more words', 'mit and more', 'mit', 'mit too']
+  engine.index('document', titles.map(title => page(title)))
+  expect(found('mit', { limit: 2 })).toEqual(['mit', 'mit too'])
+})
+
 test('a day is offered before it has a page, and its page once it has one', () => {
   engine.index('document', page('talk', { title: 'Meeting tomorrow' }))
   expect(search('tomorrow').documents).toMatchObject([

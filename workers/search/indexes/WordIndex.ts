@@ -67,10 +67,12 @@ export class WordIndex {
     const scores = new Float32Array(size)
     const bestTerms = new Uint32Array(size)
     const averageLength = this.livePostings / this.slots.size
+    // A rare word that only begins like the one asked for must not come before that very word.
+    const fewestHolders = this.postings.get(word)?.length ?? 0
 
     for (const [place, term] of terms.entries()) {
       const postings = this.postings.get(term)!
-      const holders = Math.min(postings.length, size)
+      const holders = Math.min(Math.max(postings.length, fewestHolders), size)
       const weight = closenessOf(term, word, edits) * Math.log(1 + (size - holders + 0.5) / (holders + 0.5))
 
       for (const posting of postings) {

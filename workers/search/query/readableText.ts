@@ -1,12 +1,13 @@
 import type { MatchedTerms } from '@/shared/bus/requests/search'
 
 const links = /!?\[([^\][\n]*)\]\([^)\n]*\)/g
-const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+/gm
+const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm
 const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|\[\[|\]\]|-{3,}|<\/?[a-z][^<>\n:]*>/g
 
 /** Markdown without its signs, for an excerpt. What was found in a link's address needs the text as it is. */
 export function readableText(markdown: string, match: MatchedTerms): string {
-  const text = markdown.replace(links, '$1').replace(lineMarks, '').replace(inlineMarks, '$1')
+  // Twice, for a picture that is a link.
+  const text = markdown.replace(links, '$1').replace(links, '$1').replace(lineMarks, '').replace(inlineMarks, '$1')
   const lowerText = text.toLowerCase()
   const hasAll = Object.keys(match).every(term => !match[term]?.includes('content') || lowerText.includes(term))
   return hasAll ? text : markdown

@@ -64,10 +64,12 @@ export class RecordIndexes<Row extends { id: string }> {
   indexEntity(vaultId: string, change: ChangeRecord<Row>): void {
     const { searchIndex: index } = this.repository
     if (!index) return
-    if (change.type === ChangeType.DELETE) {
+    // A project that is turned back into a folder leaves the index too.
+    if (change.type === ChangeType.DELETE || !this.repository.indexChange(change)) {
+      if (change.type === ChangeType.CREATE) return
       return this.searchBatch.remove({ vaultId, index, entity: { id: change.key, vaultId } })
     }
-    if (!change.obj || !hasNews(change) || !this.repository.indexChange(change)) return
+    if (!change.obj || !hasNews(change)) return
     this.searchBatch.index({ vaultId, index, entity: this.withMarkdownBody(change.obj) })
   }
 
