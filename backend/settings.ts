@@ -39,6 +39,8 @@ export function readSettings(environment: Environment, call: { port?: string; da
     host: text('LISTEN', '127.0.0.1'),
     port: Number(call.port ?? text('PORT', '4870')),
     data: resolve(call.data ?? text('DATA', 'backend-data')),
+    /** Seals the integrations' tokens and keys in the database. */
+    secret: text('SECRET'),
     /** Where others reach the backend; without it, where it listens. */
     baseUrl: address('BASE_URL'),
     /** Where the web application is; without it, at the backend. */

@@ -12,6 +12,8 @@ import { LiveSockets } from './live/LiveSockets'
 import { Records } from './records/Records'
 import { routes } from './routes'
 import type { Settings } from './settings'
+import { readSecret } from './storage/readSecret'
+import { SecretBox } from './storage/SecretBox'
 import { Storage } from './storage/Storage'
 
 export interface RunningBackend {
@@ -59,7 +61,7 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 1500 },
   })
   const storage = new Storage(settings.data)
-  const records = new Records(storage)
+  const records = new Records(storage, new SecretBox(readSecret(settings), 'integrations'))
   const tokens = new Tokens(storage, settings)
   const live = new LiveSockets(server.server, tokens, records)
   const accounts = new Accounts({ storage, records, tokens, live })

@@ -1,4 +1,5 @@
 import { Refusal } from '../http/Refusal'
+import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
 import type { Kind } from './kinds'
 
@@ -37,7 +38,10 @@ export class Records {
   private lastTime: number
   private lastRevision: number
 
-  constructor(private readonly storage: Storage) {
+  constructor(
+    private readonly storage: Storage,
+    private readonly box: SecretBox,
+  ) {
     const last = storage.one<{ receivedAt: number }>('SELECT receivedAt FROM records ORDER BY revision DESC LIMIT 1')
     this.lastTime = last?.receivedAt ?? 0
     this.lastRevision = storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
@@ -54,7 +58,7 @@ export class Records {
 
   find(scope: Scope, kind: Kind, id: string): StoredRecord | undefined {
     const row = this.row(scope, kind, id)
-    return row && !row.isDeleted ? (JSON.parse(row.body) as StoredRecord) : undefined
+    return row && !row.isDeleted ? (JSON.parse(this.open(row.body)) as StoredRecord) : undefined
   }
 
   /** As JSON text, in which they are stored and sent. `next` continues a list that the limit has cut. */
@@ -67,7 +71,7 @@ export class Records {
        ORDER BY receivedAt, revision LIMIT ?`,
       ...[userId, vaultId, kind, Number(isDeleted), since, after, JSON.stringify(except), limit],
     )
-    const json = `[${rows.map(({ body }) => body).join(',')}]`
+    const json = `[${rows.map(({ body }) => this.open(body)).join(',')}]`
     return { json, next: rows.length === limit ? rows.at(-1)?.revision : undefined }
   }
 
@@ -119,13 +123,21 @@ export class Records {
   private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written {
     const { id } = record
     const revision = ++this.lastRevision
+    const body = JSON.stringify({ ...record, revision })
     this.storage.run(
       'REPLACE INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
       ...[revision, scope.userId, scope.vaultId, kind, id],
-      ...[this.now(), Number(isDeleted), JSON.stringify({ ...record, revision })],
+      ...[this.now(), Number(isDeleted), kind === 'integrations' && !isDeleted ? this.box.seal(body) : body],
     )
     if (kind === 'documents' || kind === 'projects') this.claimAddress(scope, kind, record)
     return { id, revision }
+  }
+
+  /** Integrations hold tokens and keys, and are stored sealed. To pass one over would tell devices that it never was. */
+  private open(body: string): string {
+    const text = body.startsWith('{') ? body : this.box.open(body)
+    if (!text) throw new Error('An integration cannot be opened: the secret is not the one that it was sealed with')
+    return text
   }
 
   /** A public address stays with the record that first had it: whoever has seen it cannot put a page of their own there. */

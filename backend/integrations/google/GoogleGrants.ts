@@ -1,9 +1,6 @@
-import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
 import type { Backend } from '../../Backend'
 import type { Scope } from '../../records/Records'
-
-const cipher = 'aes-256-gcm'
-const [nonceLength, tagLength] = [12, 16]
+import { SecretBox } from '../../storage/SecretBox'
 
 /**
  * The lasting tokens of connected Google accounts. They are sealed under the application's secret at Google, without
@@ -12,9 +9,8 @@ const [nonceLength, tagLength] = [12, 16]
 export class GoogleGrants {
   constructor(private readonly backend: Pick<Backend, 'settings' | 'storage'>) {}
 
-  private get key(): Buffer {
-    const secret = this.backend.settings.oauth.google?.clientSecret ?? ''
-    return Buffer.from(hkdfSync('sha256', secret, '', 'google grants', 32))
+  private get box(): SecretBox {
+    return new SecretBox(this.backend.settings.oauth.google?.clientSecret ?? '', 'google grants')
   }
 
   integrationOf({ userId, vaultId }: Scope, email: string): string | undefined {
@@ -23,10 +19,7 @@ export class GoogleGrants {
   }
 
   keep({ userId, vaultId }: Scope, integrationId: string, email: string, refreshToken: string): void {
-    const nonce = randomBytes(nonceLength)
-    const sealer = createCipheriv(cipher, this.key, nonce)
-    const text = Buffer.concat([sealer.update(refreshToken), sealer.final()])
-    const sealed = Buffer.concat([nonce, sealer.getAuthTag(), text]).toString('base64')
+    const sealed = this.box.seal(refreshToken)
     this.backend.storage.run(
       'REPLACE INTO googleGrants VALUES (?, ?, ?, ?, ?)',
       userId,
@@ -41,14 +34,6 @@ export class GoogleGrants {
   refreshTokenOf({ userId, vaultId }: Scope, integrationId: string): string | undefined {
     const query = 'SELECT sealedToken FROM googleGrants WHERE userId = ? AND vaultId = ? AND integrationId = ?'
     const row = this.backend.storage.one<{ sealedToken: string }>(query, userId, vaultId, integrationId)
-    if (!row) return undefined
-    try {
-      const sealed = Buffer.from(row.sealedToken, 'base64')
-      const opener = createDecipheriv(cipher, this.key, sealed.subarray(0, nonceLength))
-      opener.setAuthTag(sealed.subarray(nonceLength, nonceLength + tagLength))
-      return Buffer.concat([opener.update(sealed.subarray(nonceLength + tagLength)), opener.final()]).toString()
-    } catch {
-      return undefined
-    }
+    return row && this.box.open(row.sealedToken)
   }
 }

@@ -388,6 +388,16 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   // Sealing
 
+  /** The last step into the table, for what this device seals for itself alone. `open` undoes it too. */
+  sealForDevice<Stored extends Fields<Row>>(records: Stored[]): Promise<Stored[]> {
+    return Promise.resolve(records)
+  }
+
+  /** Stored records as they may leave the device. What the account's keys have sealed stays so. */
+  openForCloud(records: Row[]): Promise<Row[]> {
+    return Promise.resolve(records)
+  }
+
   /** Stores the records again that are not in the form that their vault has now: sealed, or open. */
   async encryptAllContent(vaultId: string, progress?: ProgressReporter): Promise<void> {
     const isSealed = await this.encryption.shouldEncrypt(vaultId)

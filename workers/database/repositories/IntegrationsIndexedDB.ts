@@ -4,6 +4,7 @@ import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { DeviceSecrets } from '../sealing/DeviceSecrets'
 import { keepSealInData } from '../sealing/IntegrationEncryption'
 import { followGithub } from './integrations/followGithub'
 import { followJira } from './integrations/followJira'
@@ -18,6 +19,32 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   override readonly tableName = 'integrations'
   override entity = 'integration'
   override encryption = keepSealInData(createFieldEncryption(this.context, DatagramType.INTEGRATION))
+  private readonly secrets = new DeviceSecrets(this.context)
+
+  override sealForDevice<Stored extends Fields<Integration>>(records: Stored[]): Promise<Stored[]> {
+    return Promise.all(records.map(record => this.secrets.seal(record)))
+  }
+
+  override openForCloud(records: Integration[]): Promise<Integration[]> {
+    return Promise.all(records.map(record => this.secrets.open(record)))
+  }
+
+  override async open(vaultId: string, records: Integration[]): Promise<Integration[]> {
+    return this.openForCloud(await super.open(vaultId, records))
+  }
+
+  override async decryptChanges(
+    vaultId: string,
+    changes: ChangeRecord<Integration>[],
+  ): Promise<ChangeRecord<Integration>[]> {
+    const open = async ({ obj, oldObj, mods, ...change }: ChangeRecord<Integration>) => ({
+      ...change,
+      obj: obj && (await this.secrets.open(obj)),
+      oldObj: oldObj && (await this.secrets.open(oldObj)),
+      mods: mods && (await this.secrets.open(mods)),
+    })
+    return Promise.all((await super.decryptChanges(vaultId, changes)).map(open))
+  }
 
   override mergeFields(change: Fields<Integration>, stored: Integration | null): Fields<Integration> {
     return pick(mergeRecords(change, stored), Object.keys(change)) as Fields<Integration>

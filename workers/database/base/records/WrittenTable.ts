@@ -8,6 +8,7 @@ type Hooks =
   | 'settleChange'
   | 'mergeFields'
   | 'followSave'
+  | 'sealForDevice'
   | 'shouldWrite'
   | 'shouldUpdateOnDevice'
   | 'shouldCreateFilepath'

@@ -19,7 +19,7 @@ export async function storeDrafts<Row extends { id: string }>(
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
-    const rows = await sealDrafts(repository, vaultId, drafts, settings)
+    const rows = await repository.sealForDevice(await sealDrafts(repository, vaultId, drafts, settings))
     return await commitDrafts(repository, vaultId, drafts, rows, settings)
   } catch (error) {
     for (const path of newPaths) repository.paths(vaultId)?.release(path)

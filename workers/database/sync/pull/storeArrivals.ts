@@ -31,7 +31,7 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
-    const rows = await sealAgain(pull, service, changed, drafts.map(wholeRecord))
+    const rows = await repository.sealForDevice(await sealAgain(pull, service, changed, drafts.map(wholeRecord)))
     const versions = await createVersions(pull, service, arrivals)
     const changes: IncomingChange[] = [
       ...rows.map((row, index) => toChange(table, changed[index]!.read, row)),

@@ -31,7 +31,7 @@ export async function prepareSendings(session: Session, service: SyncableService
   const { tableName: table } = service
   const keys = edits.map(({ key }) => key)
   const [records, states] = await Promise.all([
-    database.table<SyncedRecord>(table).getMany(keys),
+    readForCloud(session, service, keys),
     readCloudStates(database, table, keys),
   ])
 
@@ -64,6 +64,16 @@ export async function listUnsentParents(
   if (ids.size === 0) return []
   const states = await readCloudStates(database, 'projects', [...ids])
   return [...ids].filter(id => !states.has(id))
+}
+
+async function readForCloud(
+  { database }: Session,
+  { tableName, indexedDB }: SyncableService,
+  keys: string[],
+): Promise<(SyncedRecord | null)[]> {
+  const stored = await database.table<SyncedRecord>(tableName).getMany(keys)
+  const opened = (await indexedDB.openForCloud(stored.filter(record => record !== null))).values()
+  return stored.map(record => record && opened.next().value!)
 }
 
 function toLocalChange(

@@ -49,15 +49,12 @@ export function isSealed(service: SyncableService, record: SyncedRecord | null |
 }
 
 /** In the order given. One that cannot be opened comes back sealed. */
-export async function openRecords(
+export function openRecords(
   service: SyncableService,
   vaultId: string,
   records: SyncedRecord[],
 ): Promise<SyncedRecord[]> {
-  const sealed = records.filter(record => isSealed(service, record))
-  const opened = await service.indexedDB.open(vaultId, sealed)
-  const openedBySealed = new Map(sealed.map((record, index) => [record, opened[index]]))
-  return records.map(record => openedBySealed.get(record) ?? record)
+  return service.isEncryptableInProtocol ? service.indexedDB.open(vaultId, records) : Promise.resolve(records)
 }
 
 /** A record without a time that can be read counts as changed just now. */

@@ -3,6 +3,7 @@ import { IntegrationType } from '@/shared/constants'
 import { ChangeType } from '@/shared/records'
 import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
+import { hasSealedSecret } from '../../sealing/DeviceSecrets'
 import { CloudWrapper } from '../protocol/CloudWrapper'
 import { attachImageBytes, dropSentBytes } from './imageChanges'
 import { asSynced, type LocalChange, type SyncableService } from './SyncableService'
@@ -62,6 +63,8 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
 /** The system's own calendar belongs to one device, and how a run went is nobody else's business. */
 function isIntegrationSent({ type, obj, fields }: LocalChange): boolean {
   if (obj?.['type'] === IntegrationType.APPLE_CALENDAR) return false
+  // The key ring is locked or gone: the other devices keep the token that they have.
+  if (obj && hasSealedSecret({ data: obj['data'] })) return false
   return type !== ChangeType.UPDATE || fields.some(field => field === 'data' || field === 'encryptedData')
 }
 
