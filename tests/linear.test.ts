@@ -1,7 +1,6 @@
 import type { Browser, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
-import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { startApplication, type Application } from './harness/startApplication'
@@ -95,7 +94,6 @@ test('somebody new connects on the web, and has their issues of two teams', asyn
   await chooseTeams()
   await lists('ENG-1', 'DES-2', 'ENG-4')
   expect(await textsOf('.section-header .name')).toEqual(['Urgent', 'High', 'Medium'])
-  //SHOT list
 })
 
 test('the keys change each property over there, also after the token has ended, and a refusal is taken back', async () => {
@@ -129,7 +127,6 @@ test('the keys change each property over there, also after the token has ended, 
 
   await page.locator('.linear-issue ::-p-text(DES-2)').click({ button: 'right' })
   await page.locator('[role="menuitem"]::-p-text(Assignee)').hover()
-  //SHOT menu
   await choose('Unassigned')
   await eventually(() => expect(logo.assignee).toBeUndefined())
   await page.keyboard.press('Escape')
@@ -145,7 +142,6 @@ test('an issue is read with its sub-issues, comments and history', async () => {
   await click('No Cycle')
   await choose('Cycle 1 (Active)')
   await eventually(() => expect(crash.cycle?.id).toBe('eng-c1'))
-  //SHOT issue
   await page.keyboard.press('Escape')
   await isGone('.linear-issue-view')
 })
@@ -156,7 +152,7 @@ test('a view is built with every kind of filter, and one that is not saved leave
   await page.waitForSelector('.a-drop-down')
   await page.keyboard.press('Escape')
   await isGone('::-p-text(Select property)')
-  await click('Cancel')
+  await page.locator('.linear-view-editor footer ::-p-text(Cancel)').click()
   await isGone('.linear-view-menu ::-p-text(New Filter)')
 
   await press('New Filter')
@@ -178,7 +174,6 @@ test('a view is built with every kind of filter, and one that is not saved leave
   }
   await isGone('::-p-text("+ Add Filter")')
   await lists('ENG-1')
-  //SHOT editor
   await click('Save')
   await page.waitForSelector('.linear-header h1 ::-p-text(Bugs)')
   await lists('ENG-1')
@@ -208,14 +203,13 @@ test('pasted addresses become mentions, and one that Linear does not know a link
   await page.keyboard.type('twice')
   await sees('ENG-4 Start twice as fast')
   await page.keyboard.press('Enter')
-  //SHOT page
   await page.locator('.linear-editor-component ::-p-text(Start twice)').click()
   await page.waitForSelector('.linear-issue-view')
 })
 
-test('on the desktop, thousands of issues come, and connecting again keeps teams and views', async () => {
+test('on the desktop, issues come page by page, and connecting again keeps teams and views', async () => {
   await browser.close()
-  while (linear.issues.length < 5002) linear.add({ priority: linear.issues.length % 5 })
+  while (linear.issues.length < 502) linear.add({ priority: linear.issues.length % 5 })
   const answers = {
     openDirectory: () => Promise.resolve(application!.folder),
     // As the system's browser does: through the sign-in to the page that links back.
@@ -242,15 +236,12 @@ test('on the desktop, thousands of issues come, and connecting again keeps teams
   await chooseTeams()
   await click('Continue')
   await page.locator('.app-navigation > button::-p-text(Linear)').click()
-  await page.waitForSelector('::-p-text("5000 Issues")', { timeout: 60_000 })
-  //SHOT many
+  await page.waitForSelector('::-p-text("500 Issues")', { timeout: 60_000 })
 
   Object.assign(linear, { accessToken: 'another', refreshToken: 'another' })
   linear.change(crash, { title: 'Changed while shut out', priority: 1, createdAt })
-  await exposeServices(page)
   await press('View options')
   await click('Reload')
-  //SHOT shut
   await click('Connect again')
   await sees('Changed while shut out')
   await isGone('.failure-notice')

@@ -95,12 +95,20 @@ export class LinearRecordService {
     return issue ? deserialize(issue, id => this.getById(id)) : null
   }
 
-  /** Asks the store once for each kind, not for each reference. */
   deserializeIssues(issues: readonly linear.LinearIssueRecord[]): DeserializedIssue[] {
+    return issues.map(this.createDeserializer())
+  }
+
+  /** Asks the store once for each kind, and works on each issue once. It holds until one of those kinds changes. */
+  createDeserializer(): (issue: linear.LinearIssueRecord) => DeserializedIssue {
     const kinds = [Type.STATE, Type.USER, Type.PROJECT, Type.LABEL, Type.PRIORITY, Type.CYCLE]
     const records = new Map<string | null, unknown>(kinds.flatMap(ofKind).map(record => [record.id, record]))
     const find = (id => records.get(id)) as Find
-    return issues.map(issue => deserialize(issue, find))
+    const known = new WeakMap<linear.LinearIssueRecord, DeserializedIssue>()
+    return issue => {
+      if (!known.has(issue)) known.set(issue, deserialize(issue, find))
+      return known.get(issue)!
+    }
   }
 }
 

@@ -25,7 +25,6 @@ export interface SectionRow {
 const ISSUE_HEIGHT = 32
 const SECTION_HEIGHT = 47
 const stateTypes = ['started', 'unstarted', 'backlog', 'triage', 'completed', 'canceled']
-const collator = new Intl.Collator()
 
 const typeRank = ({ state }: Issue) => (state ? stateTypes.indexOf(state.type) : stateTypes.length)
 /** The urgent first, none last. */
@@ -42,8 +41,8 @@ function sortKeyOf(issue: Issue, key: Layout['sortBy']): [number, number | strin
 
 export function sortIssues(issues: Issue[], layout: Layout): Issue[] {
   const direction = layout.sortDirection === 'descending' ? -1 : 1
-  const tieBreak = (a: number | string, b: number | string) =>
-    typeof a === 'string' ? collator.compare(a, String(b)) : a - Number(b)
+  // Identifiers are capitals, digits and a dash, which every language orders as their codes do.
+  const tieBreak = (a: number | string, b: number | string) => (a < b ? -1 : Number(a > b))
   return issues
     .map(issue => ({ issue, key: sortKeyOf(issue, layout.sortBy) }))
     .sort(({ key: a }, { key: b }) => direction * (a[0] - b[0] || tieBreak(a[1], b[1])))

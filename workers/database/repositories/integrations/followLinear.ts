@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es'
+import { isEqual, omit } from 'lodash-es'
 import { filterIssuesByView, type LinearViewFilter } from '@/shared/linear'
 import type { Integration, IntegrationData } from '@/shared/records'
 import type { WorkerContext } from '../../context'
@@ -35,7 +35,7 @@ export async function followLinear(
 
   const [views, oldViews] = [readViews(integration), readViews(old)]
   const findOld = ({ id }: ChosenView) => oldViews.find(view => view.id === id)
-  const changedViews = views.filter(view => findOld(view) && !isEqual(view, findOld(view)))
+  const changedViews = views.filter(view => findOld(view) && !isEqual(conditionsOf(view), conditionsOf(findOld(view))))
   const newViews = views.filter(view => !findOld(view))
   if (oldViews.some(({ id }) => !views.some(view => view.id === id))) {
     await clearIssues(context, vaultId, integration, views)
@@ -74,6 +74,11 @@ async function removeTeamsData(
   }
   const { IntegrationsDataIndexedDB: items } = $deviceService
   await items.deleteBulk(vaultId, await items.list(vaultId, undefined, isOfTeam))
+}
+
+/** Another order or name of a view brings no other issues. */
+function conditionsOf(view?: ChosenView): object {
+  return omit(view, 'name', 'displayProperties', 'groupBy', 'sortBy', 'sortDirection')
 }
 
 function readTeams({ data }: Integration): string[] {
