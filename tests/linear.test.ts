@@ -58,7 +58,10 @@ beforeAll(async () => {
   page = await browser.newPage()
 })
 afterEach(() => expect(linear.violations.splice(0)).toEqual([]))
-afterAll(() => Promise.all([application?.remove(), browser.close(), backend.remove(), linear.stop()]))
+afterAll(async () => {
+  linear.stop()
+  await Promise.all([application?.remove(), browser.close(), backend.remove()])
+})
 
 const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()

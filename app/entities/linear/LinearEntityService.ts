@@ -125,7 +125,7 @@ export class LinearEntityService extends LinearAccountService {
     if (!this.getById(id)) return
     tracking.trackEventV2('Linear', {
       action: 'Open Linear Issue Detail',
-      source: source as TrackingActionSource | undefined,
+      source,
     })
     void modalStack.show({ component: namedModals.LinearIssueModal, bind: { id } })
   }

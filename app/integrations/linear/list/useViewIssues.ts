@@ -24,7 +24,9 @@ export function useViewIssues(view: () => LinearViewDefinition) {
     return filterIssuesByView(ofTeams, conditions.value).map(deserialize.value)
   })
   /** Pixels. */
-  const identifierWidth = computed(() => 2 + 8 * members.value.reduce((most, { identifier }) => Math.max(most, identifier.length), 0))
+  const identifierWidth = computed(
+    () => 2 + 8 * members.value.reduce((most, { identifier }) => Math.max(most, identifier.length), 0),
+  )
 
   return { members, identifierWidth }
 }
