@@ -63,7 +63,10 @@ test.each<{ query: string; options?: Partial<QueryOptions>; ids: string[] }>([
 
 test('the very word comes before a rarer one that begins like it, and a limit keeps the best', () => {
   const titles = ['mitten', 'mit and many more words', 'mit and more', 'mit', 'mit too']
-  engine.index('document', titles.map(title => page(title)))
+  engine.index(
+    'document',
+    titles.map(title => page(title)),
+  )
   expect(found('mit', { limit: 2 })).toEqual(['mit', 'mit too'])
 })
 
