@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import type { ServiceMessage } from '@/shared/bus'
 import { DatabaseOperation, GenericOperation, ServiceKey } from '@/shared/constants'
+import { giveWay } from '@/shared/timing'
 import type { Adapter } from '../ServiceRegistry'
 
 type Driver = Record<string, ((argument: unknown) => unknown) | undefined>
@@ -49,7 +50,10 @@ export class DeviceServiceAdapter implements Adapter {
     const [word = '', method = ''] = operation.split(':')
     const driver = this.driver(Object.hasOwn(drivers, word) ? drivers[word]! : 'Entity')
     if (!driver || !Object.hasOwn(driver, method)) return null
-    return (await driver[method]?.(payload)) ?? null
+    const answer = await driver[method]?.(payload)
+    // To read the listing of a large folder and to pass it on would be felt, if no key could come between.
+    if (operation === 'project:listRecursive') await giveWay()
+    return answer ?? null
   }
 
   /** Null where the system has none, or it stays locked. */
