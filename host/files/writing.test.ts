@@ -190,3 +190,14 @@ test('an attachment is moved once, and never over another file', async () => {
   expect(vault.files()).toEqual(['.trash', '.trash/photo 1.png', '.trash/photo.png', 'Notes'])
   expect(vault.read('.trash/photo.png')).toBe('mine')
 })
+
+test('a page that another program makes while its folder is archived comes into the archive', async () => {
+  for (const name of ['Old/Deep/Late.md', 'Old/.velnor.yaml', '.trash/Late.md']) vault.put(name, name)
+  await vault.ask['project:delete']({
+    filepath: vault.in('Old'),
+    vaultId: vault.page('', '').vaultId,
+    isArchived: true,
+  })
+  expect([vault.read('.trash/Late.md'), vault.read('.trash/Late 1.md')]).toEqual(['.trash/Late.md', 'Old/Deep/Late.md'])
+  expect(existsSync(vault.in('Old'))).toBe(false)
+})

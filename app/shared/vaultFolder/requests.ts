@@ -47,7 +47,8 @@ export interface VaultFolderRequests {
   'project:create': Request<FolderWrite, FileOutcome>
   'project:createBatch': Request<FolderWrite[], FileOutcome[]>
   'project:update': Request<{ mods: FolderWrite; oldObj: FolderWrite }, FileOutcome>
-  'project:delete': Request<{ vaultId: string; filepath?: string | null }, FileOutcome>
+  /** Of a folder that `isArchived`, no page goes to the system's trash. */
+  'project:delete': Request<{ vaultId: string; filepath?: string | null; isArchived?: boolean }, FileOutcome>
 
   'attachment:exists': Request<{ filepath: string }, boolean>
   /** The bytes as base64; empty text when the file cannot be read. */

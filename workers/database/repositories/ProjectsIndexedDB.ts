@@ -89,7 +89,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
     await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
     await this.inDirectory(vaultId, folder.id, archiveDirectory)
-    return this.deleteFolders(vaultId, folder, folderIds, options)
+    return this.deleteFolders(vaultId, folder, folderIds, options, { isArchived: true })
   }
 
   /** Goes with everything inside, or stays with it. */
@@ -168,6 +168,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     folder: Fields<Folder>,
     folderIds: string[],
     options?: SaveOptions,
+    forHost: { isArchived?: boolean } = {},
   ): Promise<Fields<Folder>> {
     const { sep } = this.context.$config
     const settings = completeSettings(options)
@@ -181,7 +182,15 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         const stored = rows.find(({ id }) => id === folder.id)
         if (!removesDirectory || !stored?.filepath) return
         const owed = await this.files.readOwed(transaction, vaultId, [folder.id])
-        await this.files.owe(transaction, vaultId, folder.id, stored, owed.get(folder.id))
+        const earlier = owed.get(folder.id)
+        const onDisk = earlier?.onDisk ? { ...earlier.onDisk, ...forHost } : null
+        await this.files.owe(
+          transaction,
+          vaultId,
+          folder.id,
+          { ...stored, ...forHost },
+          earlier && { ...earlier, onDisk },
+        )
 
         // What pages elsewhere show has left the directory; these are left of pages that are gone.
         const images = transaction.table<Image>(Images.tableName)

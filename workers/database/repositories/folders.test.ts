@@ -71,6 +71,7 @@ describe('an archived folder', () => {
     await vi.waitFor(() => expect(files()).toEqual(inArchive))
     expect(await paths('images')).toEqual({ photo: '.trash/photo.png' })
     expect(window.disk.trash).toEqual([])
+    await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toMatchObject([{ isArchived: true }]))
 
     await savePage({ id: 'top', archived: false })
     await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Top.md', 'photo.png'])))
