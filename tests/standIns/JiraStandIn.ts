@@ -186,7 +186,7 @@ export class JiraStandIn extends StandIn {
           id: String(id),
           author: this.user(by),
           created: timeText(time),
-          items: [{ field: 'status' }],
+          items: [{ field: 'status', toString: 'In Progress' }],
         })),
       },
       fields: {

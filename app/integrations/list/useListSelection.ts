@@ -30,6 +30,8 @@ export function useListSelection<Row extends SelectableRow>(
       ? find(selectionIndex.value + step, step, row => !jumpsSection || Boolean(row.isHeader))
       : (find(0, 1, row => !row.isHeader) ?? find(0, 1))
     if (!next) return
+    // A button that was clicked before would take Space and Enter from the row.
+    if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur()
     selectedId.value = next.key
     scrollToKey(next.key)
   }

@@ -1,0 +1,246 @@
+import type { Browser, KeyInput, Page } from 'puppeteer-core'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { logIn } from './harness/logIn'
+import { passIntegrationsStep } from './harness/passIntegrationsStep'
+import { provideKeyRing } from './harness/provideKeyRing'
+import { startApplication, type Application } from './harness/startApplication'
+import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+import { JiraStandIn } from './standIns/JiraStandIn'
+
+vi.setConfig({ testTimeout: 90_000 })
+
+const jira = new JiraStandIn()
+const hostile =
+  '<img src="x" onerror="document.title=\'ran\'"><script>document.title="ran"</script><iframe></iframe><form></form>' +
+  '<a href="javascript:document.title=\'ran\'">Click</a><style>body{display:none}</style>'
+const link = { type: { inward: 'is blocked by', outward: 'blocks' }, outwardIssue: { key: 'MOON-2' } }
+jira.add('MOON-1', {
+  summary: 'Pack oxygen',
+  assignee: 'ann',
+  description: `<p>Enough for <b>eight</b> days.</p><img src="/rest/api/3/attachment/content/7">${hostile}`,
+  comments: ['<p>First</p>', '<p>Second</p>', '<p>Third</p>'],
+  fields: { issuelinks: [link], attachment: [{ id: '7', filename: 'tank.png', mimeType: 'image/png' }] },
+})
+jira.add('MOON-2', { summary: 'Fuel the lander', status: '3', assignee: 'bob', labels: ['risky'] })
+jira.add('MOON-3', { summary: 'Sew the flag', status: '5' })
+
+let backend: BackendProcess
+let account: TestAccount
+let browser: Browser
+let application: Application | undefined
+let removeKeyRing: () => Promise<void>
+let page: Page
+
+beforeAll(async () => {
+  await jira.start()
+  process.env['VELNOR_JIRA_API_URL'] = jira.url
+  removeKeyRing = await provideKeyRing()
+  const settings = { ...jira.oauthSettings('JIRA'), VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' }
+  ;[backend, browser] = await Promise.all([startBackend(settings), startWebBrowser()])
+  account = await backend.register()
+  page = await browser.newPage()
+})
+afterEach(() => {
+  jira.fault = null
+  expect(jira.violations.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  jira.stop()
+  await Promise.all([application?.remove(), browser.close(), backend.remove(), removeKeyRing()])
+})
+
+const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()
+const sees = (text: string, within = '') => page.waitForSelector(`${within} ::-p-text("${text}")`.trim(), { timeout: 60_000 })
+const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
+const counts = (count: number) => sees(`${count} issues`, '.jira-page-header')
+const openTab = () => page.locator('.app-navigation > button::-p-text(Jira)').click()
+const refresh = () => page.locator('[aria-label="Refresh JIRA issues"]').click()
+const hasThere = (fields: object) => eventually(() => expect(jira.issues.get('MOON-1')).toMatchObject(fields))
+const showsPicture = (selector: string) =>
+  page.waitForFunction(asked => document.querySelector<HTMLImageElement>(asked)?.naturalWidth === 96, {}, selector)
+
+async function chooseProject(name: string): Promise<void> {
+  await page.locator(`[aria-label="Jira projects"] ::-p-text(${name})`).click()
+  await click('Save')
+  await isGone('[aria-label="Jira projects"]')
+}
+
+async function pick(key: KeyInput, text: string): Promise<void> {
+  await page.keyboard.press(key)
+  await page.waitForSelector('.a-drop-down input:focus')
+  await page.keyboard.type(`${text}\n`)
+  await isGone('.a-drop-down')
+}
+
+test('somebody new connects on the web, and has the issues of the chosen project', async () => {
+  await page.goto(backend.url)
+  await logIn(page, account)
+  await page.locator('[aria-label="Vault Name"]').fill('Notes')
+  await page.keyboard.press('Enter')
+  await click('Skip for now')
+  await click('Jira')
+  await chooseProject('Moon landing')
+  await passIntegrationsStep(page)
+  await openTab()
+  await counts(3)
+  await showsPicture('img.issue-type')
+  //shot tab
+
+  await page.locator('[aria-label="Filters"]').click()
+  await click('labels')
+  await click('priority')
+  //shot filters
+  await page.keyboard.press('Escape')
+  await isGone('.jira-filters')
+})
+
+test('keys alone change an issue over there, and what Jira refuses is taken back', async () => {
+  await page.keyboard.press('ArrowDown')
+  await sees('Pack oxygen', '.jira-issue.focused')
+  await pick('s', 'Start')
+  await hasThere({ status: '3' })
+  await pick('l', 'risky')
+  await hasThere({ labels: ['risky'] })
+  await pick('a', 'Cleo')
+  await hasThere({ assignee: 'cleo' })
+  await page.keyboard.press('p')
+  await sees('Medium', '.a-drop-down .highlighted')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await hasThere({ priority: '1' })
+  expect(jira.requests.filter(({ path }) => path.endsWith('/transitions'))).toHaveLength(1)
+
+  jira.refusesTransitions = true
+  await pick('s', 'Done')
+  await sees('A resolution is required.')
+  await eventually(async () => {
+    expect(await page.$$eval('.section-header .count', found => found.map(count => count.textContent))).toEqual(['2', '1'])
+  })
+  //shot refused
+})
+
+test('the panel shows all of an issue, and a hostile description runs nothing', async () => {
+  await page.keyboard.press('Space')
+  await sees('Third', '.jira-panel')
+  await sees('Fuel the lander', '.jira-panel')
+  await showsPicture('.jira-html img')
+  expect(await page.$('.jira-panel :is(script, iframe, form, style, [onerror], [href^="javascript"])')).toBeNull()
+  expect(await page.title()).not.toBe('ran')
+  //shot panel
+  await page.keyboard.press('Escape')
+  await isGone('.jira-panel')
+
+  await page.locator('.jira-issue.focused').click({ button: 'right' })
+  await page.locator('[role="menuitem"]::-p-text(Assignee)').hover()
+  //shot menu
+  await click('Ann Archer')
+  await hasThere({ assignee: 'ann' })
+})
+
+test('an issue gets its page, where a typed key and a pasted link become mentions', async () => {
+  await isGone('.a-drop-down')
+  await page.locator('.jira-issue::-p-text(Pack oxygen)').hover()
+  await page.keyboard.press('Enter')
+  await sees('MOON-1', '.clip-chip')
+  await page.locator('.ProseMirror:not([data-title]) p').click()
+  await page.keyboard.type('After MOON-2 and MOON-99 comes ')
+  await sees('Fuel the lander', '.mention-line')
+  jira.add('MARS-5000', { summary: 'Find water', updated: 0 })
+  await page.evaluate(address => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', address)
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, `${jira.url}/browse/MARS-5000`)
+  await sees('Find water', '.mention-line')
+  await page.keyboard.type(' /Jira')
+  await sees('Jira Issue')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.inline-search input:focus')
+  await page.keyboard.type('flag\n')
+  await sees('Sew the flag', '.mention-line')
+  expect(await page.$$('.mention-line')).toHaveLength(3)
+  //hover
+  //shot page
+})
+
+test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {
+  await browser.close()
+  const answers = { openDirectory: () => Promise.resolve(application!.folder) }
+  application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url }, answers })
+  page = application.page
+  await click('Get Started')
+  await click('Open Existing Vault')
+  await click('Continue')
+  await logIn(page, account)
+  await sees(`Logged in as ${account.email}`)
+  await isGone('[role="dialog"]')
+  await click('Continue')
+  await passIntegrationsStep(page)
+  await openTab()
+  await counts(3)
+  await showsPicture('img.issue-type')
+
+  for (let number = 1; number <= 3000; number++) jira.add(`MARS-${number}`, { assignee: number % 3 ? 'bob' : null })
+  jira.fault = ({ query }) => (Number(query.get('nextPageToken') ?? Infinity) < 1500 ? 'silence' : null)
+  await exposeServices(page)
+  await page.evaluate(() => window.services.entities.jira.openSettings())
+  await sees('1 project connected')
+  //shot settings
+  await page.locator('[aria-label="Integration settings"]').click()
+  //shot projects
+  await chooseProject('Mars rover')
+  await eventually(() => expect(jira.requests.some(jira.fault as () => boolean)).toBe(true))
+
+  await application.kill()
+  jira.fault = null
+  jira.requests.length = 0
+  await application.start()
+  page = application.page
+  await page.locator('.jira-page-header .project:enabled').click()
+  await click('Mars rover')
+  await counts(3000)
+  await isGone('.jira-page-header .sign')
+  expect(jira.requests.some(({ query }) => query.get('jql')?.includes('key<MARS-'))).toBe(true)
+  //perf
+}, 150_000)
+
+test('a change during a run arrives with the next, as news', async () => {
+  jira.fault = ({ query }) => {
+    if (!/MARS.*OR.*Done/.test(query.get('jql') ?? '')) return null
+    jira.change('MARS-3000', { summary: 'Changed meanwhile', assignee: 'ann' })
+    return (jira.fault = null)
+  }
+  await refresh()
+  await eventually(() => expect(jira.fault).toBeNull())
+  await eventually(async () => {
+    await refresh()
+    expect(await page.$('.jira-issue ::-p-text(Changed meanwhile)')).not.toBeNull()
+  })
+  await sees('1 issue has new activity')
+  //shot news
+  await click('Dismiss')
+  await isGone('.jira-tab .banner')
+})
+
+test('eleven requests with a spent token cause one refresh, and a refused refresh asks for the account again', async () => {
+  await exposeServices(page)
+  const fetchEleven = () =>
+    page.evaluate(async () => {
+      const { jira: service } = window.services.entities
+      const asked = Array.from({ length: 11 }, (_, index) => service.fetchIssue(service.getProjectByKey('MARS'), `MARS-${index + 1}`, false))
+      return (await Promise.all(asked)).filter(Boolean).length
+    })
+  jira.accessToken = 'not handed out'
+  expect(await fetchEleven()).toBe(11)
+  expect(jira.refreshes).toBe(1)
+
+  jira.accessToken = jira.refreshToken = 'revoked'
+  expect(await fetchEleven()).toBe(0)
+  await page.waitForSelector('.app-navigation .warning')
+  await openTab()
+  await sees('Reconnect Jira Cloud Account')
+  //shot reconnect
+})
