@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import type { Browser, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -53,7 +54,8 @@ afterAll(async () => {
 })
 
 const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()
-const sees = (text: string, within = '') => page.waitForSelector(`${within} ::-p-text("${text}")`.trim(), { timeout: 60_000 })
+const sees = (text: string, within = '') =>
+  page.waitForSelector(`${within} ::-p-text("${text}")`.trim(), { timeout: 60_000 })
 const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
 const counts = (count: number) => sees(`${count} issues`, '.jira-page-header')
 const openTab = () => page.locator('.app-navigation > button::-p-text(Jira)').click()
@@ -87,12 +89,10 @@ test('somebody new connects on the web, and has the issues of the chosen project
   await openTab()
   await counts(3)
   await showsPicture('img.issue-type')
-  //shot tab
 
   await page.locator('[aria-label="Filters"]').click()
   await click('labels')
   await click('priority')
-  //shot filters
   await page.keyboard.press('Escape')
   await isGone('.jira-filters')
 })
@@ -117,9 +117,11 @@ test('keys alone change an issue over there, and what Jira refuses is taken back
   await pick('s', 'Done')
   await sees('A resolution is required.')
   await eventually(async () => {
-    expect(await page.$$eval('.section-header .count', found => found.map(count => count.textContent))).toEqual(['2', '1'])
+    expect(await page.$$eval('.section-header .count', found => found.map(count => count.textContent))).toEqual([
+      '2',
+      '1',
+    ])
   })
-  //shot refused
 })
 
 test('the panel shows all of an issue, and a hostile description runs nothing', async () => {
@@ -129,13 +131,11 @@ test('the panel shows all of an issue, and a hostile description runs nothing', 
   await showsPicture('.jira-html img')
   expect(await page.$('.jira-panel :is(script, iframe, form, style, [onerror], [href^="javascript"])')).toBeNull()
   expect(await page.title()).not.toBe('ran')
-  //shot panel
   await page.keyboard.press('Escape')
   await isGone('.jira-panel')
 
   await page.locator('.jira-issue.focused').click({ button: 'right' })
   await page.locator('[role="menuitem"]::-p-text(Assignee)').hover()
-  //shot menu
   await click('Ann Archer')
   await hasThere({ assignee: 'ann' })
 })
@@ -152,7 +152,9 @@ test('an issue gets its page, where a typed key and a pasted link become mention
   await page.evaluate(address => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', address)
-    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
   }, `${jira.url}/browse/MARS-5000`)
   await sees('Find water', '.mention-line')
   await page.keyboard.type(' /Jira')
@@ -162,13 +164,26 @@ test('an issue gets its page, where a typed key and a pasted link become mention
   await page.keyboard.type('flag\n')
   await sees('Sew the flag', '.mention-line')
   expect(await page.$$('.mention-line')).toHaveLength(3)
-  //hover
-  //shot page
+
+  await page.keyboard.press('Enter')
+  await page.$eval('.ProseMirror:focus', element =>
+    (element as HTMLElement & { editor: Editor }).editor.commands.insertContent({ type: 'jira-issue' }),
+  )
+  await page.locator('.inline-search input').click()
+  await page.keyboard.type('lander\n')
+  await sees('MOON-2', '.jira-issue-block')
 })
 
 test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {
   await browser.close()
-  const answers = { openDirectory: () => Promise.resolve(application!.folder) }
+  async function signIn(address: string): Promise<void> {
+    const [returnLink] = /velnor:\/\/[\w+/=]+/.exec(await (await fetch(address)).text())!
+    await startApplication({ profile: application!.profile, links: [returnLink] })
+  }
+  const answers = {
+    openDirectory: () => Promise.resolve(application!.folder),
+    openAddress: (address: string) => void signIn(address),
+  }
   application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url }, answers })
   page = application.page
   await click('Get Started')
@@ -179,18 +194,30 @@ test('on the desktop, thousands of issues arrive whole though the load is killed
   await isGone('[role="dialog"]')
   await click('Continue')
   await passIntegrationsStep(page)
+  await page.waitForSelector('.app-navigation')
+  await exposeServices(page)
+  await page.evaluate(() => window.services.entities.jira.openSettings())
+  await click('Connect Jira Cloud Account')
+  await chooseProject('Moon landing')
+  await sees('1 project connected')
+  await sees('In Progress', '.jira-statuses')
+  await page.focus('.jira-statuses li')
+  await page.keyboard.press('ArrowDown')
+  await sees('In Progress', '.jira-statuses li:first-child')
+  await page.keyboard.press('Escape')
+  await isGone('[role="dialog"]')
   await openTab()
   await counts(3)
   await showsPicture('img.issue-type')
+  await page.keyboard.press('ArrowDown')
+  await sees('Fuel the lander', '.jira-issue.focused')
+  await pick('a', 'Cleo')
+  await eventually(() => expect(jira.issues.get('MOON-2')?.assignee).toBe('cleo'))
 
   for (let number = 1; number <= 3000; number++) jira.add(`MARS-${number}`, { assignee: number % 3 ? 'bob' : null })
   jira.fault = ({ query }) => (Number(query.get('nextPageToken') ?? Infinity) < 1500 ? 'silence' : null)
-  await exposeServices(page)
   await page.evaluate(() => window.services.entities.jira.openSettings())
-  await sees('1 project connected')
-  //shot settings
   await page.locator('[aria-label="Integration settings"]').click()
-  //shot projects
   await chooseProject('Mars rover')
   await eventually(() => expect(jira.requests.some(jira.fault as () => boolean)).toBe(true))
 
@@ -204,7 +231,6 @@ test('on the desktop, thousands of issues arrive whole though the load is killed
   await counts(3000)
   await isGone('.jira-page-header .sign')
   expect(jira.requests.some(({ query }) => query.get('jql')?.includes('key<MARS-'))).toBe(true)
-  //perf
 }, 150_000)
 
 test('a change during a run arrives with the next, as news', async () => {
@@ -220,7 +246,6 @@ test('a change during a run arrives with the next, as news', async () => {
     expect(await page.$('.jira-issue ::-p-text(Changed meanwhile)')).not.toBeNull()
   })
   await sees('1 issue has new activity')
-  //shot news
   await click('Dismiss')
   await isGone('.jira-tab .banner')
 })
@@ -230,7 +255,9 @@ test('eleven requests with a spent token cause one refresh, and a refused refres
   const fetchEleven = () =>
     page.evaluate(async () => {
       const { jira: service } = window.services.entities
-      const asked = Array.from({ length: 11 }, (_, index) => service.fetchIssue(service.getProjectByKey('MARS'), `MARS-${index + 1}`, false))
+      const asked = Array.from({ length: 11 }, (_, index) =>
+        service.fetchIssue(service.getProjectByKey('MARS'), `MARS-${index + 1}`, false),
+      )
       return (await Promise.all(asked)).filter(Boolean).length
     })
   jira.accessToken = 'not handed out'
@@ -242,5 +269,4 @@ test('eleven requests with a spent token cause one refresh, and a refused refres
   await page.waitForSelector('.app-navigation .warning')
   await openTab()
   await sees('Reconnect Jira Cloud Account')
-  //shot reconnect
 })

@@ -17,7 +17,8 @@ export async function interceptRequests(page: BrowserPage, modify: RequestModifi
       log.error('Modify a request', error),
     )
   })
-  await page.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*' }] })
+  // Jira's address is a setting, and may be a plain one.
+  await page.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*' }, { urlPattern: 'http://*/ex/jira/*' }] })
 }
 
 function answer(
