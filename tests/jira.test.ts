@@ -10,6 +10,7 @@ import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 import { JiraStandIn } from './standIns/JiraStandIn'
+import type { StandInRequest } from './standIns/StandIn'
 
 vi.setConfig({ testTimeout: 90_000 })
 
@@ -215,11 +216,13 @@ test('on the desktop, thousands of issues arrive whole though the load is killed
   await eventually(() => expect(jira.issues.get('MOON-2')?.assignee).toBe('cleo'))
 
   for (let number = 1; number <= 3000; number++) jira.add(`MARS-${number}`, { assignee: number % 3 ? 'bob' : null })
-  jira.fault = ({ query }) => (Number(query.get('nextPageToken') ?? Infinity) < 1500 ? 'silence' : null)
+  const isLate = ({ query }: StandInRequest) => Number(query.get('nextPageToken') ?? Infinity) < 1500
+  jira.requests.length = 0
+  jira.fault = request => (isLate(request) ? 'silence' : null)
   await page.evaluate(() => window.services.entities.jira.openSettings())
   await page.locator('[aria-label="Integration settings"]').click()
   await chooseProject('Mars rover')
-  await eventually(() => expect(jira.requests.some(jira.fault as () => boolean)).toBe(true))
+  await vi.waitUntil(() => jira.requests.some(isLate), { timeout: 60_000 })
 
   await application.kill()
   jira.fault = null

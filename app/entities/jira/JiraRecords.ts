@@ -23,7 +23,7 @@ export class JiraRecords {
   parseId = parseId
 
   getIntegrations(): JiraIntegrationRecord[] {
-    return useIntegrationStore().byType('jira') as JiraIntegrationRecord[]
+    return useIntegrationStore().byType('jira')
   }
 
   getIntegration(): JiraIntegrationRecord | undefined {

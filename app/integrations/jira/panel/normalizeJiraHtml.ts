@@ -1,8 +1,8 @@
 export interface AttachmentAddresses {
   site: string
   /** For use within the window. */
-  inside(id: string): string
-  outside(id: string): string
+  inside: (id: string) => string
+  outside: (id: string) => string
 }
 
 const attachmentPath = /\/(?:attachment\/(?:content|thumbnail)|secure\/(?:attachment|thumbnail))\/(\d+)/

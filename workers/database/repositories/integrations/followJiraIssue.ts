@@ -1,5 +1,5 @@
 import { isEqual, pick } from 'lodash-es'
-import { JiraEntityType, type JiraIntegrationRecord, type JiraIssueRecord } from '@/shared/jira'
+import { JiraEntityType, type JiraIssueRecord } from '@/shared/jira'
 import { ChangeType, type ChangeRecord, type IntegrationData } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 
@@ -22,10 +22,7 @@ export async function followJiraIssue(
   )
   if (changed.length === 0) return
 
-  const integration = (await $deviceService.Integrations.retrieve(
-    vaultId,
-    record.integrationId,
-  )) as JiraIntegrationRecord | null
+  const integration = await $deviceService.Integrations.retrieve(vaultId, record.integrationId)
   const mods = { properties: pick(record.properties, changed) }
   if (integration) emit('integrations', 'jira integration save issue', { integration, record, mods, old })
 }
