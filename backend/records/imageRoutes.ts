@@ -4,6 +4,7 @@ import { apiRoot } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
 import type { StoredRecord } from './Records'
+import { requireSealed } from './requireSealed'
 import { sendImage } from './sendImage'
 import { largeBody, recordShape, withId } from './shapes'
 
@@ -21,6 +22,7 @@ export function imageRoutes(backend: Backend): void {
     server.post(`${root}/${action}`, async request => {
       const { caller } = request
       const { image, bytes } = await readUpload(request)
+      requireSealed(records, caller, [image])
       const { id } = image
       const key = [caller.userId, caller.vaultId, id]
 

@@ -5,6 +5,7 @@ import type { Caller } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
 import { accountKinds, vaultKinds, type Kind } from './kinds'
 import type { StoredRecord, Written } from './Records'
+import { requireSealed } from './requireSealed'
 import { batchShape, largeBody, recordShape, withId } from './shapes'
 
 const withSince = z.object({ since: z.coerce.number().default(0) })
@@ -60,6 +61,7 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
 
   /** Answers no more than id and revision: the writer has the rest, and a first upload would come back whole. */
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {
+    requireSealed(records, caller, changes)
     const written = records[create ? 'create' : 'update'](caller, kind, changes)
     live.announce(caller, kind)
     return written

@@ -9,6 +9,11 @@ type Value = string | number | Buffer | null
 export class Storage {
   private readonly database: Database.Database
   private readonly statements = new Map<string, Database.Statement>()
+  /** The log holds former states of records too, until others happen to be written over them. */
+  private readonly logEmptying = setInterval(
+    () => this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)'),
+    60_000,
+  ).unref()
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -41,6 +46,7 @@ export class Storage {
   }
 
   close(): void {
+    clearInterval(this.logEmptying)
     this.database.close()
   }
 

@@ -1,4 +1,6 @@
 import { sample } from 'lodash-es'
+import type { Folder } from '@/shared/records'
+import { parentsFirst, subtreeOf } from '../../workers/database/repositories/folderTree'
 import type { Device, Row } from './Device'
 
 /** Write in one vault on several devices, and remember each word whose saving was confirmed. */
@@ -15,6 +17,9 @@ export class RandomPeople {
     const day = `2026-03-0${1 + Math.floor(Math.random() * 3)}`
     const ordinary = page && !page['dailyDoc'] ? page : undefined
     const id = crypto.randomUUID()
+    const inside = subtreeOf(folder?.id ?? '', folders as unknown as Folder[])
+    const outside = folders.flatMap(({ id }) => (inside.has(id) ? [] : id))
+    const pagesInside = pages.filter(({ projectId }) => inside.has(String(projectId)))
 
     const steps: [share: number, step: () => unknown][] = [
       [0.1, () => this.write(device, { id, title: this.name(), projectId })],
@@ -22,25 +27,44 @@ export class RandomPeople {
         0.05,
         () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day }),
       ],
-      [0.53, () => page && this.write(device, page)],
+      [0.46, () => page && this.write(device, page)],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
       [0.04, () => page && device.save('documents', { id: page.id, pinned: !page['pinned'] })],
-      [0.03, () => device.save('projects', { id, name: this.name(), type: 'folder', parentId: projectId })],
+      [0.05, () => device.save('projects', { id, name: this.name(), type: 'folder', parentId: projectId })],
       [0.03, () => folder && device.save('projects', { id: folder.id, name: this.name() })],
       [0.03, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: btoa(id) })],
-      [0.05, () => ordinary && this.deletedIds.add(ordinary.id) && device.delete('documents', ordinary.id)],
+      [0.05, () => ordinary && this.giveUp([ordinary]) && device.delete('documents', ordinary.id)],
+      [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
+      [0.02, () => folder && this.giveUp(pagesInside) && device.delete('projects', folder.id)],
     ]
     let chance = Math.random()
     await steps.find(([share]) => (chance -= share) < 0)?.[1]()
   }
 
-  /** The words that are in no page and in no version, although nobody deleted their page. */
+  /** The words that are in no page and in no version of one, although nobody deleted their page. */
   async listLost(device: Device): Promise<string[]> {
-    const kept = JSON.stringify([await device.list('documents'), await device.list('versions')])
+    const pages = await device.list('documents')
+    const versions = (await device.list('versions')).filter(({ entityId }) => pages.some(({ id }) => id === entityId))
+    const kept = JSON.stringify([pages, versions])
     return [...this.words].flatMap(([word, id]) =>
       kept.includes(word) || this.deletedIds.has(id) ? [] : `${word} of ${id}`,
     )
+  }
+
+  /** What the tree of the sidebar does not lead to. */
+  async listStrays(device: Device): Promise<Row[]> {
+    const [pages, folders] = await Promise.all([device.list('documents'), device.list('projects')])
+    const shown = new Set<unknown>([...parentsFirst(folders as unknown as Folder[])].flat().map(({ id }) => id))
+    return [
+      ...folders.filter(({ id }) => !shown.has(id)),
+      ...pages.filter(({ projectId }) => projectId && !shown.has(projectId)),
+    ]
+  }
+
+  private giveUp(pages: Row[]): true {
+    for (const { id } of pages) this.deletedIds.add(id)
+    return true
   }
 
   private async write(device: Device, { content: basedOn, ...page }: Row): Promise<void> {

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { SyncStatusCode } from '@/shared/constants'
 import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
 
@@ -102,14 +103,16 @@ test('a row that the backend has changed is refused and reported', async () => {
   await laptop.synced()
   const pages = await laptop.list('documents')
 
-  const { encryptionKey, encryptedData } = (await rowsOf('documents')).find(({ id }) => id === 'other')!
+  const rows = await rowsOf('documents')
+  const { encryptionKey, encryptedData } = rows.find(({ id }) => id === 'other')!
   const changes = {
     damaged: { encryptedData: 'AAAA' },
     forged: { encryptedData: null, sealProof: null, title: 'forged', content: '<p>lies</p>' },
     published: { sharingUuid: crypto.randomUUID() },
     swapped: { encryptionKey, encryptedData },
   }
-  for (const [id, body] of Object.entries(changes)) {
+  for (const [id, change] of Object.entries(changes)) {
+    const body = { ...rows.find(row => row.id === id), ...change }
     await account.http.request('PUT', `/api/v1/${vaultId}/documents/${id}`, { body })
   }
   const reports = () => laptop.window.sentTo('crashReport trackError').map(String).join()
@@ -121,6 +124,45 @@ test('a row that the backend has changed is refused and reported', async () => {
   const phone = await join()
   await expect.poll(() => phone.get('documents', 'damaged'), patiently).toMatchObject({ content: '<p>mended</p>' })
   expect((await phone.list('documents')).map(({ id }) => id)).not.toContain('swapped')
+})
+
+test('a device that has not heard of the keys sends nothing, and the backend would not keep it', async () => {
+  const [laptop, phone] = [await join(), await join()]
+  await phone.synced()
+  phone.line.fault = ({ path }) => (/^\/api\/v1\/user\/?\?/.test(path) ? { status: 500 } : undefined)
+  await laptop.enableEncryption()
+  await phone.save('documents', { id: 'early', title: WORD, content: `<p>${WORD}</p>` })
+  await expect
+    .poll(() => phone.window.controller.vaultDatabases.require(vaultId).sync.getSyncStatus(), patiently)
+    .toBe(SyncStatusCode.ERROR_WILL_RETRY)
+  phone.line.fault = () => undefined
+  await vi.waitUntil(() => phone.window.controller.keys.isLocked, patiently)
+  await phone.unlock()
+  await expect.poll(() => laptop.get('documents', 'early'), patiently).toMatchObject({ title: WORD })
+  expect(JSON.stringify(phone.line.requests)).not.toContain(WORD)
+
+  const refused = await account.http.request('POST', `/api/v1/${vaultId}/documents`, { body: { id: 'clear' } })
+  expect(refused.status).toBe(412)
+})
+
+test('the backend cannot talk a device into sending clear text, and what its owner published stays so', async () => {
+  const laptop = await join()
+  await laptop.save('documents', { id: 'public', title: 'Public', content: '<p>hello</p>', sharingUuid: 'address' })
+  await laptop.synced()
+  await laptop.enableEncryption()
+  await laptop.save('documents', { id: 'day', title: 'Day', dailyDoc: '2026-03-01', content: `<p>${WORD}</p>` })
+  await laptop.synced()
+
+  const bait = { dailyDoc: '2026-03-01', createdAt: '2001-01-01', sharingUuid: 'bait', content: '<p></p>' }
+  const body = { id: 'bait', title: 'Day', sealProof: null, ...bait }
+  await account.http.request('PUT', `/api/v1/vaults/${vaultId}`, { body: { type: 'other' } })
+  await account.http.request('POST', `/api/v1/${vaultId}/documents`, { body })
+  await expect.poll(() => laptop.get('documents', 'day'), patiently).toBeUndefined()
+  await laptop.save('documents', { id: 'later', title: WORD, content: `<p>${WORD}</p>` })
+  await laptop.synced()
+  expect(JSON.stringify(laptop.line.requests)).not.toContain(WORD)
+  const proved = { id: 'public', sharingUuid: 'address', sealProof: expect.any(String) as string }
+  await expect.poll(() => rowsOf('documents'), patiently).toContainEqual(expect.objectContaining(proved))
 })
 
 test('a vault that leaves the cloud needs no keys any more', async () => {

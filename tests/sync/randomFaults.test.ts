@@ -77,6 +77,7 @@ test.each(['plain', 'encrypted'])(
     const expectAgreement = async () => {
       for (const device of devices) expect(await device.isSynced()).toBe(true)
       for (const other of others) expect(await readVault(other)).toEqual(await readVault(first))
+      expect(await people.listStrays(first)).toEqual([])
       for (const device of devices.slice(0, 2)) expect(await listWrongFiles(device)).toEqual([])
     }
     await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { forgetCloudStates } from '../../workers/database/sync/protocol/cloudStates'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
 
@@ -62,17 +63,43 @@ test('of two edits the later text stays and the other is a version; other fields
   await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later')
 })
 
-test('a deletion wins over an unsent text, which is kept as a version', async () => {
+test('a deletion wins over an unsent text, which is kept in the archive', async () => {
   const { laptop, phone } = await start()
   laptop.line.cut()
-  await laptop.save('documents', { id: 'plan', content: '<p>unsent</p>' })
+  const updatedAt = new Date(Date.now() - 60_000).toISOString()
+  await laptop.window.controller.Documents.save(vaultId, { id: 'plan', content: '<p>unsent</p>' }, { updatedAt })
   await phone.delete('documents', 'plan')
   await phone.synced()
   expect(await laptop.window.ask('database count unsent changes')).toBe(1)
   laptop.line.mend()
 
-  await agreeOn('documents', [])
-  await expect.poll(async () => texts(await phone.list('versions')), patiently).toContain('<p>unsent</p>')
+  await agreeOn('documents', [{ id: 'plan', archived: true, content: '<p>unsent</p>' }])
+})
+
+test('what was put into a folder that is deleted elsewhere, or into a circle of folders, moves to the top', async () => {
+  const { laptop, phone } = await start()
+  for (const id of ['a', 'b', 'gone']) await laptop.save('projects', { id, name: id, type: 'folder' })
+  await agreeOn('projects', [{}, {}, {}])
+  laptop.line.cut()
+  await laptop.save('documents', { id: 'plan', projectId: 'gone' })
+  await laptop.save('projects', { id: 'a', parentId: 'b' })
+  await phone.save('projects', { id: 'b', parentId: 'a' })
+  await phone.delete('projects', 'gone')
+  await phone.synced()
+  laptop.line.mend()
+
+  await agreeOn('projects', [{ id: 'a' }, { parentId: 'a' }])
+  await phone.save('documents', page('inner', { projectId: 'b' }))
+  await expect.poll(() => Object.keys(laptop.files()).sort(), patiently).toEqual(['a/b/inner.md', 'plan.md'])
+})
+
+test('a device that has lost track of its own row finds it again', async () => {
+  const { laptop, phone } = await start()
+  await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder' })
+  await laptop.synced()
+  await forgetCloudStates(laptop.window.controller.vaultDatabases.require(vaultId))
+  await laptop.save('projects', { id: 'trips', name: 'Travel' })
+  await expect.poll(() => phone.list('projects'), patiently).toMatchObject([{ name: 'Travel' }])
 })
 
 test('two pages of one day become the first of them, with both texts', async () => {
@@ -83,6 +110,20 @@ test('two pages of one day become the first of them, with both texts', async () 
   await phone.synced()
   laptop.line.mend()
   await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon</p>' }, { id: 'plan' }])
+})
+
+test('what is added to the page of a day while another device merges it away joins the merged one', async () => {
+  const { laptop, phone } = await start()
+  phone.line.cut()
+  await phone.save('documents', page('morning', { dailyDoc: '2026-03-01', createdAt: '2026-03-01T08:00:00Z' }))
+  await laptop.save('documents', page('noon', { dailyDoc: '2026-03-01', createdAt: '2026-03-01T12:00:00Z' }))
+  await laptop.synced()
+  laptop.line.cut()
+  await laptop.save('documents', { id: 'noon', content: '<p>noon and night</p>' })
+  phone.line.mend()
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon and night</p>' }, { id: 'plan' }])
 })
 
 test('a vault of many slices arrives whole, each page in its folder', async () => {

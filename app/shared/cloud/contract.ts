@@ -5,6 +5,9 @@ export const apiRoot = '/api/v1'
 /** The backend's clock in milliseconds; the header "Date" knows only seconds. */
 export const clockHeader = 'velnor-time'
 
+/** The answer to a vault's record that comes in the clear although its account has keys. */
+export const mustBeSealed = 412
+
 export const configNamespace = '/velnor-config'
 export const vaultNamespacePrefix = '/vault-'
 

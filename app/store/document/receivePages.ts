@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { createId } from '@/shared/createId'
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { Document, StoredDocument } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
 import { asList } from '../records/changes'
@@ -80,14 +81,21 @@ export function createPageReceiving(
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
     const { myDayTemplateId } = useKnownVaults().preferences
-    const [found, template] = await Promise.all([
-      database.request(DatabaseOperation.LIST_BY_QUERY, 'documents', vaultId, { query: { dailyDoc: { eq: day } } }),
+    const [stored, template] = await Promise.all([
+      listOfDay(vaultId, day),
       myDayTemplateId ? database.Documents.retrieve(vaultId, myDayTemplateId) : null,
     ])
     if (isOutdated()) return false
-    const stored = Array.isArray(found) ? (found as StoredDocument[]) : []
     await readContents(addToLists(template ? [...stored, template] : stored), isOutdated)
     return !isOutdated()
+  }
+
+  async function listOfDay(vaultId: string, day: string): Promise<StoredDocument[]> {
+    const query = { dailyDoc: { eq: day } }
+    const found = await services.workers.database.request(DatabaseOperation.LIST_BY_QUERY, 'documents', vaultId, {
+      query,
+    })
+    return Array.isArray(found) ? (found as StoredDocument[]) : []
   }
 
   function reportFailedLoad(error: unknown): void {
@@ -139,6 +147,7 @@ export function createPageReceiving(
   }
 
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
+    for (const id of asList(ids)) await handOverDay(id)
     const deleted = asList(ids).filter(id => !savesWhatIsTyped(id))
     if (deleted.length === 0) return
     for (const id of deleted) deletedIds.add(id)
@@ -146,6 +155,21 @@ export function createPageReceiving(
     for (const id of deleted) await services.tabs.closeTabsByEntityId(id)
     // All at once: with each change the lists are drawn anew.
     deletion.forget(deleted)
+  }
+
+  /** The page of a day that was merged into another device's: what is being typed follows it there. */
+  async function handOverDay(id: string): Promise<void> {
+    const { vaultId, dailyDoc } = pages.get(id) ?? {}
+    if (!vaultId || !dailyDoc) return
+    const [heir, other] = await listOfDay(vaultId, dailyDoc)
+    if (!heir || heir.id === id || other || !pages.get(id)) return
+
+    services.events.emit(FLUSH_EDITORS, id)
+    const [base = '', typed] = [saving.bases.baseOf(id), saving.saver.unstored(id)?.content]
+    deletion.forget([id])
+    indexedDBUpdate(heir)
+    if (typed === undefined) return
+    await saving.update({ id: heir.id, content: mergeContent(base, typed, heir.content), updateId: createId() })
   }
 
   /** A page that is being typed in outlives its deletion elsewhere. */

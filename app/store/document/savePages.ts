@@ -90,9 +90,9 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     if (content !== undefined) bases.send(id, content)
     const basedOn = content === undefined ? undefined : bases.baseOf(id)
     const saved = await Documents.save(vaultId, { ...entity, basedOn }, { updatedAt: stampsUpdate })
+    if (!saved.createdAt) return content === undefined ? undefined : saveWhole(id)
     takeContent(id, content, saved.content)
-    if (saved.createdAt) markStored(id, saved.filepath)
-    else if (content !== undefined) saveWhole(id)
+    markStored(id, saved.filepath)
   }
 
   /** In its turn among the saves of the page, so that no answer is older than the one before. */

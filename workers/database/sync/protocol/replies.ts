@@ -1,4 +1,5 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
+import { mustBeSealed } from '@/shared/cloud/contract'
 
 export const SHOULD_DISCONNECT = 'should_disconnect'
 
@@ -15,7 +16,7 @@ export class ShouldDisconnectError extends Error {
 export const StatusGroups = {
   RETRY: [408, 429],
   DISCONNECT: [502, 503, 504, -1],
-  NOT_ALLOWED: [401, 403],
+  NOT_ALLOWED: [401, 403, mustBeSealed],
 }
 export const NOT_FOUND = 404
 export const CONFLICT = 409

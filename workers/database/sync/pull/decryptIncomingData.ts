@@ -31,7 +31,7 @@ export async function decryptIncomingData(
     if (!vaultId) return true
     if (unlocked && row['sealProof']) return row['sealProof'] === sealProofOf(unlocked, vaultId, tableName, row)
     // From before the account had keys, unless this device has seen the row sealed.
-    return !isSealed(service, row) && !states.get(row.id)?.isSealed
+    return !isSealed(service, row) && !row['hasSealedBytes'] && !states.get(row.id)?.isSealed
   }
 
   const travelled = rows.map(row => ({ ...filterOutProperties(service, row), ...(vaultId && { vaultId }) }))

@@ -1,4 +1,6 @@
+import { bodyOf, idsOf } from '../../base/Fields'
 import type { Session } from '../protocol/Session'
+import { adoptStrays } from './adoptStrays'
 import { fetchDeleteChanges, fetchRemoteData } from './fetchRemoteData'
 import { receiveDeletions } from './receiveDeletions'
 import { receiveRows } from './receiveRows'
@@ -17,17 +19,20 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
   try {
     const deletions = await fetchDeleteChanges(session)
     const written = new Set<string>()
+    const parentIds = new Set<string>()
     for await (const { service, rows } of fetchRemoteData(session)) {
       signal.throwIfAborted()
       // A page that is deleted takes no part in the merge of its day, and frees its file name.
       const [first] = service.tableName === 'documents' ? deletions.filter(deleted => deleted.service === service) : []
       if (first) await receiveDeletions(pull, service, first.rows.splice(0))
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
+      for (const row of rows) parentIds.add(service.parentField ? bodyOf(row, service.parentField) : '')
       await receiveRows(pull, service, rows)
     }
     // Folders last: what was moved out of them has left by then.
     for (const { service, rows, date } of deletions.toReversed()) {
       const stillDeleted = rows.filter(({ id }) => !written.has(`${service.tableName}:${id}`))
+      if (service.tableName === 'projects') await adoptStrays(pull, [...parentIds].filter(Boolean), idsOf(stillDeleted))
       await receiveDeletions(pull, service, stillDeleted)
       begunAt = Math.min(begunAt, date ?? syncContext.lastFetchTimestamp ?? 1)
     }

@@ -23,8 +23,7 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
 
     let content = textOf(survivor)
     for (const other of others) {
-      // Two devices may merge the same pages at the same time.
-      if (!content.includes(textOf(other))) content += textOf(other)
+      content = append(content, other)
       other.record = null
       other.state.owed = []
       if (other.loser) other.loser = { ...other.loser, id: survivor.id }
@@ -37,6 +36,13 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
 
 export function dayOf(page: SyncedRecord | null): string {
   return page ? bodyOf(page, 'dailyDoc') : ''
+}
+
+/** Another device may have merged the same page already: as it is, or as it was before the last changes here. */
+function append(content: string, page: Arrival): string {
+  if (content.includes(textOf(page))) return content
+  const sent = page.state.revision === null ? bodyOf(page.edit?.base ?? {}, 'content') : ''
+  return (sent && content.endsWith(sent) ? content.slice(0, -sent.length) : content) + textOf(page)
 }
 
 function textOf({ record }: Arrival): string {

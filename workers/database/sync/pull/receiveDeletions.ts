@@ -1,9 +1,9 @@
-import { idsOf } from '../../base/Fields'
+import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { listPagesOfDays } from './mergeDailyDocs'
-import { hasUnsentText } from './resolveRow'
+import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
 const gone = { revision: null, isSealed: false }
@@ -18,7 +18,12 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
   await service.indexedDB.prepareRemoteDeletion(pull.vaultId, ids)
   await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
     const held = await readHeld(pull, service, ids)
-    await storeArrivals(pull, service, await Promise.all(held.map(record => depart(pull, service, record))))
+    const arrivals = await Promise.all(held.map(record => depart(pull, service, record)))
+    await storeArrivals(pull, service, arrivals)
+    if (arrivals.some(({ record, stored }) => record?.['archived'] && record !== stored)) {
+      const message = 'A page that you changed was deleted on another device. It is kept in the archive.'
+      pull.context.emit('toast', 'message', { message })
+    }
   })
 }
 
@@ -26,9 +31,11 @@ async function depart(pull: Pull, service: SyncableService, held: Held): Promise
   const { stored } = held
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, owed: undefined } }
-  if (!stored || !hasUnsentText(service, held)) return arrival
+  if (!stored || !bodyOf(stored, 'content') || !hasUnsentText(service, held)) return arrival
 
   // The page of a day has gone into another, among whose versions its last text can be found.
   const heir = (await listPagesOfDays(pull, service, [stored])).find(id => id !== held.id)
-  return { ...arrival, loser: { ...stored, id: heir ?? held.id } }
+  if (heir) return { ...arrival, loser: { ...stored, id: heir } }
+  const { record, owed } = keepDeleted(stored)
+  return { ...arrival, record, state: { ...arrival.state, owed } }
 }

@@ -46,13 +46,19 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
   if (!row || service.takes?.(held.stored, row.opened) === false) return unchanged(held, { revision })
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
-  const { owed, ...resolution } = resolveRow(service, held, row.opened, lastPush)
+  const { owed, ...resolution } = resolveRow(service, held, withoutUnprovedSharing(pull, held, row), lastPush)
   return {
     ...held,
     ...resolution,
     row,
     state: { ...held.state, revision, isSealed: row.isProved, owed },
   }
+}
+
+/** What is published leaves in the clear, with all that is written or merged into it. The backend cannot ask for that. */
+function withoutUnprovedSharing({ context }: Pull, { stored }: Held, { opened, isProved }: OpenedRow): SyncedRecord {
+  if (isProved || !opened['sharingUuid'] || !context.$deviceService.keys.isEncryptionUnlocked) return opened
+  return { ...opened, sharingUuid: stored?.['sharingUuid'] ?? null }
 }
 
 function revisionOf(row: SyncedRecord): number {

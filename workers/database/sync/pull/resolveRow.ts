@@ -1,4 +1,5 @@
 import { ChangeType } from '@/shared/records'
+import { bodyOf } from '../../base/Fields'
 import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
@@ -6,6 +7,8 @@ import type { Arrival, Held } from './Arrival'
 const STALE_AFTER = 7 * 24 * 3600_000
 /** A row's sealed text belongs to its key, so the cloud's counts. */
 const sealFields = ['encryptionKey', 'encryptedData']
+/** Somebody may still be typing in a page that was saved so shortly before. */
+const IN_USE = 10_000
 
 type Resolution = Pick<Arrival, 'record' | 'loser'> & { owed?: string[] }
 
@@ -44,7 +47,15 @@ export function hasUnsentText(service: SyncableService, held: Held): boolean {
 function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Resolution {
   const time = timeOf(row.updatedAt)
   if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush) return { record: row }
-  return { record: null, loser: isSame(edit?.base?.['content'], row['content']) ? undefined : row }
+  const isNewText = bodyOf(row, 'content') && !isSame(edit?.base?.['content'], row['content'])
+  return isNewText ? keepDeleted(row) : { record: null }
+}
+
+/** For a page whose deleter has not seen its text. It goes to the archive, unless it is a day's or in use. */
+export function keepDeleted(page: SyncedRecord): Required<Pick<Resolution, 'record' | 'owed'>> {
+  const stays = Boolean(page['dailyDoc']) || Math.abs(Date.now() - timeOf(page.updatedAt)) < IN_USE
+  const changes = { sharingUuid: null, ...(!stays && { archived: true, projectId: null }) }
+  return { record: { ...page, ...changes }, owed: Object.keys(changes) }
 }
 
 function listChangedHere(service: SyncableService, { stored, state, edit }: Held): string[] {

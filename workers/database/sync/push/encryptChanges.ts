@@ -1,3 +1,5 @@
+import { CloudWrapper } from '../protocol/CloudWrapper'
+import { demand } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
 import { isSealed } from '../services/recordFields'
 import { sealProofOf } from '../services/sealProof'
@@ -12,9 +14,13 @@ export async function encryptChanges(
   service: SyncableService,
   records: SyncedRecord[],
 ): Promise<SyncedRecord[]> {
+  if (!vaultId || records.length === 0) return records
   const { encryption } = service.indexedDB
-  const keys = vaultId && (await encryption.shouldEncrypt(vaultId)) && context.$deviceService.keys.unlocked
-  if (!keys) return records
+  const keys = (await encryption.shouldEncrypt(vaultId)) && context.$deviceService.keys.unlocked
+  if (!keys) {
+    await requireAccountWithoutKeys(context)
+    return records
+  }
 
   const open: SyncedRecord[] = []
   for (const record of records)
@@ -23,4 +29,13 @@ export async function encryptChanges(
   return records
     .map(record => sealed.get(record.id) ?? record)
     .map(row => ({ ...row, sealProof: sealProofOf(keys, vaultId, service.tableName, row) }))
+}
+
+/** Another device may have made keys a moment ago, so the cloud is asked each time before anything goes in the clear. */
+async function requireAccountWithoutKeys(context: Session['context']): Promise<void> {
+  const { keys, cloud } = context.$deviceService
+  const { data: user } = await demand(new CloudWrapper(context, 'user').retrieve('', ''))
+  if (!user?.['privateKeys'] && !keys.isLocked && !keys.isEncryptionUnlocked) return
+  cloud.fetchConfiguration()
+  throw new Error('The account has keys, and nothing is sent in the clear')
 }

@@ -1,5 +1,6 @@
 import { chunk, groupBy, times } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
+import { KeyedQueue } from '../../KeyedQueue'
 import type { OutgoingChange } from '../changeSets/changes'
 import { isInCloud, readCloudStates, storeCloudStates } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
@@ -14,6 +15,8 @@ const BATCH = 20
 const LANES = 4
 /** From so many changes on the window shows that the vault is being synced. */
 const MANY = 10
+/** By vault: two lanes that both found a folder unsent would both create it. */
+const parentTurns = new KeyedQueue()
 
 /**
  * Sends changes, table by table. Folders come before what lies in them and are deleted after it. When this resolves,
@@ -74,10 +77,13 @@ async function pushEdits(
   await storeCloudStates(session.database, settled)
 
   // Another device would find no place for a record that came before its folder.
-  const parentIds = (await listUnsentParents(session, service, sendings)).filter(id => !seen.has(id))
-  const parents = parentIds.map(key => ({ type: ChangeType.CREATE, key, fields: [] }))
-  const folders = session.services.find(({ tableName }) => tableName === 'projects')
-  if (folders) await pushEdits(session, folders, parents, seen)
+  async function pushParents(): Promise<void> {
+    const parentIds = (await listUnsentParents(session, service, sendings)).filter(id => !seen.has(id))
+    const parents = parentIds.map(key => ({ type: ChangeType.CREATE, key, fields: [] }))
+    const folders = session.services.find(({ tableName }) => tableName === 'projects')
+    if (folders) await pushEdits(session, folders, parents, seen)
+  }
+  await (service.tableName === 'documents' ? parentTurns.run([session.vaultId], pushParents) : pushParents())
 
   const requestOf = ({ type, isWhole }: Sending) => (type === ChangeType.DELETE ? 'delete' : isWhole ? 'put' : 'patch')
   for (const ofType of Object.values(groupBy(sendings, requestOf))) {

@@ -3,12 +3,15 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { listOwedStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
+import { NEVER } from '../protocol/SyncContext'
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { giveUp } from './noteOutcomes'
 import { processLocalChanges } from './processLocalChanges'
 
 /** So often in a row a change may meet a newer row. */
 const ROUNDS = 10
+/** A row that so many pulls have not brought is older than they ask for, or one of this device's own. */
+const ROUND_OF_WHOLE_PULL = 5
 
 /**
  * Sends what the change log does not tell of: what a pull has joined, and what the cloud refused because another device
@@ -19,6 +22,8 @@ export async function pushOwed(session: Session, hasJustPulled: boolean): Promis
     const owed = await listOwed(session)
     if (owed.length === 0) return
     if (round > ROUNDS) return owed.forEach(state => giveUp(session, state, CONFLICT))
+    if (round === ROUND_OF_WHOLE_PULL)
+      Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {} })
     if (round > 1 || !hasJustPulled) await fetchAndApplyRemoteChanges(session)
 
     const changes = await Promise.all(

@@ -43,7 +43,8 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       ...describe('vault', 'vaults', Vaults),
       ownFields: ['status'],
       filter: isVaultSent,
-      takes: (stored, row) => row !== null || stored?.['type'] !== 'local',
+      // Only cloud vaults are sealed, so the backend must not be able to make another kind of one.
+      takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
       onRemoteFetch: async rows => {
         await configDatabase.getActiveVault()
         for (const { id } of rows) void cloud.followVault(id)

@@ -1,0 +1,65 @@
+import type { Browser, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { eventually } from './harness/eventually'
+import { logIn } from './harness/logIn'
+import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+
+vi.setConfig({ testTimeout: 90_000 })
+
+interface Row {
+  id: string
+  content: string
+  dailyDoc?: string
+}
+
+const vaultId = crypto.randomUUID()
+const documents = `/api/v1/${vaultId}/documents`
+const sentence = 'the quick brown fox jumps over the lazy dog and runs far away into the woods'
+
+let backend: BackendProcess
+let browser: Browser
+let web: Page
+/** Its requests play the other device. */
+let account: TestAccount
+
+const create = (path: string, body: object) => account.http.request('POST', path, { body })
+const listPages = async () => (await account.http.request<Row[]>('GET', documents)).data ?? []
+
+beforeAll(async () => {
+  ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
+  account = await backend.register()
+  await create('/api/v1/vaults', { id: vaultId, name: 'Notes', type: 'remote' })
+  await create(documents, { id: 'plan', title: 'Plan', content: '<p>Plan: </p>', projectId: null })
+  web = await browser.newPage()
+  await web.goto(backend.url)
+  await logIn(web, account)
+})
+afterAll(() => Promise.all([browser.close(), backend.remove()]))
+
+async function typeDuring(elsewhere: () => Promise<unknown>): Promise<void> {
+  await web.keyboard.type(sentence.slice(0, 10), { delay: 50 })
+  await Promise.all([web.keyboard.type(sentence.slice(10), { delay: 50 }), elsewhere()])
+}
+
+test('typing goes on in the page of a day that is merged into that of another device', async () => {
+  await web.locator('.ProseMirror').click()
+  await web.keyboard.type('Here: ')
+  const { dailyDoc } = await vi.waitUntil(async () => (await listPages()).find(page => page.dailyDoc), 30_000)
+  const earlier = { id: 'earlier', title: 'Day', dailyDoc, createdAt: '2001-01-01', content: '<p>Elsewhere</p>' }
+  await typeDuring(() => create(documents, earlier))
+
+  await eventually(async () =>
+    expect((await listPages()).filter(page => page.dailyDoc)).toMatchObject([
+      { id: 'earlier', content: `<p>Elsewhere</p><p>Here: ${sentence}</p>` },
+    ]),
+  )
+})
+
+test('no letter is lost of a page that another device deletes', async () => {
+  await web.locator('#sidebar ::-p-text(Plan)').click()
+  await web.locator('.ProseMirror ::-p-text(Plan:)').click()
+  await web.keyboard.press('End')
+  await typeDuring(() => account.http.request('DELETE', `${documents}/plan`))
+  await eventually(async () => expect((await listPages()).find(({ id }) => id === 'plan')?.content).toContain(sentence))
+})
