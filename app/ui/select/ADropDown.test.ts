@@ -42,6 +42,16 @@ test('arrows go round the ends, and Enter chooses and closes', async () => {
   ])
 })
 
+test('of a long list only the beginning is drawn, and search and arrows reach the rest', async () => {
+  const field = await open({ search: true, items: Array.from({ length: 300 }, (_, id) => ({ id: `${id}`, label: `#${id}` })) })
+  expect(rows().length).toBeLessThan(300)
+  await type(field, '#250')
+  expect(rows()).toEqual(['#250'])
+  await type(field, '')
+  await press(field, 'ArrowUp')
+  expect(highlighted()).toBe('#299')
+})
+
 test('a lone blank chooses the highlighted row and leaves the field empty', async () => {
   const field = await open({ multi: true, search: true, value: [] })
   await type(field, ' ')

@@ -8,13 +8,18 @@ interface ListOptions extends SearchOptions {
   multi: boolean
 }
 
+/** A list of thousands of issues takes seconds to draw, so more rows follow as one gets near them. */
+const DRAWN_AT_ONCE = 100
+
 /** Which rows a list shows, in which order, which of them are chosen and which one is highlighted. */
 export function useListRows(options: () => ListOptions, list: Readonly<ShallowRef<HTMLElement | null>>) {
   const localValue = ref<SelectId[]>([])
   const queryString = ref('')
   const selectedIndex = ref(0)
   const sortedResults = shallowRef<SelectItem[]>([])
+  const drawnCount = ref(DRAWN_AT_ONCE)
 
+  const drawnResults = computed(() => sortedResults.value.slice(0, drawnCount.value))
   const searchResults = computed(() => searchItems(options().items, queryString.value, options()))
   const isChosen = (item: SelectItem) => localValue.value.includes(item.id)
 
@@ -27,11 +32,18 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   function setQuery(text: string): void {
     queryString.value = text
     if (selectedIndex.value >= searchResults.value.length) selectedIndex.value = 0
+    drawnCount.value = selectedIndex.value + DRAWN_AT_ONCE
     sortResults()
+  }
+
+  function drawOnScroll(): void {
+    const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = list.value ?? {}
+    if (scrollHeight - scrollTop < 3 * clientHeight) drawnCount.value = drawnResults.value.length + DRAWN_AT_ONCE
   }
 
   function highlight(index: number): void {
     selectedIndex.value = index
+    if (index >= drawnCount.value) drawnCount.value = index + DRAWN_AT_ONCE
     void nextTick(() => list.value?.querySelector('.highlighted')?.scrollIntoView({ block: 'nearest' }))
   }
 
@@ -53,5 +65,5 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   )
   watch(() => options().items, sortResults, { immediate: true })
 
-  return { localValue, queryString, selectedIndex, sortedResults, isChosen, setQuery, move, highlightId }
+  return { localValue, queryString, selectedIndex, sortedResults, drawnResults, isChosen, setQuery, move, highlightId, drawOnScroll }
 }
