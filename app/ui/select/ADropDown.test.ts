@@ -43,7 +43,10 @@ test('arrows go round the ends, and Enter chooses and closes', async () => {
 })
 
 test('of a long list only the beginning is drawn, and search and arrows reach the rest', async () => {
-  const field = await open({ search: true, items: Array.from({ length: 300 }, (_, id) => ({ id: `${id}`, label: `#${id}` })) })
+  const field = await open({
+    search: true,
+    items: Array.from({ length: 300 }, (_, id) => ({ id: `${id}`, label: `#${id}` })),
+  })
   expect(rows().length).toBeLessThan(300)
   await type(field, '#250')
   expect(rows()).toEqual(['#250'])

@@ -65,5 +65,16 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   )
   watch(() => options().items, sortResults, { immediate: true })
 
-  return { localValue, queryString, selectedIndex, sortedResults, drawnResults, isChosen, setQuery, move, highlightId, drawOnScroll }
+  return {
+    localValue,
+    queryString,
+    selectedIndex,
+    sortedResults,
+    drawnResults,
+    isChosen,
+    setQuery,
+    move,
+    highlightId,
+    drawOnScroll,
+  }
 }
