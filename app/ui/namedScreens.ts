@@ -11,8 +11,6 @@ import { resolveComponent, type ComponentLoader } from './shownComponent'
  *       }
  *     }
  *     namedModals.RenameModal = () => import('./RenameModal.vue')
- *
- * An entry is optional only while nobody fills it.
  */
 export interface NamedModals {
   /** Asks before a page is deleted. */

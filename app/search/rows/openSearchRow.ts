@@ -27,7 +27,7 @@ export async function openSearchRow(
 
   if (!row.isActiveVault) await reachVault(row.vaultId)
   const tracker = trackerOf(row)
-  if (tracker) return void entities[tracker]?.openModal(row.id, source)
+  if (tracker) return void entities[tracker].openModal(row.id, source)
 
   switch (row.searchIndexType) {
     case SearchIndex.COMMANDS:

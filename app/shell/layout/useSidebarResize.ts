@@ -2,8 +2,8 @@ import { computed, onBeforeUnmount, shallowRef } from 'vue'
 import { rafThrottle } from '@/shared/timing'
 import { useMiscStore } from '@/store'
 
-const MIN_WIDTH = 180
-const MAX_WIDTH = 480
+export const MIN_WIDTH = 180
+export const MAX_WIDTH = 480
 const KEY_STEP = 16
 
 /** The width of the sidebar, dragged at its edge. */

@@ -20,6 +20,12 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
   const widthOf = (group: TabGroup) => liveWidths.value[group.id] ?? group.width
   const total = computed(() => groups.value.reduce((sum, group) => sum + group.width, 0))
 
+  /** Where a border stands in the area. */
+  function percentBefore(position: number): number {
+    const before = groups.value.slice(0, position).reduce((sum, group) => sum + widthOf(group), 0)
+    return Math.round((before / total.value) * 100)
+  }
+
   function pairAt(position: number): Pair | null {
     const left = groups.value[position - 1]
     const right = groups.value[position]
@@ -68,5 +74,5 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
 
   onBeforeUnmount(() => release())
 
-  return { isResizing, widthOf, startResize, resizeBy }
+  return { isResizing, widthOf, percentBefore, startResize, resizeBy }
 }
