@@ -1,0 +1,109 @@
+import axe from 'axe-core'
+import { addDays, setHours, startOfDay } from 'date-fns'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { toDayKey } from '@/shared/dates'
+import { openFirstVault } from './harness/openFirstVault'
+import { type Application, startApplication } from './harness/startApplication'
+
+declare global {
+  interface Window {
+    axe: typeof axe
+  }
+}
+
+const today = startOfDay(new Date())
+const on = (days: number) => `start:date:${addDays(today, days).getTime()}`
+const at = (hour: number) => `start:datetime:${setHours(today, hour).getTime()}`
+
+const files = {
+  [`My Day/${toDayKey(today)}.md`]: `Slept well.\n\n- [x] Water the seedlings\n- [ ] Read [[Kitchen garden]]`,
+  'Kitchen garden.md': [
+    'Four beds along the south wall, see [[Seed list]]. #garden',
+    '## This week',
+    `- [x] Measure the wall\n- [ ] Order boards  ${at(14)}\n- [ ] Test the soil  ${on(-1)}`,
+    '| Bed | Spring |\n| --- | --- |\n| 1 | Peas |',
+    '```js\nconst beds = 4\n```',
+  ].join('\n\n'),
+  'Garden/Seed list.md': 'Peas and kale for the garden',
+}
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  application = await startApplication({ files, answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  page = application.page
+  await page.evaluate(axe.source)
+})
+afterAll(() => application.remove())
+
+const click = (selector: string) => page.locator(selector).click()
+
+async function press(...keys: KeyInput[]): Promise<void> {
+  for (const key of keys) await page.keyboard.down(key)
+  for (const key of keys.toReversed()) await page.keyboard.up(key)
+}
+
+function findSeriousFaults(): Promise<string[]> {
+  return page.evaluate(async () => {
+    // Halfway through a fade, no text has its contrast.
+    const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
+    const { violations } = await window.axe.run({ resultTypes: ['violations'] })
+    return violations
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      .flatMap(({ id, nodes }) => nodes.map(node => `${id}: ${node.html.slice(0, 200)} ${node.failureSummary}`))
+  })
+}
+
+test('the welcome has no serious fault', async () => {
+  await page.waitForSelector('::-p-text(Get Started)')
+  expect(await findSeriousFaults()).toEqual([])
+})
+
+const screens = [
+  {
+    name: 'the settings',
+    async show() {
+      await openFirstVault(page)
+      await press('Control', ',')
+      await click('[role="dialog"] nav ::-p-text(Appearance)')
+      // From here on the test chooses the theme, as the system would.
+      await click('.settings-page ::-p-text(Sync with OS)')
+    },
+    shown: '.settings-page',
+  },
+  { name: 'the preferences', show: () => click('[role="dialog"] nav ::-p-text(Preferences)'), shown: '::-p-text(Spell)' },
+  {
+    name: 'My Day with its timeline',
+    async show() {
+      await press('Escape')
+      await page.waitForSelector('.modal-container', { hidden: true })
+      await click('nav ::-p-text(My Day)')
+      await click('button[aria-label="Timeline"]')
+    },
+    shown: '.my-day-panel ::-p-text(Order boards)',
+  },
+  { name: 'a page', show: () => click('#sidebar ::-p-text(Kitchen garden)'), shown: '.ProseMirror table' },
+  { name: 'a list of pages', show: () => click('nav ::-p-text(All Pages)'), shown: '.page-row' },
+  {
+    name: 'the search',
+    async show() {
+      await press('Control', 'Shift', 'f')
+      await page.waitForSelector('[role=search] input:focus')
+      await page.keyboard.type('garden')
+    },
+    shown: '.search-result .excerpt',
+  },
+]
+
+test.for(screens)('$name: no serious fault in either theme', async ({ show, shown }) => {
+  await show()
+  await page.waitForSelector(shown)
+  for (const theme of ['light', 'dark']) {
+    await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: theme }])
+    await page.waitForSelector(`html.theme-${theme}`)
+    expect.soft(await findSeriousFaults(), theme).toEqual([])
+  }
+})
