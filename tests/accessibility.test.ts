@@ -21,7 +21,7 @@ const files = {
   'Kitchen garden.md': [
     'Four beds along the south wall, see [[Seed list]]. #garden',
     '## This week',
-    `- [x] Measure the wall\n- [ ] Order boards  ${at(14)}\n- [ ] Test the soil  ${on(-1)}`,
+    `- [x] Measure the wall  ${at(9)}\n- [ ] Order boards  ${at(14)}\n- [ ] Test the soil  ${on(-1)}`,
     '| Bed | Spring |\n| --- | --- |\n| 1 | Peas |',
     '```js\nconst beds = 4\n```',
   ].join('\n\n'),
