@@ -67,14 +67,19 @@ const screens = [
     name: 'the settings',
     async show() {
       await openFirstVault(page)
-      await press('Control', ',')
+      await page.waitForSelector('#sidebar ::-p-text(Kitchen garden)')
+      await click('button[aria-label="My account"]')
       await click('[role="dialog"] nav ::-p-text(Appearance)')
       // From here on the test chooses the theme, as the system would.
       await click('.settings-page ::-p-text(Sync with OS)')
     },
     shown: '.settings-page',
   },
-  { name: 'the preferences', show: () => click('[role="dialog"] nav ::-p-text(Preferences)'), shown: '::-p-text(Spell)' },
+  {
+    name: 'the preferences',
+    show: () => click('[role="dialog"] nav ::-p-text(Preferences)'),
+    shown: '::-p-text(Spell)',
+  },
   {
     name: 'My Day with its timeline',
     async show() {
