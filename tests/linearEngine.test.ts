@@ -132,6 +132,26 @@ test('a team that fails stops no other, and what it missed comes with the next r
   ])
 })
 
+test.each([
+  ['the changes', Date.now()],
+  ['everything', 0],
+])('an archived issue leaves its views, and a restored one is back (a run for %s)', async (_, time) => {
+  const { items, ids, run, record } = await connect([viewOf()])
+  const shown = () =>
+    filterIssuesByView(
+      ids('linear_BIssue').map(id => items.get(id)!),
+      viewOf(),
+    )
+  const issue = linear.issues[0]!
+  issue.archivedAt = new Date().toISOString()
+  record().lastRunTimestamp = time
+  await run()
+  expect([ids('linear_BIssue').length, shown().length]).toEqual([84, 83])
+  linear.change(issue, { archivedAt: null })
+  await run()
+  expect(shown()).toHaveLength(84)
+})
+
 test('a view that could not be loaded is made up for', async () => {
   const { ask, ids, run, record } = await connect()
   record().data.views = [viewOf()]

@@ -37,6 +37,13 @@ export class LinearEntityService extends LinearAccountService {
     return this.lookUp({ identifier })
   }
 
+  /** The same identifier in another workspace is another issue. */
+  async findByAddress(identifier: string, url: string): Promise<linear.LinearIssueRecord | null> {
+    const issue = this.getByIdentifier(identifier) ?? (await this.fetchIssueByIdentifier(identifier))
+    const workspaceOf = (address: string) => /linear\.app\/([^/]+)/i.exec(address)?.[1]?.toLowerCase()
+    return issue && (!url || workspaceOf(issue.url) === workspaceOf(url)) ? issue : null
+  }
+
   private async lookUp(lookup: linear.LinearIssueLookup): Promise<linear.LinearIssueRecord | null> {
     const asked = { ...lookup, integration: this.requireIntegration() }
     const issue = fromAnswer(

@@ -17,13 +17,16 @@ export function filterLinearIssues<Issue extends object>(issues: Issue[], filter
   return issues.filter(issue => condition((issue as Record<string, unknown>)[property], value))
 }
 
-/** The records that a view shows, as far as its conditions tell. */
+/** The records that a view shows, as far as its conditions tell. As at Linear, none shows an archived one. */
 export function filterIssuesByView<Issue extends object>(
   issues: Issue[],
   { filters }: { filters?: LinearViewFilter[] },
 ): Issue[] {
   const chosen = (filters ?? []).filter(({ property }) => property !== 'none')
-  return chosen.reduce<Issue[]>(filterLinearIssues, issues)
+  return chosen.reduce<Issue[]>(
+    filterLinearIssues,
+    issues.filter(issue => !('archivedAt' in issue && issue.archivedAt)),
+  )
 }
 
 function isNone(field: unknown, value: unknown): boolean {

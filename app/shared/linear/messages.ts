@@ -80,6 +80,8 @@ export interface LinearPageQuery {
   first: number
   after?: string | null
   filter?: LinearFilter
+  /** For issues only. */
+  includeArchived?: boolean
 }
 export type LinearTransportPage<Kind extends string, Item> = Record<Kind, Item[]> & { after: string | null }
 /** The identifier counts, where both are given. */

@@ -53,6 +53,8 @@ type IssueFields = Dated & {
   team: string
   labels: string[]
   url: string
+  /** Deleting an issue archives it too. Its record stays, for the pages that name it. */
+  archivedAt?: string | null
   /** Of a search result. */
   metadata?: unknown
 }

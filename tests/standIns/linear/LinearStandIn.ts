@@ -156,7 +156,8 @@ export class LinearStandIn extends StandIn {
       workflowStates: connection(() => this.states),
       cycles: connection(() => this.cycles),
       issueLabels: connection(() => this.labels),
-      issues: connection(() => this.issues),
+      issues: ({ includeArchived, ...page }: PageArguments & { includeArchived?: boolean }) =>
+        connection(() => this.issues.filter(({ archivedAt }) => includeArchived || !archivedAt))(page),
       searchIssues: ({ term, ...page }: PageArguments & { term: string }) =>
         connection(() => this.issues.filter(({ title }) => title.includes(term)))(page),
       issue: ({ id }: { id: string }) => this.find(id),

@@ -11,7 +11,7 @@ type OfTeam = LinearPageQuery & { teamId: string }
 
 type IssueNode = Pick<
   linear.LinearRemoteIssue,
-  'id' | 'identifier' | 'title' | 'description' | 'priority' | 'url' | 'createdAt' | 'updatedAt'
+  'id' | 'identifier' | 'title' | 'description' | 'priority' | 'url' | 'createdAt' | 'updatedAt' | 'archivedAt'
 > &
   Partial<Record<'assignee' | 'creator' | 'project' | 'cycle' | 'parent', Reference>> & {
     labelIds: string[] | null

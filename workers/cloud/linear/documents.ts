@@ -3,7 +3,7 @@ const pageArguments = 'first: $first, after: $after, filter: $filter'
 const page = (fields: string) => `{ nodes { ${fields} } pageInfo { hasNextPage endCursor } }`
 
 const account = 'id name avatarUrl displayName email'
-const issue = `id identifier title priority labelIds url createdAt updatedAt state { id type }
+const issue = `id identifier title priority labelIds url createdAt updatedAt archivedAt state { id type }
   assignee { id } creator { id } project { id } team { id } cycle { id }`
 const bot = 'botActor { name displayName: userDisplayName avatarUrl }'
 const history = `id createdAt actorId ${bot} fromTitle toTitle fromPriority toPriority fromEstimate toEstimate
@@ -29,8 +29,9 @@ export const documents = {
     issueLabels(${pageArguments}) ${page('id name color isGroup team { id }')} }`,
   GetTeamMembers: `query GetTeamMembers($teamId: String!, ${pageVariables('UserFilter')}) {
     team(id: $teamId) { members(${pageArguments}) ${page(`${account} createdAt updatedAt`)} } }`,
-  GetIssues: `query GetIssues(${pageVariables('IssueFilter')}) {
-    issues(${pageArguments}, orderBy: createdAt) ${page(`${issue} description: descriptionState parent { id }`)} }`,
+  GetIssues: `query GetIssues(${pageVariables('IssueFilter')}, $includeArchived: Boolean) {
+    issues(${pageArguments}, includeArchived: $includeArchived, orderBy: createdAt)
+      ${page(`${issue} description: descriptionState parent { id }`)} }`,
   GetIssue: `query GetIssue($id: String!) { issue(id: $id) { ${issue} description: descriptionState parent { id } } }`,
   SearchIssues: `query SearchIssues($term: String!, $filter: IssueFilter) {
     searchIssues(term: $term, filter: $filter) { nodes { ${issue} description metadata } } }`,

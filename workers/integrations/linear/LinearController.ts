@@ -120,10 +120,14 @@ export class LinearController {
   }
 
   /** Keeps the changed issues that are stored already, or that a view wants. */
-  async fetchIssueUpdates(changed: LinearFilter): Promise<void> {
+  async fetchIssueUpdates(since?: string): Promise<void> {
     const teams = this.prepareTeams()
     if (teams.length === 0) return
-    for await (const issues of this.issuePages({ ...changed, team: { id: { in: teams } } })) {
+    // Archiving need not count as an update. What was archived before connecting has never stood in a view.
+    const archived = { archivedAt: { gte: since ?? new Date(this.integration.createdAt ?? 0).toISOString() } }
+    const changed = since ? { updatedAt: { gte: since } } : { archivedAt: { null: true } }
+    const filter = { or: [changed, archived], team: { id: { in: teams } } }
+    for await (const issues of this.issuePages(filter, { includeArchived: true })) {
       // An issue that has moved is stored under its former team.
       const ids = issues.flatMap(({ id }) => teams.map(team => this.records.idOf(Type.ISSUE, remoteIdOf(id), team)))
       const stored = await this.storage.listByIds(ids)
@@ -150,8 +154,14 @@ export class LinearController {
     return this.records.activity(await this.ask(Operation.GET_COMMENTS_AND_HISTORY, { issueId }), teamId)
   }
 
-  private async *issuePages(filter: LinearFilter): AsyncGenerator<LinearIssueRecord[]> {
-    for await (const { issues } of pages(page => this.ask(Operation.GET_ISSUES, page), filter)) {
+  private async *issuePages(
+    filter: LinearFilter,
+    { includeArchived = false } = {},
+  ): AsyncGenerator<LinearIssueRecord[]> {
+    for await (const { issues } of pages(
+      page => this.ask(Operation.GET_ISSUES, { ...page, includeArchived }),
+      filter,
+    )) {
       if (issues.length === 0) return
       yield this.transformIssues(issues)
     }

@@ -80,7 +80,7 @@ export class LinearIntegration extends Runner {
       const controller = this.controller(integration)
       for (const team of controller.prepareTeams())
         failures.push(...(await this.loadTeamMetadata(integration, team, changed)))
-      failures.push(...(await failuresOf(() => controller.fetchIssueUpdates(changed))))
+      failures.push(...(await failuresOf(() => controller.fetchIssueUpdates(changed.updatedAt?.gte))))
     }
     await this.tell(stored, failures, failures.length === 0 ? startedAt : undefined)
   }
