@@ -20,12 +20,12 @@ async function file(request) {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request)
 }
 
-/** The newest, unless the network is gone or too weak. */
+/** Whatever the server answers, a redirect or a refusal too, unless it is down or the network is too weak. */
 async function page(request) {
   const kept = await caches.match('/', { ignoreVary: true })
   if (!kept) return fetch(request)
   const fetched = fetch(request).then(
-    response => (response.ok ? response : kept),
+    response => (response.status < 500 ? response : kept),
     () => kept,
   )
   return Promise.race([fetched, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT, kept))])

@@ -21,10 +21,12 @@ const LINE_HEIGHT = 16
 
 /** How calendars draw and open what is in them. */
 export class CalendarUtils {
-  /** Pixels of an hour in the grid of a day. */
-  readonly intervalHeight = 60
-
   constructor(private readonly services: AppServices) {}
+
+  /** Pixels of an hour in the grid of a day. On a phone the shortest item is high enough for a thumb. */
+  get intervalHeight(): number {
+    return this.services.config.platform === 'mobile' ? 126 : 60
+  }
 
   isFuture(dayKey: string): boolean {
     return dayKey > toDayKey(new Date())

@@ -18,5 +18,7 @@ export async function keepForOffline(): Promise<void> {
   for (const some of chunk(difference(files, kept), 4)) await cache.addAll(some)
   // The former page goes only when the new one has all that it needs.
   await cache.put('/', page)
+  // A window that started from the former page still loads its files, which the server has no more.
+  if (!files.includes(new URL(import.meta.url).pathname)) return
   for (const file of difference(kept, files, ['/'])) await cache.delete(file)
 }
