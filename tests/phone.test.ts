@@ -1,5 +1,6 @@
+import { createServer } from 'node:http'
 import type { Browser } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
@@ -47,6 +48,7 @@ test('somebody new signs up on an iPhone and finds a first day', async () => {
   desktop = await startApplication({ config: { baseUrl: backend.url } })
   await logIn(desktop.page, ann)
   await exposeServices(desktop.page)
+  expect(await desktop.page.evaluate(() => navigator.serviceWorker.getRegistrations())).toEqual([])
 })
 
 test('a page with a dated task and a table is written by touch', async () => {
@@ -151,4 +153,14 @@ test('without the backend it starts, keeps a page from its first letters, and no
 
   await backend.start()
   await vi.waitFor(async () => expect((await onDesktop('Mercury'))?.content).toContain('One seat'), 40_000)
+})
+
+test('the kept application gives way to a server that sends the phone elsewhere', async () => {
+  await backend.kill()
+  const moved = createServer(({ url }, response) =>
+    url === '/elsewhere' ? response.end('Moved here') : response.writeHead(302, { location: '/elsewhere' }).end(),
+  ).listen(Number(new URL(backend.url).port), '127.0.0.1')
+  onTestFinished(() => void moved.close())
+  await phone.page.reload()
+  await phone.sees('Moved here')
 })

@@ -27,6 +27,8 @@ export function registerMobileHandlers(services: AppServices): void {
 
 function registerAppHandlers(services: AppServices, shell: NativeShell): void {
   const { database } = services.workers
+  // It is kept on the device, and the last run has most likely ended in the background.
+  useMiscStore().setOnBackground(false)
   shell.on('appUrlOpen', ({ url }) => void openLink(services, shell, url))
   shell.on('pause', () => {
     // A phone ends applications without notice.

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { useServices } from '@/services'
 import { SyncStatusCode } from '@/shared/constants'
+import { useMiscStore } from '../misc/useMiscStore'
 
 export const SyncStatusText = {
   CONNECTING: 'Connecting...',
@@ -44,7 +45,8 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
     } else if (code === SyncStatusCode.CONNECTING || code === SyncStatusCode.SYNCING) {
       show(SyncStatusText.CONNECTING)
     } else if (code !== SyncStatusCode.ONLINE) {
-      show(SyncStatusText.OFFLINE)
+      // A phone in the background has ended the connection itself.
+      if (!useMiscStore().isOnBackground) show(SyncStatusText.OFFLINE)
     } else if (services.config.platform === 'mobile') {
       // That nothing has changed is no news.
       if (previous !== SyncStatusCode.ONLINE) show(SyncStatusText.SYNCED)
