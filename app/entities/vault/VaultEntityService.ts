@@ -87,7 +87,9 @@ export class VaultEntityService extends EntityController<WindowVault> {
     if (this.context.config.baseUrl) await useUserStore().checkForUpdate()
     if (await this.dbHasVaults()) {
       const { encryption, serviceRegistry, workers } = this.context
-      await encryption.restoreKeyFromSession()
+      const isUnlocked = await encryption.restoreKeyFromSession()
+      // The database would ask only when the cloud has answered, or has failed to.
+      if (!isUnlocked && encryption.isEncryptionEnabled()) this.context.events.emit('encryption:passphrase')
       workers.integrations.emit(IntegrationsOperation.START, {})
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_AVAILABE_VAULTS)
     }

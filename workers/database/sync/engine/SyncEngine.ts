@@ -29,6 +29,7 @@ interface NodeRequest {
 export class SyncEngine {
   private readonly connections = new Map<string, SyncConnection>()
   private readonly statusListeners = new Set<StatusListener>()
+  private readonly questions = new Set<() => void>()
   private stopWatching = () => {}
 
   constructor(private readonly database: Database) {
@@ -37,6 +38,7 @@ export class SyncEngine {
       if (this.isMaster) this.reconnect(() => {})
     })
     database.on('cleanup', tookOver => {
+      for (const lookAgain of this.questions) lookAgain()
       if (tookOver) this.reconnect((url, error) => console.warn(`Ledra.Syncable: Could not connect to ${url}. `, error))
     })
     database.on('closing', () => {
@@ -163,7 +165,19 @@ export class SyncEngine {
   private async askMaster(type: string, request: Partial<NodeRequest>): Promise<void> {
     const [master] = await this.database.table<SyncNode>(SYNC_NODES).listByIndex('isMaster', [1])
     if (!master) throw new Error(`Database ${this.database.name} has no master`)
-    await this.database.changeLog.messages.send(type, request, master.id, { wantReply: true })
+
+    // A master that is closed after it has taken the message never answers. The next one is asked, which may be this one.
+    let lookAgain = () => {}
+    await new Promise((resolve, reject) => {
+      lookAgain = () => {
+        const askNext = (node: SyncNode | null) => {
+          if (!node?.isMaster && this.questions.delete(lookAgain)) resolve(this.askMaster(type, request))
+        }
+        this.database.table<SyncNode>(SYNC_NODES).get(master.id).then(askNext, reject)
+      }
+      this.questions.add(lookAgain)
+      this.database.changeLog.messages.send(type, request, master.id, { wantReply: true }).then(resolve, reject)
+    }).finally(() => this.questions.delete(lookAgain))
   }
 
   private answer(message: IncomingMessage): void {
