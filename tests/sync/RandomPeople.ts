@@ -19,7 +19,6 @@ export class RandomPeople {
     const id = crypto.randomUUID()
     const inside = subtreeOf(folder?.id ?? '', folders as unknown as Folder[])
     const outside = folders.flatMap(({ id }) => (inside.has(id) ? [] : id))
-    const pagesInside = pages.filter(({ projectId }) => inside.has(String(projectId)))
 
     const steps: [share: number, step: () => unknown][] = [
       [0.1, () => this.write(device, { id, title: this.name(), projectId })],
@@ -36,7 +35,7 @@ export class RandomPeople {
       [0.03, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: btoa(id) })],
       [0.05, () => ordinary && this.giveUp([ordinary]) && device.delete('documents', ordinary.id)],
       [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
-      [0.02, () => folder && this.giveUp(pagesInside) && device.delete('projects', folder.id)],
+      [0.02, () => folder && this.deleteFolder(device, folder.id)],
     ]
     let chance = Math.random()
     await steps.find(([share]) => (chance -= share) < 0)?.[1]()
@@ -62,7 +61,18 @@ export class RandomPeople {
     ]
   }
 
-  private giveUp(pages: Row[]): true {
+  /** Only the device knows what lies in it by then: a pull may bring more at any moment. */
+  private deleteFolder(device: Device, id: string): Promise<unknown> {
+    const { Documents } = device.window.controller
+    const { deleteBulk } = Object.getPrototypeOf(Documents) as Pick<typeof Documents, 'deleteBulk'>
+    Documents.deleteBulk = (vaultId, pages, options) => {
+      if (options?.clientId === '*') this.giveUp(pages)
+      return deleteBulk.call(Documents, vaultId, pages, options)
+    }
+    return device.delete('projects', id)
+  }
+
+  private giveUp(pages: { id: string }[]): true {
     for (const { id } of pages) this.deletedIds.add(id)
     return true
   }

@@ -106,6 +106,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override async prepareRemoteDeletion(vaultId: string, ids: string[]): Promise<void> {
     const vault = this.vault(vaultId)
     if (!vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
+    await this.files.settleAll(vaultId)
     for (const { filepath } of await this.table(vaultId).getExisting(ids)) {
       if (filepath) await clearDirectory(this.context, vault, filepath)
     }

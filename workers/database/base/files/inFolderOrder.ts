@@ -14,7 +14,9 @@ export function* inFolderOrder<Job>(jobs: Job[], moveOf: (job: Job) => Move, sep
     [...waiting].some(([other, { to }]) => other !== job && to !== null && path?.startsWith(to + sep))
 
   while (waiting.size > 0) {
-    const moves = [...waiting]
+    // What goes to the trash takes along all that has not left it yet.
+    const staying = [...waiting].filter(([, { to }]) => to !== null)
+    const moves = staying.length > 0 ? staying : [...waiting]
     const findable = moves.filter(([job, { from }]) => !lies(from, job))
     const [next] = findable.find(([job, { to }]) => !lies(to, job)) ?? findable[0] ?? moves[0]!
     waiting.delete(next)

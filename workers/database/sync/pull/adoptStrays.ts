@@ -1,5 +1,7 @@
 import { ChangeType, type Folder } from '@/shared/records'
+import { folderOf } from '@/shared/vaultFolder'
 import { idsOf } from '../../base/Fields'
+import { parentsFirst } from '../../repositories/folderTree'
 import { recordKey } from '../changeSets/readChangesSince'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { Pull } from './Arrival'
@@ -30,25 +32,36 @@ export async function adoptStrays(pull: Pull, parentIds: string[], deletedIds: s
   const gone = new Set<unknown>([...parentIds.filter(isDeleted), ...going])
 
   for (const folder of folders.values()) {
-    const [top, ...below] = gone.has(folder.parentId) ? [folder] : circleLedBy(folder, folders)
-    if (!top || gone.has(top.id)) continue
-    await Projects.save(vaultId, { id: top.id, parentId: null }, options)
-    // No directory could follow into the circle; now they can.
-    for (const { id, parentId } of below) await Projects.save(vaultId, { id, parentId }, options)
+    const isStray = gone.has(folder.parentId) || leadsCircle(folder, folders)
+    if (isStray && !gone.has(folder.id)) await Projects.save(vaultId, { id: folder.id, parentId: null }, options)
   }
+  await alignDirectories(pull)
   if (gone.size === 0) return
   const pages = (await Documents.table(vaultId).list()).filter(({ projectId }) => gone.has(projectId))
   const moves = idsOf(pages).map(id => ({ id, projectId: null }))
   await Documents.saveBulk(vaultId, moves, options)
 }
 
-/** From the folder downwards. Every device must choose the same one to lead: that with the lowest id. */
-function circleLedBy(leader: Folder, folders: Map<string, Folder>): Folder[] {
-  const above: Folder[] = []
+/** Every device must choose the same folder of a circle: the one with the lowest id. */
+function leadsCircle(leader: Folder, folders: Map<string, Folder>): boolean {
+  const above = new Set<Folder>()
   let next = folders.get(leader.parentId ?? '')
-  while (next && next.id > leader.id && !above.includes(next)) {
-    above.unshift(next)
+  while (next && next.id > leader.id && !above.has(next)) {
+    above.add(next)
     next = folders.get(next.parentId ?? '')
   }
-  return next === leader ? [leader, ...above] : []
+  return next === leader
+}
+
+/** A directory cannot follow its folder while the new parent's still lies in it. Afterwards it can. */
+async function alignDirectories({ context, vaultId }: Pull): Promise<void> {
+  const { Projects } = context.$deviceService
+  if (!Projects.shouldWrite(vaultId, { writeToDevice: true })) return
+  const folders = await Projects.table(vaultId).list()
+  const paths = new Map<unknown, Folder['filepath']>(folders.map(({ id, filepath }) => [id, filepath]))
+  for (const { id, parentId, filepath } of [...parentsFirst(folders)].flat()) {
+    const parentPath = paths.get(parentId)
+    if (!filepath || !parentPath || folderOf(filepath, context.$config.sep) === parentPath) continue
+    await Projects.save(vaultId, { id, parentId }, options)
+  }
 }

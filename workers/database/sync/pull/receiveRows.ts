@@ -18,9 +18,11 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
   pull.loadReporter.increaseTotal(news.length)
 
   // The encryption worker opens the next rows while these are stored.
-  const groups = [...parentsFirst(service, news)].flatMap(rows =>
-    rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows],
-  )
+  const groups = [...parentsFirst(service, news)].flatMap(rows => {
+    // A folder that moves changes the paths from which those of the next are made.
+    if (service.tableName === 'projects' && rows.some(({ id }) => states.has(id))) return chunk(rows, 1)
+    return rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows]
+  })
   const openings = groups.map(group => decryptIncomingData(pull, service, group, states))
   void Promise.allSettled(openings)
 
