@@ -32,6 +32,8 @@ export interface Arrival extends Held {
   row?: OpenedRow
   /** A page whose text would be gone from every device with this. */
   loser?: SyncedRecord
+  /** The page of the same day into which this one is merged. */
+  heirId?: string
 }
 
 /** One for each id. The caller has the records' turn. */

@@ -25,6 +25,7 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     for (const other of others) {
       content = append(content, other)
       other.record = null
+      other.heirId = survivor.id
       other.state.owed = []
       if (other.loser) other.loser = { ...other.loser, id: survivor.id }
     }
