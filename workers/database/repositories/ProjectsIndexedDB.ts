@@ -89,7 +89,8 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
     await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
     await this.inDirectory(vaultId, folder.id, archiveDirectory)
-    return this.deleteFolders(vaultId, folder, folderIds, options, { isArchived: true })
+    const isGone = await this.deleteFolders(vaultId, folder, folderIds, options, { isArchived: true })
+    return isGone ? folder : this.archive(vaultId, folder, options)
   }
 
   /** Goes with everything inside, or stays with it. */
@@ -99,7 +100,8 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const goneIds = new Set(pages.map(({ id }) => id))
     await this.inDirectory(vaultId, folder.id, (context, vault, path) => clearDirectory(context, vault, path, goneIds))
     await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
-    return this.deleteFolders(vaultId, folder, folderIds, options)
+    await this.deleteFolders(vaultId, folder, folderIds, options)
+    return folder
   }
 
   /** Images of pages elsewhere must not go with the directories. */
@@ -163,25 +165,40 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     throw new Error(`Folder ${folderId} stays, since not all files of other pages could be moved out of it`)
   }
 
-  /** All in one moment. One directory goes to the trash; those of the folders inside go with it. */
+  /** Whether a page or a folder was put into one of the folders since they were listed. */
+  private async hasNewcomers(transaction: WriteTransaction, folderId: string, folderIds: string[]): Promise<boolean> {
+    const folders = await transaction.table<Folder>(this.tableName).list()
+    if ([...subtreeOf(folderId, folders)].some(id => !folderIds.includes(id))) return true
+    const path = folders.find(({ id }) => id === folderId)?.filepath
+    if (!path) return false
+    const { sep } = this.context.$config
+    const pages = await transaction.table<StoredDocument>('documents').listByPrefix('filepath', path + sep)
+    return pages.some(({ projectId }) => projectId && folderIds.includes(projectId))
+  }
+
+  /**
+   * All in one moment. One directory goes to the trash; those of the folders inside go with it. Folders that are being
+   * archived stay while something in them is not in the archive yet: the result tells whether they went.
+   */
   private async deleteFolders(
     vaultId: string,
     folder: Fields<Folder>,
     folderIds: string[],
     options?: SaveOptions,
     forHost: { isArchived?: boolean } = {},
-  ): Promise<Fields<Folder>> {
+  ): Promise<boolean> {
     const { sep } = this.context.$config
     const settings = completeSettings(options)
     const source = deletionSource(settings, this.clientId)
     const removesDirectory = this.shouldWrite(vaultId, settings)
     const { Images } = this.context.$deviceService
-    const tables = [this.tableName, Images.tableName, OWED_WRITES]
-    await this.writes.inTurn(vaultId, folderIds, () =>
+    const tables = [this.tableName, 'documents', Images.tableName, OWED_WRITES]
+    const isGone = await this.writes.inTurn(vaultId, folderIds, () =>
       this.database(vaultId).write(tables, { source }, async transaction => {
+        if (forHost.isArchived && (await this.hasNewcomers(transaction, folder.id, folderIds))) return false
         const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
         const stored = rows.find(({ id }) => id === folder.id)
-        if (!removesDirectory || !stored?.filepath) return
+        if (!removesDirectory || !stored?.filepath) return true
         const owed = await this.files.readOwed(transaction, vaultId, [folder.id])
         const earlier = owed.get(folder.id)
         const onDisk = earlier?.onDisk ? { ...earlier.onDisk, ...forHost } : null
@@ -197,9 +214,10 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         const images = transaction.table<Image>(Images.tableName)
         const inside = (await images.list()).filter(({ filepath }) => filepath?.startsWith(stored.filepath + sep))
         await images.deleteMany(inside.map(({ id }) => id))
+        return true
       }),
     )
-    if (removesDirectory) this.files.start(vaultId, folderIds)
-    return folder
+    if (isGone && removesDirectory) this.files.start(vaultId, folderIds)
+    return isGone
   }
 }

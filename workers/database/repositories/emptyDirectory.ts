@@ -40,7 +40,10 @@ export async function archiveDirectory(context: WorkerContext, vault: Vault, pat
   const directory = { id: null, filepath: path }
   const entries = (await context.invoke('deviceService', 'project:listRecursive', directory)).payload
   // Images that are still there were left by deleted pages, and hidden files are settings of this folder.
-  const left = new Set((await context.$deviceService.Images.list(vault.id)).map(({ filepath }) => filepath))
+  // A page that was put there meanwhile moves with its record.
+  const { Documents, Images } = context.$deviceService
+  const pages = await Documents.table(vault.id).listByPrefix('filepath', path + context.$config.sep)
+  const left = new Set([...(await Images.list(vault.id)), ...pages].map(({ filepath }) => filepath))
   const files = entries?.filter(({ isFile, name, filepath }) => isFile && !name.startsWith('.') && !left.has(filepath))
   for (const file of files ?? []) if (!(await moveToArchive(context, vault, file))) return false
   return entries !== null && !entries.some(({ failure, isDirectory }) => failure && isDirectory)

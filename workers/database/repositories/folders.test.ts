@@ -78,6 +78,22 @@ describe('an archived folder', () => {
     expect(await paths('images')).toEqual({ photo: 'photo.png' })
   })
 
+  test('takes along a folder that is put into it meanwhile', async () => {
+    await saveFolder({ id: 'late', name: 'Late', parentId: null })
+    await savePage({ id: 'last', title: 'Last', projectId: 'late' })
+    window.answers['deviceService project:isDir'] = async () => {
+      window.answers = {}
+      await saveFolder({ id: 'late', parentId: 'notes' })
+      await vi.waitFor(() => expect(files()).toContain('Notes/Late/Last.md'))
+      return true
+    }
+    await request('database archive', 'notes')
+
+    expect(await window.list(vault.id, 'projects')).toEqual([])
+    expect(await paths('documents')).toMatchObject({ last: '.trash/Last.md' })
+    await vi.waitFor(() => expect(files()).toEqual(['.trash/Last.md', ...inArchive]))
+  })
+
   test('stays, and says so, until its files can be moved', async () => {
     for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
     window.disk.failure = { code: 'no space', message: 'full' }
