@@ -29,9 +29,8 @@ export function useListSelection<Row extends SelectableRow>(
     const next = selectedRow.value
       ? find(selectionIndex.value + step, step, row => !jumpsSection || Boolean(row.isHeader))
       : (find(0, 1, row => !row.isHeader) ?? find(0, 1))
+    leaveButton()
     if (!next) return
-    // A button that was clicked before would take Space and Enter from the row.
-    if (document.activeElement instanceof HTMLButtonElement) document.activeElement.blur()
     selectedId.value = next.key
     scrollToKey(next.key)
   }
@@ -39,7 +38,10 @@ export function useListSelection<Row extends SelectableRow>(
   /** Rows that scroll by under a resting pointer are not selected. */
   function handleMouseMove({ screenX, screenY }: MouseEvent, row: Row): void {
     const place = `${screenX} ${screenY}`
-    if (place !== pointer && row.isSelectable) selectedId.value = row.key
+    if (place !== pointer && row.isSelectable) {
+      leaveButton()
+      selectedId.value = row.key
+    }
     pointer = place
   }
 
@@ -50,4 +52,10 @@ export function useListSelection<Row extends SelectableRow>(
   })
 
   return { selectedId, selectedRow, handleArrows, handleMouseMove }
+}
+
+/** A button that was clicked before would take Space and Enter from the row. An open menu keeps them. */
+function leaveButton(): void {
+  const focused = document.activeElement
+  if (focused instanceof HTMLButtonElement && !focused.closest('[role="menu"]')) focused.blur()
 }

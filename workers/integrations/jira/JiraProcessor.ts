@@ -47,6 +47,8 @@ export class JiraProcessor extends Runner {
   private readonly requests = new SharedWork<void>()
   private readonly turns = new Turns()
   private readonly triedAt = new Map<string, number>()
+  /** How an issue last stood at Jira, while edits of it wait. Each of those knows only the edit before it. */
+  private readonly confirmed = new Map<string, JiraIssueRecord>()
 
   /** The time of the last run does not move after a failure, and stands still without projects. */
   override shouldRun(integration: Integration): boolean {
@@ -174,30 +176,35 @@ export class JiraProcessor extends Runner {
     const { integration, record, old } = change
     const { key, properties } = record
     return this.turns.run(record.id, async isLast => {
+      let confirmed = this.confirmed.get(record.id) ?? old
       const controller = await this.createJiraIntegration(integration)
       try {
         if (!controller) throw new JiraFailure('Jira could not be reached.')
         const edit = { ...toJiraEdit(change), key }
         const issue = await this.access.ask(controller.stored, 'jira integration save issue', edit, EDIT_TIMEOUT)
+        confirmed = record
         if (isLast()) await controller.saveIssues(properties.project, [issue])
       } catch (error) {
         this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason: reasonOf(error) } })
         const issue = await controller?.getIssue(key).catch(() => undefined)
         if (issue) await controller?.saveIssues(properties.project, [issue])
-        else await this.takeBack(record, old)
+        else await this.takeBack(change, confirmed)
+      } finally {
+        if (isLast()) this.confirmed.delete(record.id)
+        else this.confirmed.set(record.id, confirmed)
       }
     })
   }
 
   /** Where Jira cannot tell how the issue stands. Other edits of it are taken back when their turn comes. */
-  private async takeBack(record: JiraIssueRecord, old: JiraIssueRecord): Promise<void> {
+  private async takeBack({ record, old }: JiraIssueChange, confirmed: JiraIssueRecord): Promise<void> {
     const issues = this.records<JiraIssueRecord>('integrationsData', record)
     const stored = await issues.retrieve(record.id)
     if (!stored) return
     const edited = (['status', 'assignee', 'priority', 'labels'] as const).filter(
       name => String(record.properties[name]) !== String(old.properties[name]),
     )
-    const restored = Object.fromEntries(edited.map(name => [name, old.properties[name]]))
+    const restored = Object.fromEntries(edited.map(name => [name, confirmed.properties[name]]))
     await issues.save({ id: record.id, properties: { ...stored.properties, ...restored } })
   }
 
