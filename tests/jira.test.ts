@@ -143,6 +143,8 @@ test('the panel shows all of an issue, and a hostile description runs nothing', 
 
 test('an issue gets its page, where a typed key and a pasted link become mentions', async () => {
   await isGone('.a-drop-down')
+  // The sidebar's button must not keep Enter for itself.
+  await openTab()
   await page.locator('.jira-issue::-p-text(Pack oxygen)').hover()
   await page.keyboard.press('Enter')
   await sees('MOON-1', '.clip-chip')
