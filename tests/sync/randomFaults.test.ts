@@ -24,7 +24,11 @@ async function listWrongFiles(device: Device): Promise<string[]> {
   const pages = (await device.list('documents')).filter(
     page => wordsOf(fileOf(page['filepath'])) !== wordsOf(page['content']),
   )
-  const images = (await device.list('images')).filter(image => fileOf(image['filepath']) !== image.id)
+  // The image of a deleted page goes to the trash with its directory.
+  const pageIds = new Set<unknown>((await device.list('documents')).map(({ id }) => id))
+  const images = (await device.list('images')).filter(
+    image => pageIds.has(image['entityId']) && fileOf(image['filepath']) !== image.id,
+  )
   return [...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`)
 }
 
