@@ -10,6 +10,8 @@ interface Case {
   /** Others at work, and sometimes the application itself. */
   work: (vault: TestVault) => unknown
   told: string[]
+  /** Each waits by itself whether it comes back, so they can be told in several batches. */
+  isInAnyOrder?: boolean
 }
 
 const cases: Case[] = [
@@ -53,6 +55,7 @@ const cases: Case[] = [
     files: ['a.md', 'F/b.md', 'c.png'],
     work: vault => ['a.md', 'F', 'c.png'].forEach(name => rmSync(vault.in(name), { recursive: true })),
     told: ['delete folder F', 'delete document a.md', 'delete attachment c.png', 'delete document F/b.md'],
+    isInAnyOrder: true,
   },
   {
     name: 'a file that a sync tool removes and writes again as a change',
@@ -170,7 +173,8 @@ describe('tells of', () => {
 
   test.each(cases)('$name', example => {
     const vault = vaults.get(example)
-    expect(vault?.told()).toEqual(example.told)
+    const arrange = (told: string[] = []) => (example.isInAnyOrder ? told.toSorted() : told)
+    expect(arrange(vault?.told())).toEqual(arrange(example.told))
     expect(vault?.errors).toEqual([])
   })
 })
