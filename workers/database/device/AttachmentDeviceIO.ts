@@ -19,6 +19,10 @@ export class AttachmentDeviceIO {
     return (await this.context.invoke('deviceService', AttachmentDeviceMessage.MOVE, move)).payload
   }
 
+  async exists(filepath: string): Promise<boolean> {
+    return (await this.context.invoke('deviceService', 'entity:exists', { filepath })).payload
+  }
+
   async delete(attachment: Pick<AttachmentWrite, 'vaultId' | 'filepath'>): Promise<FileOutcome> {
     return (await this.context.invoke('deviceService', AttachmentDeviceMessage.DELETE, attachment)).payload
   }

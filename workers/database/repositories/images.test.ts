@@ -39,6 +39,19 @@ test('the bytes of an image become a file beside its page, and are in no record'
   await vi.waitFor(() => expect(window.sentTo('deviceService entity:update')).not.toEqual([]))
 })
 
+test('an image whose file is gone when it follows its page is written again from the bytes that are kept', async () => {
+  vault = await window.createVault({ type: 'remote' })
+  await window.save(vault.id, 'projects', { id: 'old', name: 'Old', type: 'folder' })
+  await window.save(vault.id, 'documents', { id: 'trip', title: 'Trip', projectId: 'old', content: '<p>1</p>' })
+  await save({ ...photo, data: 'one' })
+  await vi.waitFor(async () => expect(await images()).toMatchObject([{ isOnDisk: true }]))
+  window.disk.files.delete(inVault('Old/photo.png'))
+
+  await window.save(vault.id, 'documents', { id: 'trip', projectId: null })
+  await window.controller.Images.moveBesidePages(vault.id, await window.controller.Images.list(vault.id))
+  expect(window.disk.files.get(inVault('photo.png'))).toBe('one')
+})
+
 test('an image that is deleted while it follows its page stays deleted', async () => {
   const { Images } = window.controller
   await save({ ...photo, data: 'one' })

@@ -42,6 +42,8 @@ export class AttachmentWriter implements RecordWriter<Image> {
     if (onDisk.filepath && onDisk.filepath !== filepath) {
       const outcome = await this.io.move({ vaultId, from: onDisk.filepath, to: filepath })
       if (outcome.failure) return outcome
+      // A move also succeeds when the file is gone, as with a directory that another device has deleted.
+      if (!(await this.io.exists(filepath))) return this.create(image)
     }
     return image.isOnDisk && onDisk.isOnDisk ? { filepath } : this.create(image)
   }
