@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest'
 import type { RuntimeConfig } from '@/shared/config'
+import { ServiceKey } from '@/shared/constants'
 import { storePaths } from '../storePaths'
 import { FakeDatabase } from '../testing/FakeDatabase'
 import { openTestWindow } from '../testing/openTestWindow'
@@ -47,6 +48,19 @@ test.each([
   if (isSignedIn) storePaths.dispatch('auth/initialize', { id: 'me', credentials: { accessToken: 'token' } })
   await useRootStore().clientInit()
   expect(services.router.currentRoute.value.path).toBe(route)
+})
+
+test('vaults that the database has lost are put back, and the person is told', async () => {
+  const { services, database } = openTestWindow()
+  const spare = [{ id: 'home', name: 'Home', type: 'local', filepath: '/home' }]
+  const store = { get: (key: string) => (key === 'spareVaults' ? spare : null), set: () => {} }
+  window.hostBridge = { store } as unknown as typeof window.hostBridge
+  const emit = vi.spyOn(services.serviceRegistry, 'emit')
+  await useVaultStore().initialize()
+
+  expect(database.rows('', 'vaults').get('home')).toMatchObject({ filepath: '/home' })
+  const message = 'The database on this device was damaged. Your vaults are read again from their folders.'
+  expect(emit).toHaveBeenCalledWith(ServiceKey.TOAST, 'message', { message })
 })
 
 test('deleting the open vault opens another; the last one waits for its own page', async () => {
