@@ -132,7 +132,8 @@ test('a summary and a diagram land in the page while one types elsewhere in it',
 
   for (const button of ['TL;DR', 'Mermaid Wizard']) {
     await page.locator('.ProseMirror ::-p-text(Beans are sown)').click({ count: 3 })
-    await page.locator(`[aria-label="${button}"]`).click()
+    // Until the menu is seen, a click goes through it to the page.
+    await page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
     await expectText('.ProseMirror blockquote', 'Beans')
   }
   await expectText('.ProseMirror', 'Loading...')
