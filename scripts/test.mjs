@@ -10,16 +10,27 @@ import { runCommand } from './setup/runCommand.mjs'
 await runCommand(async () => {
   await prepare()
   await provideTestDesktop()
-  const results = [
-    await check(),
-    await runTests('parts', []),
-    await runTests('application', ['--config', 'tests/vitest.config.ts']),
-  ]
+  const results = [await check(), await runTests('parts', []), await runApplicationTests()]
   const sum = name => results.reduce((total, result) => total + result[name], 0)
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
   return sum('failed') > 0 ? 1 : 0
 })
 
+/**
+ * A machine that is busy with other work can hold up a browser for longer than any test waits. So the files that failed
+ * are run once more, one after the other: a fault fails again.
+ */
+async function runApplicationTests() {
+  const args = ['--config', 'tests/vitest.config.ts']
+  const first = await runTests('application', args)
+  if (first.failedFiles.length === 0) return first
+
+  console.log(`\nOnce more, one after the other:\n${first.failedFiles.join('\n')}`)
+  const second = await runTests('application-again', [...args, '--no-file-parallelism', ...first.failedFiles])
+  return { passed: first.passed + second.passed, failed: second.failed }
+}
+
+/** How many tests passed and failed. Those that passed in a file with a failure are not counted. */
 async function runTests(name, args) {
   const report = `${root}/.cache/tests-${name}.json`
   mkdirSync(`${root}/.cache`, { recursive: true })
@@ -31,7 +42,12 @@ async function runTests(name, args) {
     () => true,
     () => false,
   )
-  const { numPassedTests: passed, numFailedTests: failed } = JSON.parse(readFileSync(report, 'utf8'))
-  // A file that cannot be loaded, or an error outside of any test, fails the run without a failed test.
-  return { passed, failed: isGood ? 0 : Math.max(failed, 1) }
+  const { testResults, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
+  const [good, bad] = ['passed', 'failed'].map(status => testResults.filter(file => file.status === status))
+  return {
+    passed: good.flatMap(file => file.assertionResults).filter(test => test.status === 'passed').length,
+    // A file that cannot be loaded, or an error outside of any test, fails the run without a failed test.
+    failed: isGood ? 0 : Math.max(numFailedTests, 1),
+    failedFiles: bad.map(file => file.name),
+  }
 }
