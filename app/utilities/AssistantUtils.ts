@@ -2,7 +2,6 @@ import { isToday } from 'date-fns'
 import type { AppServices } from '@/services'
 import { failureTexts } from '@/shared/assistant/failureTexts'
 import { AssistantOperation, ServiceKey } from '@/shared/constants'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { useAppSettingsStore, useVaultSettingsStore, useVaultStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 
@@ -73,7 +72,7 @@ export class AssistantUtils {
   }
 
   showFailure(displayText: string): void {
-    this.services.notification.show({ component: ErrorNotification, bind: { displayText } })
+    this.services.utils.showErrorNotification(displayText)
   }
 
   private get vaultId(): string {

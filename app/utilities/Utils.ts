@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import { hasHostBridge } from '@/shared/platform'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import MiscNotification from '@/ui/notifications/MiscNotification.vue'
 import { createTooltip, getRefText } from '@/ui/tooltip/tooltipMarkup'
 import { AssistantUtils } from './AssistantUtils'
@@ -42,6 +43,9 @@ function createSharedUtils(services: AppServices) {
   function showMiscNotification(text: string, bind: Record<string, unknown> = {}): void {
     services.notification.show({ component: MiscNotification, bind: { ...bind, displayText: text } })
   }
+  function showErrorNotification(text: string, bind: Record<string, unknown> = {}): void {
+    services.notification.show({ component: ErrorNotification, bind: { ...bind, displayText: text } })
+  }
 
   return {
     fileSystem: new FileSystemUtils(config),
@@ -59,6 +63,7 @@ function createSharedUtils(services: AppServices) {
     isMobile: config.platform === 'mobile',
     refreshCalendarData: createCalendarRefresh(services),
     showMiscNotification,
+    showErrorNotification,
     /** False when the browser refused. */
     copyToClipboard(text: string, message = 'Copied to clipboard', options?: CopyOptions): boolean {
       const isCopied = copyToClipboard(text, options)

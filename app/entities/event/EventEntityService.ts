@@ -1,6 +1,5 @@
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { EntityController } from '../EntityController'
 import { deleteAtGoogle, isOfGoogle, saveAtGoogle } from './googleChanges'
 
@@ -58,7 +57,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
       return true
     } catch (error) {
       console.error(displayText, error)
-      this.context.notification.show({ component: ErrorNotification, bind: { displayText } })
+      this.context.utils.showErrorNotification(displayText)
       return false
     }
   }

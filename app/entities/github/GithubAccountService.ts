@@ -19,7 +19,6 @@ import { useIntegrationDataStore, useIntegrationStore, useTabsStore, useVaultSto
 import { reachVault } from '@/store/vault/reachVault'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import type { ComponentLoader } from '@/ui/shownComponent'
 
 declare module '@/ui/namedScreens' {
@@ -135,8 +134,7 @@ export class GithubAccountService {
   }
 
   private tellFailure(reason: string): false {
-    const bind = { displayText: 'Error connecting account', description: reason }
-    this.context.notification.show({ component: ErrorNotification, bind })
+    this.context.utils.showErrorNotification('Error connecting account', { description: reason })
     return false
   }
 

@@ -4,7 +4,6 @@ import { IntegrationType } from '@/shared/constants'
 import type { Credentials } from '@/shared/records'
 import { useUserStore } from '@/store'
 import { expectConnection } from '@/store/root/connectIntegration'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import type { Tracker } from './trackers'
 
 export type ConnectKind = Tracker | typeof IntegrationType.GOOGLE_CALENDAR
@@ -26,13 +25,13 @@ const WAIT_FOR_BROWSER = 30_000
 export async function startConnecting(services: AppServices, kind: ConnectKind, vaultId: string): Promise<void> {
   const { config, utils } = services
   const credentials = await getCredentials(services)
-  if (!credentials?.accessToken) return refuse(services, 'Sign in to connect an account')
+  if (!credentials?.accessToken) return utils.showErrorNotification('Sign in to connect an account')
 
   const address = authorizeAddress(services, kind, vaultId, credentials.accessToken)
   expectConnection(kind, vaultId)
   if (config.platform === 'web') {
     const popup = window.open(address, popupNames[kind], 'popup=true,width=800,height=920')
-    return popup ? whenClosed(popup) : refuse(services, 'Allow pop-up windows to connect an account')
+    return popup ? whenClosed(popup) : utils.showErrorNotification('Allow pop-up windows to connect an account')
   }
   if (kind === IntegrationType.GITHUB && utils.isLinux)
     return void (await window.hostBridge?.openExternalLogin(address))
@@ -61,8 +60,4 @@ function authorizeAddress({ config }: AppServices, kind: ConnectKind, vaultId: s
 
 async function whenClosed(popup: Window): Promise<void> {
   while (!popup.closed) await new Promise(resolve => setTimeout(resolve, 1000))
-}
-
-function refuse({ notification }: AppServices, displayText: string): void {
-  notification.show({ component: ErrorNotification, bind: { displayText } })
 }

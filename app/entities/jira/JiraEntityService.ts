@@ -16,7 +16,6 @@ import {
 import { useIntegrationDataStore, useIntegrationStore, useUserStore, useVaultStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import MiscNotification from '@/ui/notifications/MiscNotification.vue'
 import { JiraRecords } from './JiraRecords'
 
@@ -223,6 +222,6 @@ export class JiraEntityService extends JiraRecords {
   }
 
   private refuse(displayText: string): void {
-    this.context.notification.show({ component: ErrorNotification, bind: { displayText } })
+    this.context.utils.showErrorNotification(displayText)
   }
 }

@@ -12,7 +12,6 @@ import { useIntegrationStore, useTabsStore, useVaultStore } from '@/store'
 import { reachVault } from '@/store/vault/reachVault'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import type { ComponentLoader } from '@/ui/shownComponent'
 import { LinearRecordService } from './LinearRecordService'
 import { newViewDefinition, updateDefaultView } from './viewDefinitions'
@@ -169,7 +168,7 @@ export class LinearAccountService extends LinearRecordService {
   }
 
   showFailure(displayText: string): void {
-    this.context.notification.show({ component: ErrorNotification, bind: { displayText } })
+    this.context.utils.showErrorNotification(displayText)
   }
 }
 

@@ -4,12 +4,11 @@ import type { Document } from '@/shared/records'
 import { useIntegrationDataStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 import type { CloseModal } from '@/ui/modal/modalKey'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import ClipConflictsModal from './ClipConflictsModal.vue'
 
 /** An issue belongs to one page, so taking it from another one is asked about. An address can be on any number. */
 export async function saveClip(
-  { entities, modalStack, notification, tracking }: AppServices,
+  { entities, modalStack, tracking, utils }: AppServices,
   page: Document,
   clip: string,
   source?: TrackingActionSource,
@@ -24,7 +23,7 @@ export async function saveClip(
       tracking.trackEventV2('Page', { action, source, sourceMeta, entityId: page.id })
     } catch (error) {
       console.error(`The clip of page ${page.id} was not saved`, error)
-      notification.show({ component: ErrorNotification, bind: { displayText: 'The clip could not be saved' } })
+      utils.showErrorNotification('The clip could not be saved')
     }
   }
 

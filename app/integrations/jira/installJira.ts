@@ -3,13 +3,12 @@ import { TabType } from '@/shared/constants'
 import { JIRA_EDIT_REFUSED, JiraEntityType, type JiraRefusedEdit } from '@/shared/jira'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { namedModals, windowPlaces } from '@/ui/namedScreens'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { resolveComponent } from '@/ui/shownComponent'
 import { newTabConfig } from './tab/JiraTabData'
 
 const loadTab = () => import('./tab/JiraTab.vue')
 
-export function installJira({ events, notification }: AppServices): void {
+export function installJira({ events, utils }: AppServices): void {
   addEntityComponents(TabType.JIRA_APP, { tab: () => resolveComponent(loadTab) })
   addEntityComponents(JiraEntityType.ISSUE, { newTabConfig })
   namedModals.JiraIssueModal = () => import('./panel/JiraIssueModal.vue')
@@ -23,9 +22,6 @@ export function installJira({ events, notification }: AppServices): void {
 
   events.on(JIRA_EDIT_REFUSED, (refused: unknown) => {
     const { key, reason } = refused as JiraRefusedEdit
-    notification.show({
-      component: ErrorNotification,
-      bind: { displayText: `${key} could not be changed`, description: reason },
-    })
+    utils.showErrorNotification(`${key} could not be changed`, { description: reason })
   })
 }

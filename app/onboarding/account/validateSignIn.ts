@@ -3,7 +3,6 @@ import type { AppServices } from '@/services'
 import { isAccepted } from '@/shared/cloud'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { useAuthStore, useVaultStore } from '@/store'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { signIn } from './signIn'
 import { redeemTicket } from './signInTicket'
 
@@ -29,7 +28,7 @@ export async function validateSignIn(
     }
   } catch (error) {
     console.error('The sign-in could not be completed', error)
-    services.notification.show({ component: ErrorNotification, bind: { displayText: 'Could not sign in. Try again.' } })
+    services.utils.showErrorNotification('Could not sign in. Try again.')
   }
   return isArrival && { path: '/', replace: true }
 }

@@ -1,7 +1,6 @@
 import type { Transaction } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import { ImageComponent } from '@/shared/pageHtml'
-import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
 import type { EditorContext } from '../../EditorContext'
 import { insertBlocks } from '../insertBlocks'
@@ -83,5 +82,5 @@ function removeImage(context: EditorContext, id: string): void {
 }
 
 function tellFailure({ services }: EditorContext, displayText: string): void {
-  services.notification.show({ component: ErrorNotification, bind: { displayText } })
+  services.utils.showErrorNotification(displayText)
 }
