@@ -99,5 +99,18 @@ test('an event is made, moved to another calendar and deleted', async () => {
   await press('Delete Event')
   await holds(TEAM_CALENDAR, ['Retro'])
   await shows('Yoga', true)
+})
+
+test('one day of a series is changed without the others', async () => {
+  const recurrence = ['RRULE:FREQ=DAILY;COUNT=3']
+  const { id } = google.put(OWN_CALENDAR, { summary: 'Standup', recurrence, start: todayAt(9), end: todayAt(10) })
+  await shows('Standup')
+  await click('Standup', '.my-day-panel')
+  await press('Edit Event')
+  await page.locator('[aria-label="Title"]').fill('Demo')
+  await click('Save')
+  await shows('Demo')
+  expect(await page.$$('.my-day-panel ::-p-text(Standup)')).toHaveLength(2)
+  expect(google.eventsOf(OWN_CALENDAR).at(-1)).toMatchObject({ summary: 'Demo', recurringEventId: id })
   expect(google.violations).toEqual([])
 })

@@ -8,6 +8,7 @@ import { useAppSettingsStore, useDocumentStore, useIntegrationStore, useVaultSet
 import type { CalendarEntry } from '@/store/integration/useIntegrationStore'
 import { ownEntryOf, type EventResponseStatus } from './events/attendance'
 import { eventOfItem } from './events/eventOfItem'
+import { sourceColorOf, type ColoredCalendar } from './sources/calendarSources'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -70,10 +71,11 @@ export class CalendarUtils {
     return useIntegrationStore().getCalendarByEvent(event)
   }
 
-  getCalendarColor(calendar: Pick<CalendarEntry, 'velnorColorId' | 'color'> | null): string {
+  /** The one that the person chose for it, or else the one that it has at its source. */
+  getCalendarColor(calendar: ColoredCalendar | null): string {
     const { event } = this.services.utils
     if (calendar?.velnorColorId) return event.computeColorHex(calendar.velnorColorId)
-    return calendar?.color ?? event.computeColorHex(ColorId.TURQUOISE)
+    return sourceColorOf(calendar) ?? event.computeColorHex(ColorId.TURQUOISE)
   }
 
   getTaskColorOpacity(opacity: number): string {

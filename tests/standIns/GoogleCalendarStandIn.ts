@@ -1,5 +1,5 @@
 import type { calendar_v3 } from '@googleapis/calendar'
-import { isNil, omitBy } from 'lodash-es'
+import { isNil, omitBy, pick } from 'lodash-es'
 import { StandIn, type StandInAnswer, type StandInRequest } from './StandIn'
 
 type Event = calendar_v3.Schema$Event
@@ -49,7 +49,7 @@ export class GoogleCalendarStandIn extends StandIn {
     if (method === 'GET') return this.list(calendarId, query)
     if (!id) return this.save(calendarId, body as Event)
 
-    const event = this.eventsOf(calendarId).find(other => other.id === id)
+    const event = this.eventsOf(calendarId).find(other => other.id === id) ?? this.occurrenceOf(calendarId, id)
     if (!event) return { status: 404 }
     if (method === 'PATCH') {
       const { start, end } = body as Event
@@ -60,8 +60,21 @@ export class GoogleCalendarStandIn extends StandIn {
         end: { ...event.end, ...end },
       })
     }
-    this.put(calendarId, { id, status: 'cancelled' })
+    this.put(calendarId, { ...pick(event, 'id', 'recurringEventId', 'originalStartTime'), status: 'cancelled' })
     return action === 'move' ? { body: this.put(query.get('destination')!, event) } : { status: 204 }
+  }
+
+  /** One that is still like its series, whose id ends with its time. */
+  private occurrenceOf(calendarId: string, occurrenceId: string): Event | undefined {
+    const [id, time = ''] = occurrenceId.split('_')
+    const series = this.eventsOf(calendarId).find(event => event.id === id && event.recurrence)
+    if (!series) return undefined
+    const at = Date.parse(time.replace(/^(\d{4})(..)(..T..)(..)/, '$1-$2-$3:$4:'))
+    const length = Date.parse(series.end!.dateTime!) - Date.parse(series.start!.dateTime!)
+    const start = { ...series.start, dateTime: new Date(at).toISOString() }
+    const end = { ...series.end, dateTime: new Date(at + length).toISOString() }
+    const { recurrence: _, ...fields } = series
+    return { ...fields, id: occurrenceId, recurringEventId: id, originalStartTime: start, start, end }
   }
 
   private list(calendarId: string, query: URLSearchParams): StandInAnswer {

@@ -36,7 +36,10 @@ export function useEventEditing(event: CalendarEvent) {
     const series = seriesOf()
     const changes = changesOf(draft.value, before)
     const rule = draft.value.rule === before.rule ? undefined : draft.value.rule
-    const exceptions = isOfGoogle(event) ? [] : exceptionsOf(series)
+    // Google takes those along itself when their series moves. Otherwise it leaves them, even the one in the form.
+    const exceptions = exceptionsOf(series).filter(
+      ({ id }) => !isOfGoogle(event) || (id === event.id && !changes.start),
+    )
     const edited = editEvent({ event, series, exceptions, scope: scope.value, changes, rule })
     isDone = await entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
     return isDone

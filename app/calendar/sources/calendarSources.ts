@@ -22,6 +22,13 @@ export function isWritable(calendar: CalendarEntry | null): boolean {
   return calendar?.accessRole === 'owner' || calendar?.accessRole === 'writer'
 }
 
+type ColorFields = 'velnorColorId' | 'displayColor' | 'backgroundColor' | 'color'
+export type ColoredCalendar = Pick<CalendarEntry, ColorFields>
+
+export function sourceColorOf(calendar: ColoredCalendar | null): string | undefined {
+  return calendar?.displayColor ?? calendar?.backgroundColor ?? calendar?.color ?? undefined
+}
+
 export function sectionName(source: Integration): string {
   const name = isFeed(source) ? calendarsOf(source)[0]?.name : (source.data?.googleAccountEmail ?? source.data?.name)
   return typeof name === 'string' ? name : 'Calendar'
