@@ -13,7 +13,7 @@ beforeAll(async () => {
   const keys = { ...github.oauthSettings('GITHUB'), ...google.oauthSettings('GOOGLE') }
   backend = await startBackend({ ...keys, VELNOR_GOOGLE_CALENDAR_API_URL: google.url })
   account = await backend.register()
-  await account.http.request('POST', '/api/v1/vaults', { body: { id: vaultId, name: 'Notes' } })
+  await makeVault(account, vaultId)
 })
 afterAll(async () => {
   github.stop()
@@ -21,6 +21,8 @@ afterAll(async () => {
   await backend.remove()
 })
 
+const makeVault = ({ http }: TestAccount, id: string) =>
+  http.request('POST', '/api/v1/vaults', { body: { id, name: 'Notes' } })
 const authorize = (kind: string, { credentials } = account) =>
   `${backend.url}/api/v1/${vaultId}/integrations/${kind}/authorize?token=${credentials.accessToken}&fe_base_url=https://a.example`
 const step = async (address: string) => (await fetch(address, { redirect: 'manual' })).headers.get('location')!
@@ -40,9 +42,18 @@ test("nobody connects another's vault, and a service without keys says so", asyn
   expect(await pageAt(authorize('linear'))).toContain('no keys for signing in at Linear')
 })
 
-test('a Google account has one record however often it is connected, and its token goes with that', async () => {
-  for (let count = 0; count < 2; count++) await pageAt(authorize('google_calendar'))
-  const root = `/api/v1/${vaultId}/integrations`
+test('a Google account is connected by the account that began, has one record, and its token goes with that', async () => {
+  const rootOf = (id: string) => `/api/v1/${id}/integrations`
+  const root = rootOf(vaultId)
+  async function connect({ http } = account, id = vaultId): Promise<number> {
+    const [, link = ''] = /href="velnor:\/\/([^"]+)/.exec(await pageAt(authorize('google_calendar'))) ?? []
+    const [, ticket] = atob(link).split('&')
+    return (await http.request('POST', `${rootOf(id)}/google_calendar/connect`, { body: { ticket } })).status
+  }
+  const [stranger, othersVault] = [await backend.register(), crypto.randomUUID()]
+  await makeVault(stranger, othersVault)
+  expect(await connect(stranger, othersVault)).toBe(403)
+  expect([await connect(), await connect()]).toEqual([200, 200])
   const { data: records } = await account.http.request<{ id: string }[]>('GET', root)
   expect(records).toHaveLength(1)
 

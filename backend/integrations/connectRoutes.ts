@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { apiRoot } from '@/shared/cloud/contract'
+import { randomToken } from '../accounts/Tokens'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
 import { ShortMemory } from '../http/ShortMemory'
 import { authorizeAddress, exchangeCode, renewTokens } from '../outside/oauth'
 import type { Scope } from '../records/Records'
-import { connectable } from './connectable'
+import { connectable, type Granted } from './connectable'
 
 const returnShape = z.object({ state: z.string().default(''), code: z.string().optional() })
 
@@ -27,6 +28,7 @@ function routesOf(backend: Backend, kind: string): void {
   const service = connectable[kind]!
   const keys = settings.oauth[service.provider]
   const started = new ShortMemory<Scope>(30 * 60_000)
+  const waiting = new ShortMemory<Granted>(10 * 60_000)
   const callback = `${apiRoot}/integrations/${kind}/callback`
   const returnAddress = () => settings.baseUrl + callback
   // Never a page that the caller names: it would be given the tokens.
@@ -47,11 +49,25 @@ function routesOf(backend: Backend, kind: string): void {
     try {
       if (keys && scope && code) {
         const tokens = await exchangeCode(keys, code, returnAddress())
-        return reply.redirect(pageAddress(...(await service.finish({ tokens, state, scope }, backend))))
+        const granted = { tokens, state, scope, ticket: randomToken() }
+        if (service.connect) waiting.set(granted.ticket, granted)
+        return reply.redirect(pageAddress(...service.finish(granted, backend)))
       }
     } catch (error) {
       console.error(`Connecting ${kind} failed`, error)
     }
     return reply.redirect(pageAddress('error', { type: kind }))
+  })
+
+  const { connect } = service
+  if (!connect) return
+  // Anybody can be sent a link that begins a sign-in for somebody else's vault. So the ticket goes to the application
+  // of the person who signs in, and counts only for the account that began.
+  server.post(`${apiRoot}/:vaultId/integrations/${kind}/connect`, async ({ body, caller }) => {
+    const { scope, tokens } = waiting.take(read(z.object({ ticket: z.string() }), body).ticket) ?? {}
+    const isOfCaller = scope?.userId === caller.userId && scope.vaultId === caller.vaultId
+    if (!scope || !tokens || !isOfCaller) throw new Refusal(403, 'this sign-in was begun elsewhere')
+    await connect(backend, scope, tokens)
+    return {}
   })
 }

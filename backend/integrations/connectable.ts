@@ -9,6 +9,8 @@ export interface Granted {
   tokens: OAuthTokens
   state: string
   scope: Scope
+  /** Stands for the tokens that the backend keeps for itself. */
+  ticket: string
 }
 
 interface Connectable {
@@ -17,11 +19,10 @@ interface Connectable {
   provider: keyof Settings['oauth']
   /** What the person is asked to allow. */
   query: Record<string, string>
-  /** Answers the page on which the sign-in ends, with its query. */
-  finish(
-    granted: Granted,
-    backend: Backend,
-  ): [string, Record<string, string>] | Promise<[string, Record<string, string>]>
+  /** The page on which the sign-in ends, with its query. */
+  finish(granted: Granted, backend: Backend): [string, Record<string, string>]
+  /** Where the tokens stay here: what is done once the application has come with the ticket. */
+  connect?: (backend: Backend, scope: Scope, tokens: OAuthTokens) => Promise<void>
 }
 
 /** The services that can be connected to a vault. A tracker's tokens go to the application. */
@@ -43,10 +44,8 @@ export const connectable: Record<string, Connectable> = {
       access_type: 'offline',
       prompt: 'consent',
     },
-    async finish({ tokens, scope }, backend) {
-      await connectGoogleCalendar(backend, scope, tokens)
-      return ['success', { type: 'gcal' }]
-    },
+    finish: ({ ticket, scope: { vaultId } }) => ['success', { type: 'gcal', ticket, vaultId }],
+    connect: connectGoogleCalendar,
   },
   jira: {
     name: 'Jira',

@@ -78,9 +78,10 @@ export function returnPageRoutes({ server, settings }: Backend): void {
       return sendSuccess(reply, `${connectable[kind]!.name} account`, authString)
     })
   }
-  server.get('/integrations/success', forAnybody, ({ query }, reply) =>
-    sendSuccess(reply, accounts.get(read(queryShape, query).type ?? '') ?? 'Integration'),
-  )
+  server.get('/integrations/success', forAnybody, ({ query }, reply) => {
+    const { type = '', ticket, vaultId } = read(queryShape, query)
+    return sendSuccess(reply, accounts.get(type) ?? 'Integration', ticket && `google_calendar&${ticket}&${vaultId}`)
+  })
   server.get('/integrations/error', forAnybody, ({ query }, reply) => sendError(reply, read(queryShape, query)))
 }
 

@@ -6,6 +6,11 @@ import type { GoogleEvent, GoogleEventsPage, GoogleEventsQuery, InGoogleCalendar
 export class GoogleCalendarService {
   constructor(private readonly http: CloudHttp) {}
 
+  connect({ vaultId, ticket }: { vaultId: string; ticket: string }): Promise<CloudResponse> {
+    const path = `${apiRoot}/${encodeURIComponent(vaultId)}/integrations/google_calendar/connect`
+    return this.http.request('POST', path, { body: { ticket } })
+  }
+
   getEvents({ range, syncToken, pageToken, ...calendar }: GoogleEventsQuery): Promise<CloudResponse<GoogleEventsPage>> {
     const query = {
       timeMin: range?.start.toISOString(),

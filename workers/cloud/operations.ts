@@ -44,6 +44,7 @@ export function createOperations(cloud: CloudService): CloudOperations {
 
     'github integration request': request => cloud.Github.request(request),
 
+    'google integration connect': connection => GoogleCalendar.connect(connection),
     'google integration get events': query => GoogleCalendar.getEvents(query),
     'google integration save event': change => GoogleCalendar.saveEvent(change, change.event),
     'google integration move event': change => GoogleCalendar.moveEvent(change, change.destination, change.eventId),

@@ -1,4 +1,5 @@
 import type { AppServices } from '@/services'
+import { isAccepted } from '@/shared/cloud/CloudHttp'
 import { IntegrationType } from '@/shared/constants'
 import { startConnecting } from '../integration/startConnecting'
 
@@ -6,8 +7,14 @@ import { startConnecting } from '../integration/startConnecting'
 export class GoogleCalendarEntityService {
   constructor(private readonly context: AppServices) {}
 
-  /** The backend makes the record, which then arrives like any change from another device. */
   authorize(vaultId: string): Promise<void> {
     return startConnecting(this.context, IntegrationType.GOOGLE_CALENDAR, vaultId)
+  }
+
+  /** The backend makes the record, which then arrives like any change from another device. */
+  async createIntegration({ vaultId, ticket }: { vaultId: string; ticket: string }): Promise<void> {
+    const { serviceRegistry, utils } = this.context
+    const answer = await serviceRegistry.invoke('cloudService', 'google integration connect', { vaultId, ticket })
+    if (!answer || !isAccepted(answer)) utils.showErrorNotification('Error connecting account')
   }
 }

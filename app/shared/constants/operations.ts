@@ -121,6 +121,7 @@ export const CloudOperation = {
 export type CloudOperation = (typeof CloudOperation)[keyof typeof CloudOperation]
 
 export const GoogleCalendarOperation = {
+  CONNECT: 'google integration connect',
   GET_EVENTS: 'google integration get events',
   CREATE_WATCH: 'google integration create watch',
   SAVE_EVENT: 'google integration save event',

@@ -1,36 +1,36 @@
 import type { AppServices } from '@/services'
-import type { IntegrationType } from '@/shared/constants'
+import { IntegrationType } from '@/shared/constants'
 import { namedModals } from '@/ui/namedScreens'
 import { useKnownVaults } from '../vault/useKnownVaults'
 
 interface IntegrationConnector {
   createIntegration(connection: { vaultId: string; redirect?: boolean }): Promise<unknown>
 }
-/** Each tracker's service joins the window with its integration. */
-type Connectors = Partial<Record<'github' | 'jira' | 'linear', IntegrationConnector>>
+type Connectors = Record<string, IntegrationConnector | undefined>
 
-/** Somebody who signs in at a tracker comes back within this time. */
+/** Somebody who signs in at a service comes back within this time. */
 const LONGEST_SIGN_IN = 30 * 60_000
 const CONSENT_MODAL = 'connect-consent'
 const expected = new Map<string, number>()
 
-/** Called when this window sends a person to a tracker to sign in for a vault. */
+/** Called when this window sends a person to a service to sign in for a vault. */
 export function expectConnection(type: IntegrationType, vaultId: string): void {
   expected.set(`${type}:${vaultId}`, Date.now())
 }
 
 /**
- * Takes the result of a sign-in at a tracker. Any web site can open a link into the application, so it counts only
- * when this window asked for it, for that vault, or when the person agrees.
+ * Takes the result of a sign-in at a service. Any web site can open a link into the application, so it counts only
+ * when this window asked for it, for that vault, or when the person agrees. Of Google's the backend knows who asked.
  */
 export async function connectIntegration(services: AppServices, authString: string): Promise<void> {
   const [type = '', ...values] = authString.split('&')
   const connection = readConnection(type, values)
   if (!connection) return
-  if (!takeExpected(`${type}:${connection.vaultId}`) && !(await askForConsent(services, type, connection.vaultId)))
-    return
-  const connector = (services.entities as Connectors)[type as keyof Connectors]
-  await connector?.createIntegration({ ...connection, redirect: true })
+  const isExpected = takeExpected(`${type}:${connection.vaultId}`) || type === IntegrationType.GOOGLE_CALENDAR
+  if (!isExpected && !(await askForConsent(services, type, connection.vaultId))) return
+  const { github, jira, linear, googleCalendar } = services.entities
+  const connectors: Connectors = { github, jira, linear, google_calendar: googleCalendar }
+  await connectors[type]?.createIntegration({ ...connection, redirect: true })
 }
 
 function readConnection(type: string, values: string[]): (Record<string, unknown> & { vaultId: string }) | null {
@@ -40,7 +40,7 @@ function readConnection(type: string, values: string[]): (Record<string, unknown
     return { credentials: { accessToken: first, refreshToken: second, expiryDate: third }, vaultId: fourth }
   }
   if (type === 'linear') return { credentials: { accessToken: first, expiryDate: second }, vaultId: third }
-  return null
+  return type === IntegrationType.GOOGLE_CALENDAR ? { ticket: first, vaultId: second } : null
 }
 
 async function askForConsent({ modalStack }: AppServices, kind: string, vaultId: string): Promise<boolean> {

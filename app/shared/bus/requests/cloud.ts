@@ -110,6 +110,8 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
   /** A calendar feed's text, through the backend. */
   'cloud fetch feed': Request<{ url: string }, CloudResponse<string>>
 
+  /** Ends the sign-in of an account, whose tokens the backend keeps. */
+  'google integration connect': Request<{ vaultId: string; ticket: string }, CloudResponse>
   /** With Google's own status: 410 for a token that is too old, 403 when the account has to be connected again. */
   'google integration get events': Request<GoogleEventsQuery, CloudResponse<GoogleEventsPage>>
   'google integration save event': Request<
