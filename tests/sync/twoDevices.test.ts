@@ -185,6 +185,24 @@ test('a vault turned local leaves the cloud with its images, and is whole there 
   expect(await laptop.window.ask('database retrieve decrypted image', asked)).toBe(btoa('bytes'))
 })
 
+test('a vault that is deleted elsewhere stays where it has unsent changes, and goes everywhere else', async () => {
+  const { account, laptop, phone } = await start()
+  const tablet = await Device.join(backend, account)
+  devices.push(tablet)
+  await expect.poll(() => tablet.get('documents', 'plan'), patiently).toBeDefined()
+  phone.line.cut()
+  await phone.save('documents', page('unsent'))
+  await tablet.window.ask('database delete', { table: 'vaults', payload: { vaultId: '', entity: { id: vaultId } } })
+  await expect.poll(() => laptop.window.list('', 'vaults'), patiently).toEqual([])
+  phone.line.mend()
+
+  await expect.poll(() => phone.window.list('', 'vaults'), patiently).toMatchObject([{ id: vaultId, type: 'local' }])
+  expect(await phone.list('documents')).toMatchObject([{ id: 'plan' }, { id: 'unsent' }])
+  expect(JSON.stringify(phone.window.sentTo('toast message'))).toContain('deleted on another device')
+  await phone.window.quiet()
+  expect([await laptop.window.list('', 'vaults'), await tablet.window.list('', 'vaults')]).toEqual([[], []])
+})
+
 test('a mirror has images of its own, also those that only the cloud held', async () => {
   const { laptop, phone } = await start()
   await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })

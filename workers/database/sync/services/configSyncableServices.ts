@@ -4,6 +4,7 @@ import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
 import { isInCloud, readCloudStates } from '../protocol/cloudStates'
 import { CloudWrapper } from '../protocol/CloudWrapper'
+import { keepUnsentVaults } from './keepUnsentVaults'
 import { asSynced, type LocalChange, type SyncableService } from './SyncableService'
 
 export function configSyncableServices(context: WorkerContext): SyncableService[] {
@@ -45,6 +46,7 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
       filter: isVaultSent,
       // Only cloud vaults are sealed, so the backend must not be able to make another kind of one.
       takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
+      onRemoteDelete: ids => keepUnsentVaults(context, ids),
       onRemoteFetch: async rows => {
         await configDatabase.getActiveVault()
         for (const { id } of rows) void cloud.followVault(id)
