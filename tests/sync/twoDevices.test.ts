@@ -185,6 +185,23 @@ test('a vault turned local leaves the cloud with its images, and is whole there 
   expect(await laptop.window.ask('database retrieve decrypted image', asked)).toBe(btoa('bytes'))
 })
 
+test('what is written while a first upload begins is sent once', async () => {
+  const { laptop, phone } = await start()
+  await laptop.window.save('', 'vaults', { id: vaultId, type: 'local' })
+  await expect.poll(() => phone.window.list('', 'vaults'), patiently).toEqual([])
+  let pulls = 0
+  laptop.line.fault = ({ path }) => (path.includes('/initialize') && ++pulls ? { status: 503 } : undefined)
+  await laptop.window.save('', 'vaults', { id: vaultId, type: 'remote' })
+  await expect.poll(() => pulls, patiently).toBeGreaterThan(0)
+  await laptop.save('documents', page('meanwhile'))
+  const written = laptop.line.writes.length
+  laptop.line.fault = () => undefined
+
+  await agreeOn('documents', [{ id: 'meanwhile' }, { id: 'plan' }])
+  const writes = laptop.line.writes.slice(written)
+  expect(writes.filter(({ body }) => body.includes('meanwhile'))).toHaveLength(1)
+})
+
 test('a vault that is deleted elsewhere stays where it has unsent changes, and goes everywhere else', async () => {
   const { account, laptop, phone } = await start()
   const tablet = await Device.join(backend, account)

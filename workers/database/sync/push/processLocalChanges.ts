@@ -1,4 +1,4 @@
-import { chunk, groupBy, times } from 'lodash-es'
+import { chunk, groupBy, times, uniqBy } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
 import { KeyedQueue } from '../../KeyedQueue'
 import type { OutgoingChange } from '../changeSets/changes'
@@ -50,12 +50,15 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
 
 async function pushTable(session: Session, service: SyncableService, changes: OutgoingChange[]): Promise<void> {
   const { vaultId, signal, sendReporter } = session
+  // What was changed while a first upload began comes twice, and would be refused as somebody else's.
+  const news = uniqBy(await withoutPulled(session, changes), 'key')
+  sendReporter.progress(changes.length - news.length)
   // The bytes of twenty images would share one time-out.
-  const batches = chunk(changes, service.tableName === 'images' ? 1 : BATCH)
+  const batches = chunk(news, service.tableName === 'images' ? 1 : BATCH)
   async function sendWhileSomeAreLeft(): Promise<void> {
     for (let batch = batches.shift(); batch; batch = batches.shift()) {
       signal.throwIfAborted()
-      await pushEdits(session, service, await readEdits(service, vaultId, await withoutPulled(session, batch)))
+      await pushEdits(session, service, await readEdits(service, vaultId, batch))
       sendReporter.progress(batch.length)
     }
   }
