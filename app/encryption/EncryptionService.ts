@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import { useServices, type AppServices } from '@/services'
 import type { KeySetOutcome } from '@/shared/bus/requests/database'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
@@ -13,7 +14,7 @@ const loadSession = () => import('./session/sessionKey')
 export class EncryptionService implements WindowEncryption {
   editSeal: EditSeal | null = null
   private restoring: Promise<boolean> | undefined
-  private wasDeclined = false
+  private readonly wasDeclined = ref(false)
 
   constructor(
     private readonly services: AppServices,
@@ -23,6 +24,10 @@ export class EncryptionService implements WindowEncryption {
 
   isEncryptionEnabled(): boolean {
     return Boolean(useUserStore().user?.privateKeys)
+  }
+
+  get isVaultLocked(): boolean {
+    return this.wasDeclined.value && useVaultStore().active?.type === 'remote'
   }
 
   async isEncryptionUnlocked(): Promise<boolean> {
@@ -91,13 +96,13 @@ export class EncryptionService implements WindowEncryption {
 
   /** The database finds the keys locked with every new connection. Who has declined to unlock them is left in peace. */
   async askForPassphrase(): Promise<void> {
-    if (this.wasDeclined || (await this.restoreKeyFromSession().then(() => this.isEncryptionUnlocked()))) return
+    if (this.wasDeclined.value || (await this.restoreKeyFromSession().then(() => this.isEncryptionUnlocked()))) return
     this.openPassphraseModal()
   }
 
   /** The account has left this device. */
   async forget(userId: string): Promise<void> {
-    this.wasDeclined = false
+    this.wasDeclined.value = false
     this.editSeal = null
     this.services.appStorage.delete((await loadSession()).sessionIdentifier(userId))
   }
@@ -125,7 +130,7 @@ export class EncryptionService implements WindowEncryption {
   }
 
   private async stayUnlocked(passphraseKey: string, userId: string, { wasLocked = true } = {}): Promise<void> {
-    this.wasDeclined = false
+    this.wasDeclined.value = false
     await this.loadEditSeal()
     await (await loadSession()).storeKeyInSession(this.services, passphraseKey, userId).catch((error: unknown) => {
       console.warn('The passphrase will be asked for at the next start', error)
@@ -149,11 +154,12 @@ export class EncryptionService implements WindowEncryption {
   private leaveLockedVault(): void {
     const vaults = useVaultStore()
     if (!this.isEncryptionEnabled()) return
-    this.wasDeclined = true
-    if (vaults.active?.type !== 'remote') return
+    this.wasDeclined.value = true
     const [local] = vaults.local
-    if (local) return void vaults.activate(local.id)
-    this.services.utils.showMiscNotification('This vault is locked', {
+    if (vaults.active?.type === 'remote' && local) return void vaults.activate(local.id)
+    const { utils } = this.services
+    if (!utils.isMobile || !this.isVaultLocked) return
+    utils.showMiscNotification('This vault is locked', {
       description: 'Choose it in the list of vaults to enter your passphrase.',
     })
   }

@@ -9,7 +9,7 @@ const SETTINGS_MODAL = 'settings-modal'
 
 /** The keys that work on every screen of the desktop window. */
 export function useWindowShortcuts(): void {
-  const { shortcutsManager, events, modalStack, tabs, utils, tracking } = useServices()
+  const { encryption, shortcutsManager, events, modalStack, tabs, utils, tracking } = useServices()
   const store = useTabsStore()
   const aliases = shortcutsManager.availableShortcuts
 
@@ -50,6 +50,7 @@ export function useWindowShortcuts(): void {
   }
 
   async function createPage(): Promise<void> {
+    if (encryption.isVaultLocked) return encryption.openPassphraseModal()
     const entityId = await utils.page.newPage()
     tracking.trackEventV2('Page', { action: 'Create', source: SOURCE, entityId })
     await tabs.openTab(tabs.createNewTabObject(entityId, TabType.DOCUMENT))

@@ -8,6 +8,8 @@ export interface EditSeal {
 export interface WindowEncryption {
   /** Null unless the keys are unlocked. */
   readonly editSeal: EditSeal | null
+  /** The open vault shows nothing, since the person has not given the passphrase. Reactive. */
+  readonly isVaultLocked: boolean
   isEncryptionEnabled(): boolean
   isEncryptionUnlocked(): Promise<boolean>
   restoreKeyFromSession(): Promise<boolean>
