@@ -7,7 +7,7 @@ import type { CloudContext } from '../workers/cloud/CloudContext'
 import { createLinearOperations } from '../workers/cloud/linear/createLinearOperations'
 import { LinearIntegration } from '../workers/integrations/linear/LinearIntegration'
 import type { GraphqlRequest } from './standIns/linear/graphqlServer'
-import { LinearStandIn } from './standIns/linear/LinearStandIn'
+import { connection, LinearStandIn } from './standIns/linear/LinearStandIn'
 
 type Row = { id: string; data?: object }
 type Asked = { table: string; payload: { id: string; ids: string[]; entity: Row & Row[] } }
@@ -160,6 +160,22 @@ test('a view that could not be loaded is made up for', async () => {
   linear.fault = null
   await run()
   expect(ids('linear_BIssue')).toHaveLength(84)
+})
+
+test('an issue has all of its comments, and its text in markdown', async () => {
+  onTestFinished(() => void linear.issues.splice(84))
+  const comments = Array.from({ length: 150 }, (_, id) => ({ id: `${id}`, bodyData: '{}', body: '' }))
+  const history = connection(() => [{ id: 'h', createdAt: '', archived: null }])
+  const description = 'Look: ![](https://files.example/1?signature=x)'
+  linear.add({ comments: connection(() => comments), history, description })
+  const { ask, record } = await connect()
+  const asked = { integration: record(), issueId: 'issue-85', teamId: 'eng' }
+  expect(fromAnswer(await ask['linear get issue'](asked))).toMatchObject({
+    mdContent: 'Look: ![](https://files.example/1)',
+  })
+  const activity = fromAnswer(await ask['linear get comments and history'](asked))
+  expect([activity.comments.length, activity.history.length]).toEqual([150, 1])
+  expect(activity.signedFiles).toEqual(['https://files.example/1?signature=x'])
 })
 
 test('only an issue that Linear does not know is null, and a token that cannot be renewed is told', async () => {

@@ -101,6 +101,11 @@ test.each([
   expect(found(query, { fields: ['title', 'labels', 'content'], entity: item.id.split('/')[0] })).toEqual([item.id])
 })
 
+test('an issue that was archived at Linear is as inactive as an archived page', () => {
+  engine.index('integration-data', { id: 'linear_BIssue/3', title: 'Crash', archivedAt: '2024-01-01' })
+  expect([found('crash'), found('crash', { excludeInactive: true })]).toEqual([['linear_BIssue/3'], []])
+})
+
 test('what changes while a vault loads is found as it is now', async () => {
   const pages = Array.from({ length: 350 }, (_, number) => page(`page${number}`, { content: 'before' }))
   const loading = engine.indexInitial('document', pages)

@@ -48,6 +48,8 @@ type IssueFields = Dated & {
   title: string
   /** The state of a collaborative document, in base64; plain text in a search result. */
   description: string | null
+  /** The description as search and assistant read it. */
+  mdContent?: string
   state: string
   stateType: LinearStateType
   team: string

@@ -17,13 +17,14 @@ type IssueNode = Pick<
     labelIds: string[] | null
     state: { id: string; type: string }
     team: { id: string }
+    mdContent?: string | null
   }
 type ProjectNode = Omit<linear.LinearRemoteProject, 'state'> & { status: { type: string } }
 type LabelNode = Omit<linear.LinearRemoteLabel, 'team'> & { team: Reference }
 type CommentNode = linear.LinearComment & { body: string; user: Reference }
 type ActivityNode = { description: string | null; comments: Connection<CommentNode>; history: Connection<HistoryNode> }
 
-const ACTIVITY_LENGTH = 100
+const ACTIVITY_PAGE = 100
 const signedAddress = /https?:\/\/[^\s()<>"]+[?&]signature=[^\s()<>"]+/g
 
 /** Asks one workspace, and turns the answers into plain records. */
@@ -83,14 +84,14 @@ export class LinearGraphqlClient {
 
   async getIssues(query: LinearPageQuery): Promise<Page<'issues', linear.LinearRemoteIssue>> {
     const { issues } = await this.ask<{ issues: Connection<IssueNode> }>('GetIssues', query)
-    return { after: cursorOf(issues), issues: issues.nodes.map(node => ({ ...readIssue(node), key: node.identifier })) }
+    return { after: cursorOf(issues), issues: issues.nodes.map(readWholeIssue) }
   }
 
   /** Linear takes an id and an identifier alike, and finds archived issues too. Null only when it knows no such issue. */
   async getIssue({ issueId, identifier }: linear.LinearIssueLookup): Promise<linear.LinearRemoteIssue | null> {
     try {
       const { issue } = await this.ask<{ issue: IssueNode }>('GetIssue', { id: identifier || issueId })
-      return { ...readIssue(issue), key: issue.identifier }
+      return readWholeIssue(issue)
     } catch (error) {
       if (error instanceof UnknownIssue) return null
       throw error
@@ -102,12 +103,24 @@ export class LinearGraphqlClient {
     return searchIssues.nodes.map(readIssue)
   }
 
+  /** All of them: Linear begins with the newest, and a reply is shown under its comment. */
   async getCommentsAndHistory(issueId: string): Promise<linear.LinearActivity> {
-    const { issue } = await this.ask<{ issue: ActivityNode }>('GetCommentsAndHistory', {
-      issueId,
-      first: ACTIVITY_LENGTH,
-    })
-    const comments = issue.comments.nodes
+    const comments: CommentNode[] = []
+    const history: HistoryNode[] = []
+    let issue: ActivityNode
+    let cursors: { afterComment?: string | null; afterEntry?: string | null } = {}
+    do {
+      const asked = { issueId, first: ACTIVITY_PAGE, ...cursors }
+      issue = (await this.ask<{ issue: ActivityNode }>('GetCommentsAndHistory', asked)).issue
+      comments.push(...issue.comments.nodes)
+      history.push(...issue.history.nodes)
+      // The shorter list stays at its end, where an empty page names no cursor.
+      cursors = {
+        afterComment: issue.comments.pageInfo.endCursor ?? cursors.afterComment,
+        afterEntry: issue.history.pageInfo.endCursor ?? cursors.afterEntry,
+      }
+    } while (cursorOf(issue.comments) || cursorOf(issue.history))
+
     return {
       after: null,
       comments: comments.map(({ id, createdAt, bodyData, parent, botActor, user }) => ({
@@ -118,7 +131,7 @@ export class LinearGraphqlClient {
         botActor,
         userId: user?.id,
       })),
-      history: issue.history.nodes.map(readHistory),
+      history: history.map(readHistory),
       signedFiles: [issue.description, ...comments.map(({ body }) => body)].join('\n').match(signedAddress) ?? [],
     }
   }
@@ -140,6 +153,12 @@ function readStateType(type: string): linear.LinearStateType {
   return type === 'duplicate' ? 'canceled' : (type as linear.LinearStateType)
 }
 
+function readWholeIssue({ mdContent, ...node }: IssueNode): linear.LinearRemoteIssue {
+  // A signature would soon be worth nothing, and make every copy of the text another one.
+  const markdown = mdContent?.replace(signedAddress, address => address.split('?')[0]!)
+  return { ...readIssue(node), key: node.identifier, mdContent: markdown ?? '' }
+}
+
 function readIssue({
   labelIds,
   state,
@@ -150,7 +169,7 @@ function readIssue({
   cycle,
   parent,
   ...fields
-}: IssueNode): linear.LinearRemoteIssue {
+}: Omit<IssueNode, 'mdContent'>): linear.LinearRemoteIssue {
   return {
     ...fields,
     labels: labelIds ?? [],

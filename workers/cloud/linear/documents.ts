@@ -5,6 +5,7 @@ const page = (fields: string) => `{ nodes { ${fields} } pageInfo { hasNextPage e
 const account = 'id name avatarUrl displayName email'
 const issue = `id identifier title priority labelIds url createdAt updatedAt archivedAt state { id type }
   assignee { id } creator { id } project { id } team { id } cycle { id }`
+const wholeIssue = `${issue} description: descriptionState mdContent: description parent { id }`
 const bot = 'botActor { name displayName: userDisplayName avatarUrl }'
 const history = `id createdAt actorId ${bot} fromTitle toTitle fromPriority toPriority fromEstimate toEstimate
   fromDueDate toDueDate updatedDescription archived fromState { name } toState { name }
@@ -31,15 +32,17 @@ export const documents = {
     team(id: $teamId) { members(${pageArguments}) ${page(`${account} createdAt updatedAt`)} } }`,
   GetIssues: `query GetIssues(${pageVariables('IssueFilter')}, $includeArchived: Boolean) {
     issues(${pageArguments}, includeArchived: $includeArchived, orderBy: createdAt)
-      ${page(`${issue} description: descriptionState parent { id }`)} }`,
-  GetIssue: `query GetIssue($id: String!) { issue(id: $id) { ${issue} description: descriptionState parent { id } } }`,
+      ${page(wholeIssue)} }`,
+  GetIssue: `query GetIssue($id: String!) { issue(id: $id) { ${wholeIssue} } }`,
   SearchIssues: `query SearchIssues($term: String!, $filter: IssueFilter) {
     searchIssues(term: $term, filter: $filter) { nodes { ${issue} description metadata } } }`,
-  GetCommentsAndHistory: `query GetCommentsAndHistory($issueId: String!, $first: Int) {
+  GetCommentsAndHistory: `query GetCommentsAndHistory(
+    $issueId: String!, $first: Int, $afterComment: String, $afterEntry: String) {
     issue(id: $issueId) {
       description
-      comments(first: $first) { nodes { id createdAt body bodyData parent { id } user { id } ${bot} } }
-      history(first: $first) { nodes { ${history} } }
+      comments(first: $first, after: $afterComment)
+        ${page(`id createdAt body bodyData parent { id } user { id } ${bot}`)}
+      history(first: $first, after: $afterEntry) ${page(history)}
     } }`,
   UpdateIssue: `mutation UpdateIssue($id: String!, $input: IssueUpdateInput!) {
     issueUpdate(id: $id, input: $input) { success } }`,

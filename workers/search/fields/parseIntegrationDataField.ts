@@ -40,6 +40,7 @@ function parseLinearIssue(issue: SourceRecord, linearLabels: LinearLabels): Kind
     content: textAt(issue, 'description'),
     updatedAt: toIndexDay(get(issue, 'updatedAt')),
     labels: toLabels(listAt(issue, 'labels').map(label => linearLabels.nameOf(label))),
+    inactive: Boolean(get(issue, 'archivedAt')),
   }
 }
 
