@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { isEqual } from 'lodash-es'
 import { useServices } from '@/services'
 import { filterIssuesByView, type LinearViewDefinition, type LinearViewFilter } from '@/shared/linear'
+import { identifierWidthOf } from '../row/identifierWidthOf'
 
 interface Conditions {
   teams: string[]
@@ -23,10 +24,7 @@ export function useViewIssues(view: () => LinearViewDefinition) {
     const ofTeams = linear.linearIssues.filter(({ team }) => teams.includes(team))
     return filterIssuesByView(ofTeams, conditions.value).map(deserialize.value)
   })
-  /** Pixels. */
-  const identifierWidth = computed(
-    () => 2 + 8 * members.value.reduce((most, { identifier }) => Math.max(most, identifier.length), 0),
-  )
+  const identifierWidth = computed(() => identifierWidthOf(members.value))
 
   return { members, identifierWidth }
 }
