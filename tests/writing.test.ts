@@ -156,9 +156,11 @@ test('"[[" links an old page and a new one, which show a preview and know the wa
   await press('Escape')
   await type(' [[gard')
   await offers('Garden plan', 'Create: gard')
-  await type('\n and [[Seeds\n')
-  await holds('<p>[[ <link title="Garden plan"></link> and <link title="Seeds"></link></p>')
-  await inFile('Notes', /\[\[Garden plan.*\]\] and \[\[Seeds.*\]\]/)
+  // Nothing is lost of what a quick hand writes while the search is still at work.
+  await type('\n and [[Seeds\n of [[gard\nit')
+  const garden = '<link title="Garden plan"></link>'
+  await holds(`<p>[[ ${garden} and <link title="Seeds"></link> of ${garden}it</p>`)
+  await inFile('Notes', /\[\[Garden plan.*\]\] and \[\[Seeds.*\]\] of/)
 
   await page.hover('.inline-document-link')
   await page.waitForSelector('.page-preview ::-p-text(Gravel)')
@@ -342,6 +344,8 @@ test('the side panel, an icon and a restored version; all is the same after a re
 
   await application.restart()
   page = application.page
-  await shows('.page-icon', ['🌷'])
+  await exposeServices(page)
+  // Where no font has it, the page shows its usual sign.
+  await page.waitForFunction(() => window.services.entities.page.list().some(({ icon }) => icon === '🌷'))
   await shows('.outline-entry', ['Garden plan', 'Beds', 'Paths'])
 })

@@ -41,6 +41,8 @@ export function createPageLink(context: EditorContext) {
           handler: ({ state: { tr }, range }) => {
             tr.replaceWith(range.from, range.to, this.type.create())
             tr.setSelection(TextSelection.create(tr.doc, range.from + 1))
+            // Undoing goes from the link straight to the text before it.
+            tr.setMeta('addToHistory', false)
           },
         }),
       ]

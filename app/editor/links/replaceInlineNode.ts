@@ -10,9 +10,13 @@ export function removeInlineNode({ editor, getPos }: InlineViewProps): number | 
   return position
 }
 
-/** By the node's own place: the selection may be anywhere. With the focus, the caret comes behind what is new. */
-export function replaceInlineNode(view: InlineViewProps, next: Node | null, takesFocus = true): void {
+/**
+ * By the node's own place: the selection may be anywhere. The caret comes behind what is new, unless a person writes
+ * elsewhere by then.
+ */
+export function replaceInlineNode(view: InlineViewProps, next: Node | null, mayTakeFocus = true): void {
   const { editor } = view
+  const takesFocus = mayTakeFocus && hasFocusInside(view)
   const position = removeInlineNode(view)
   if (position === null) return
 
@@ -21,4 +25,9 @@ export function replaceInlineNode(view: InlineViewProps, next: Node | null, take
   if (takesFocus) tr.setSelection(TextSelection.near(tr.doc.resolve(position + (next?.nodeSize ?? 0))))
   editor.view.dispatch(tr)
   if (takesFocus) editor.view.focus()
+}
+
+function hasFocusInside({ editor, getPos }: InlineViewProps): boolean {
+  const position = getPos()
+  return position !== undefined && Boolean(editor.view.nodeDOM(position)?.contains(document.activeElement))
 }

@@ -104,7 +104,14 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     const isFromElsewhere = stored.trim() !== value.value.trim()
     if (open.value && isFromElsewhere) value.value = sourceAtOpening = stored
   })
-  onMounted(() => props.node.attrs.new === true && void edit())
+  onMounted(async () => {
+    if (props.node.attrs.new !== true) return
+    // The editor is still busy with the change that brought the node.
+    await nextTick()
+    // Undone and made again, it must not take the keys: the next ones are for redoing its source.
+    props.updateAttributes({ new: null }, { addToHistory: false })
+    await edit()
+  })
 
   return { open, value, edit, change, finish, handleBlur, handleKeys, onFieldBlur }
 }

@@ -1,5 +1,6 @@
 import type { Command, Range } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import type { Node } from '@tiptap/pm/model'
 import { formatStoredDate } from '@/shared/dates'
 import { dateMarksKey, dateMarksOf, type DateMark, type DateMarkClass, type DateSuggestion } from './dateMarks'
 
@@ -41,15 +42,24 @@ const acceptSuggestion =
     if (!mark) return false
 
     const { start, end, rrule } = mark.suggestion
-    const $from = tr.doc.resolve(mark.from)
+    const { from, to } = withBrackets(tr.doc, mark)
+    const $from = tr.doc.resolve(from)
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute($from.before(), name, value)
 
     // One of the blanks around the words goes with them.
     const blankBefore = $from.nodeBefore?.text?.endsWith(' ') ? 1 : 0
-    const blankBehind = $from.parentOffset === 0 && tr.doc.resolve(mark.to).nodeAfter?.text?.startsWith(' ') ? 1 : 0
-    closeHistory(tr.delete(mark.from - blankBefore, mark.to + blankBehind))
+    const blankBehind = $from.parentOffset === 0 && tr.doc.resolve(to).nodeAfter?.text?.startsWith(' ') ? 1 : 0
+    closeHistory(tr.delete(from - blankBefore, to + blankBehind))
     return true
   }
+
+/** Those around the words would be left with nothing in them. */
+function withBrackets(doc: Node, { from, to }: Range): Range {
+  const { nodeBefore } = doc.resolve(from)
+  const { nodeAfter } = doc.resolve(to)
+  const hasBrackets = nodeBefore?.text?.endsWith('(') && nodeAfter?.text?.startsWith(')')
+  return hasBrackets ? { from: from - 1, to: to + 1 } : { from, to }
+}
 
 export const dateCommands = { setDecoration, replaceDecoration, removeDecoration, acceptSuggestion }
