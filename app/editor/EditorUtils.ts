@@ -97,17 +97,6 @@ export class EditorUtils {
 
   // Finding
 
-  /** Where the text is written for the first time. It is given in lower case. */
-  findTextPosition(text: string): number | null {
-    let found: number | null = null
-    this.editor.state.doc.descendants((node, pos) => {
-      const index = found === null && node.isText ? node.text!.toLowerCase().indexOf(text) : -1
-      if (index >= 0) found = pos + index
-      return found === null
-    })
-    return found
-  }
-
   /** Looks at the outermost blocks only; of several the last one counts. */
   findNode(doc: Node | null | undefined, predicate: (node: Node) => boolean): FoundNode {
     let found: FoundNode = { child: null, pos: null }

@@ -21,9 +21,11 @@ export function scrollIntoMiddle(element: Element, duration: number, onEnd: () =
   requestAnimationFrame(step)
 }
 
+/** Tables and code scroll sideways, which gives them both kinds of overflow. */
 function scrollerOf(element: Element): Element {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent
+    const isTaller = parent.scrollHeight > parent.clientHeight
+    if (isTaller && /auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent
   }
   return document.documentElement
 }

@@ -1,5 +1,6 @@
 import { inject, nextTick, watch, type ShallowRef } from 'vue'
 import type { EditorHandle } from '@/editor/EditorHandle'
+import { findTextPosition } from '@/editor/find/findTextPosition'
 import { scrollIntoMiddle } from '@/editor/scrollIntoMiddle'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 
@@ -12,20 +13,21 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
   async function showMatch(match: Record<string, string[]>): Promise<void> {
-    const term = Object.keys(match).find(word => match[word]?.includes('content'))
+    const terms = Object.keys(match).filter(term => match[term]?.includes('content'))
     await nextTick()
-    const controller = editor.value?.editor
-    const position = term ? controller?.utils.findTextPosition(term.toLowerCase()) : null
-    if (!term || !controller || position === null || position === undefined) return
+    const shown = editor.value?.editorInstance
+    const place = shown && terms.map(term => findTextPosition(shown.state.doc, term)).find(Boolean)
+    if (!place) return
 
     updateTabData({ match: null })
-    const { node } = controller.editor.view.domAtPos(position)
+    const { node } = shown.view.domAtPos(place.from)
     const element = node instanceof Element ? node : node.parentElement
     if (!element) return
     scrollIntoMiddle(element, SCROLL_DURATION, () => {})
     setTimeout(() => {
-      if (controller.editor.isDestroyed) return
-      controller.editor.commands.setTextSelection({ from: position, to: position + term.length })
+      if (shown.isDestroyed) return
+      if (shown.state.doc.nodeAt(place.from)?.isBlock) shown.commands.setNodeSelection(place.from)
+      else shown.commands.setTextSelection(place)
     }, SELECT_DELAY)
   }
 

@@ -56,9 +56,13 @@ export async function openSearchRow(
   }
 }
 
-/** A page that was found by its text opens at the word. */
-function placeInText({ match = {} }: SearchRow): TabData {
-  return Object.values(match).some(fields => fields.includes('content')) ? { match } : {}
+/** A page that was found by its text opens at the first word that its excerpt marks. */
+function placeInText({ match = {}, highlights }: SearchRow): TabData {
+  const marked = highlights?.content?.find(({ highlight }) => highlight)?.text.toLowerCase()
+  if (!marked) return {}
+  // The index keeps parts of what is one word here, such as any in Japanese.
+  const term = Object.keys(match).find(each => each.startsWith(marked)) ?? marked
+  return { match: { [term]: ['content'], ...match } }
 }
 
 async function isPageThere(id: string): Promise<boolean> {
