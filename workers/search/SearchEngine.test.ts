@@ -27,6 +27,7 @@ test.each([
   { name: 'in HTML', content: '<p>lan<em>tern</em></p><p>Tom &amp; co</p>', query: 'lantern tom' },
   { name: 'half in the title', content: 'lantern', query: 'wanted lantern' },
   { name: 'in Japanese', content: '明日は東京都庁でReactの会議', query: '都庁 react 議' },
+  { name: 'that is half in bold type in Japanese', content: '前年比で**増加**した', query: '増加した' },
   { name: 'in Thai', content: 'วันนี้ไปตลาดน้ำ', query: 'ตลาด' },
   { name: 'that objects have too', content: 'the constructor', query: 'constructor' },
 ])('finds a word $name', ({ content, query }) => {

@@ -1,8 +1,10 @@
-/** Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
-const unspacedScripts =
-  '\\u0E00-\\u0EFF\\u1000-\\u109F\\u1780-\\u17FF\\u3005\\u3041-\\u30FA\\u30FC-\\u30FF\\uFF66-\\uFF9F'
-const unspacedCharacter = new RegExp(`[${unspacedScripts}\\p{Unified_Ideograph}]`, 'u')
-const unspacedRuns = new RegExp(`([${unspacedScripts}\\p{Unified_Ideograph}]+)`, 'u')
+/** Of Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
+const unspaced =
+  '[\\u0E00-\\u0EFF\\u1000-\\u109F\\u1780-\\u17FF\\u3005\\u3041-\\u30FA\\u30FC-\\u30FF\\uFF66-\\uFF9F\\p{Unified_Ideograph}]'
+const unspacedCharacter = new RegExp(unspaced, 'u')
+const unspacedRuns = new RegExp(`(${unspaced}+)`, 'u')
+/** Half of a word can be emphasised, and there is no blank to tell. */
+const marksInRuns = new RegExp(`(?<=${unspaced})[*~=\`]+(?=${unspaced})`, 'gu')
 const word = /[\p{L}\p{N}\p{M}]+/gu
 /** Nobody types more; what is longer is an encoded file or a key. */
 const LONGEST_WORD = 64
@@ -23,8 +25,9 @@ export function detached(piece: string): string {
 }
 
 function split(text: string, splitRun: (characters: string[]) => string[]): string[] {
-  const words: string[] = text.toLowerCase().match(word) ?? []
-  const parted = unspacedCharacter.test(text) ? words.flatMap(each => partAtScripts(each, splitRun)) : words
+  const isUnspaced = unspacedCharacter.test(text)
+  const words: string[] = (isUnspaced ? text.replace(marksInRuns, '') : text).toLowerCase().match(word) ?? []
+  const parted = isUnspaced ? words.flatMap(each => partAtScripts(each, splitRun)) : words
   return parted.map(each => (each.length > LONGEST_WORD ? each.slice(0, LONGEST_WORD) : each))
 }
 
