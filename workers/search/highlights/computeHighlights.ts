@@ -1,4 +1,11 @@
-import type { Highlights, HighlightSegment, MatchedTerms, QueryOptions, SearchHit } from '@/shared/bus/requests/search'
+import {
+  EXCERPT_REACH,
+  type Highlights,
+  type HighlightSegment,
+  type MatchedTerms,
+  type QueryOptions,
+  type SearchHit,
+} from '@/shared/bus/requests/search'
 import { defaultDateTimeOptions, formatEventDateLabel } from '@/shared/dates'
 import { buildHighlightSegments, highlightWhole } from './buildHighlightSegments'
 import { matchCharacterRanges } from './matchCharacterRanges'
@@ -9,9 +16,6 @@ export interface HighlightedResult extends Pick<SearchHit, 'title' | 'query' | '
   labels?: string[]
   content?: string
 }
-
-/** On either side of a match. */
-const EXCERPT_REACH = 35
 
 /** Finds what the query matched again in the texts that a row shows. */
 export function computeHighlights(

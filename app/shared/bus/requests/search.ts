@@ -35,6 +35,9 @@ export interface HighlightSegment {
   text: string
 }
 
+/** How many characters an excerpt shows on either side of where a match begins. */
+export const EXCERPT_REACH = 35
+
 export type Highlights = Partial<Record<'title' | 'date' | 'labels' | 'content', HighlightSegment[]>>
 
 /** The words of a record that were found, each with the fields in which it stands. */
