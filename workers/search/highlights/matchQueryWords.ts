@@ -1,3 +1,4 @@
+import { minBy } from 'lodash-es'
 import { editDistance } from '../indexes/editDistance'
 import { splitQuery } from '../indexes/splitWords'
 
@@ -25,13 +26,8 @@ export function matchQueryWords(text: string, query: string, terms: string[], pr
 
 /** The last word with which the term begins, or else the first of those that differ least from it. */
 export function closestQueryWord(query: string, term: string, prefix: string): string | undefined {
-  let choice: { word: string; distance: number } | undefined
-  for (const word of query.toLowerCase().match(/\S+/g) ?? []) {
-    const isBeginning = term.startsWith(word)
-    const distance = isBeginning ? 0 : editDistance(word, prefix + term)
-    if (isBeginning || !choice || distance < choice.distance) choice = { word, distance }
-  }
-  return choice?.word
+  const words: string[] = query.toLowerCase().match(/\S+/g) ?? []
+  return words.findLast(word => term.startsWith(word)) ?? minBy(words, word => editDistance(word, prefix + term))
 }
 
 /** Where a word begins with the piece, so that "art" is not marked in "start"; else wherever the piece stands. */
