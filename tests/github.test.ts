@@ -119,7 +119,7 @@ test('it becomes a page, in which pasted addresses become mentions', async () =>
   await page.waitForSelector('.clip-chip::-p-text(#2)')
   await page.locator('#editor-wrapper .ProseMirror:has(p)').click()
   await paste(
-    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99.',
+    'See https://github.com/acme/app/issues/1, https://elsewhere.example/a/b/issues/1 and https://github.com/acme/app/issues/99. More:',
   )
   await sees('Could not load issue')
   await page.locator(`.mention-line::-p-text("${issue.title}")`).hover()
@@ -131,7 +131,8 @@ test('it becomes a page, in which pasted addresses become mentions', async () =>
   await page.keyboard.press('Enter')
   await page.locator('[placeholder="Search Github Issues and PRs"]').fill('wish')
   await page.locator('[role="option"]::-p-text(An old wish)').click()
-  await page.waitForSelector('.mention-line::-p-text(An old wish)')
+  const wish = await page.waitForSelector('.mention-line::-p-text(An old wish)')
+  expect(await wish!.evaluate(mention => mention.closest('p')!.innerText)).toMatch(/More: .*An old wish/s)
 })
 
 test('an item that another page is about is clipped only after a question, and the search finds items', async () => {

@@ -1,10 +1,10 @@
-import { nodePasteRule } from '@tiptap/core'
 import type { AppServices } from '@/services'
 import { githubIssueUrlPattern, githubPullRequestUrlPattern } from '@/shared/github'
 import * as stored from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
 import { addressOwners } from '../../marks/addressOwners'
 import { createMentionNode } from '../createMentionNode'
+import { mentionPasteRule } from '../mentionPasteRule'
 import GithubEditorComponent from './GithubEditorComponent.vue'
 import GithubSearchComponent from './GithubSearchComponent.vue'
 
@@ -19,17 +19,14 @@ export function createGithubLink(context: EditorContext) {
   const open = (id: string) => services.entities.github.openModal(id, 'Editor')
   return createMentionNode(stored.GithubLink, context, GithubEditorComponent, open).extend({
     addPasteRules() {
-      return [githubIssueUrlPattern, githubPullRequestUrlPattern].map(pattern =>
-        nodePasteRule({
-          type: this.type,
-          // An address that is not ours must not be found at all: a refused match would undo the others.
-          find: text =>
-            [...text.matchAll(new RegExp(pattern, 'g'))]
-              .filter(([url]) => idOf(url, services))
-              .map(({ 0: url, index }) => ({ text: url, index })),
-          getAttributes: ([url]) => ({ url, id: idOf(url, services) }),
-        }),
+      const patterns = [githubIssueUrlPattern, githubPullRequestUrlPattern].map(pattern => new RegExp(pattern, 'g'))
+      const rule = mentionPasteRule(this.type, text =>
+        patterns
+          .flatMap(pattern => [...text.matchAll(pattern)])
+          .map(({ 0: url, index }) => ({ index, url, id: idOf(url, services) }))
+          .filter(({ id }) => id),
       )
+      return [rule]
     },
   })
 }

@@ -1,10 +1,11 @@
-import { InputRule, PasteRule } from '@tiptap/core'
+import { InputRule } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { JiraEntityType, projectKeyOf } from '@/shared/jira'
 import { JiraIssue, JiraLink, JiraSearch } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
 import { createEmbedView } from '../../embeds/createEmbedView'
 import { createMentionNode } from '../createMentionNode'
+import { mentionPasteRule } from '../mentionPasteRule'
 import InlineJiraComponent from './InlineJiraComponent.vue'
 import JiraInlineSearchComponent from './JiraInlineSearchComponent.vue'
 import JiraMention from './JiraMention.vue'
@@ -34,16 +35,13 @@ export function createJiraLink(context: EditorContext) {
     },
 
     addPasteRules() {
-      const rule = new PasteRule({
-        find: text =>
-          jira.getJiraMatch(text).map(({ 0: link, 1: key, index }) => ({ index, text: link, data: { key } })),
-        handler: ({ state: { tr }, range, match }) => {
-          const key = String(match.data?.key)
-          const project = jira.getProjectByKey(projectKeyOf(key))
-          // The mention fetches its issue when it is drawn.
-          if (project) tr.replaceWith(range.from, range.to, this.type.create({ id: key, url: match[0] }))
-        },
-      })
+      // The mention fetches its issue when it is drawn.
+      const rule = mentionPasteRule(this.type, text =>
+        jira
+          .getJiraMatch(text)
+          .map(({ 0: url, 1: id = '', index }) => ({ index, url, id }))
+          .filter(({ id }) => jira.getProjectByKey(projectKeyOf(id))),
+      )
       return [rule]
     },
 

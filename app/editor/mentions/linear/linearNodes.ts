@@ -1,9 +1,9 @@
-import { nodePasteRule } from '@tiptap/core'
 import { isLinearIssueUrl, linearIssueUrlPattern } from '@/shared/linear'
 import * as stored from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
 import { addressOwners } from '../../marks/addressOwners'
 import { createMentionNode } from '../createMentionNode'
+import { mentionPasteRule } from '../mentionPasteRule'
 import LinearEditorComponent from './LinearEditorComponent.vue'
 import LinearSearchComponent from './LinearSearchComponent.vue'
 
@@ -16,22 +16,19 @@ export function createLinearLink(context: EditorContext) {
   const open = (id: string) => entities.linear.openModal(id, 'Editor')
   return createMentionNode(stored.LinearLink, context, LinearEditorComponent, open).extend({
     addPasteRules() {
-      return [
-        nodePasteRule({
-          type: this.type,
-          find: text =>
-            entities.linear.getIntegration()
-              ? [...text.matchAll(new RegExp(linearIssueUrlPattern, 'gu'))].map(({ 0: url, index }) => ({
-                  text: url,
-                  index,
-                }))
-              : [],
-          getAttributes([url]) {
-            const [, identifier, title = ''] = linearIssueUrlPattern.exec(url) ?? []
-            return { url, identifier, title: title.replaceAll('-', ' ') }
-          },
-        }),
-      ]
+      const rule = mentionPasteRule(this.type, text =>
+        entities.linear.getIntegration()
+          ? [...text.matchAll(new RegExp(linearIssueUrlPattern, 'gu'))].map(
+              ({ 0: url, 1: identifier, 2: title = '', index }) => ({
+                index,
+                url,
+                identifier,
+                title: title.replaceAll('-', ' '),
+              }),
+            )
+          : [],
+      )
+      return [rule]
     },
   })
 }
