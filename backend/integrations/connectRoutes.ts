@@ -64,7 +64,7 @@ function routesOf(backend: Backend, kind: string): void {
   // Anybody can be sent a link that begins a sign-in for somebody else's vault. So the ticket goes to the application
   // of the person who signs in, and counts only for the account that began.
   server.post(`${apiRoot}/:vaultId/integrations/${kind}/connect`, async ({ body, caller }) => {
-    const { scope, tokens } = waiting.take(read(z.object({ ticket: z.string() }), body).ticket) ?? {}
+    const { scope, tokens } = waiting.get(read(z.object({ ticket: z.string() }), body).ticket) ?? {}
     const isOfCaller = scope?.userId === caller.userId && scope.vaultId === caller.vaultId
     if (!scope || !tokens || !isOfCaller) throw new Refusal(403, 'this sign-in was begun elsewhere')
     await connect(backend, scope, tokens)

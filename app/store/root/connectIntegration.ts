@@ -26,8 +26,11 @@ export async function connectIntegration(services: AppServices, authString: stri
   const [type = '', ...values] = authString.split('&')
   const connection = readConnection(type, values)
   if (!connection) return
-  const isExpected = takeExpected(`${type}:${connection.vaultId}`) || type === IntegrationType.GOOGLE_CALENDAR
-  if (!isExpected && !(await askForConsent(services, type, connection.vaultId))) return
+  const isExpected = takeExpected(authString) || takeExpected(`${type}:${connection.vaultId}`)
+  const isChecked = type === IntegrationType.GOOGLE_CALENDAR
+  if (!isExpected && !isChecked && !(await askForConsent(services, type, connection.vaultId))) return
+  // Who also presses the button of the last page sends the same once more.
+  expected.set(authString, Date.now())
   const { github, jira, linear, googleCalendar } = services.entities
   const connectors: Connectors = { github, jira, linear, google_calendar: googleCalendar }
   await connectors[type]?.createIntegration({ ...connection, redirect: true })
