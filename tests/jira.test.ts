@@ -126,7 +126,7 @@ test('keys alone change an issue over there, and what Jira refuses is taken back
 })
 
 test('the panel shows all of an issue, and a hostile description runs nothing', async () => {
-  await page.keyboard.press('Space')
+  await page.keyboard.press('Enter')
   await sees('Third', '.jira-panel')
   await sees('Fuel the lander', '.jira-panel')
   await showsPicture('.jira-html img')
@@ -146,7 +146,9 @@ test('an issue gets its page, where a typed key and a pasted link become mention
   // The sidebar's button must not keep Enter for itself.
   await openTab()
   await page.locator('.jira-issue::-p-text(Pack oxygen)').hover()
+  await page.keyboard.down('Shift')
   await page.keyboard.press('Enter')
+  await page.keyboard.up('Shift')
   await sees('MOON-1', '.clip-chip')
   await page.locator('.ProseMirror:not([data-title]) p').click()
   await page.keyboard.type('After MOON-2 and MOON-99 comes ')
@@ -268,6 +270,13 @@ test('eleven requests with a spent token cause one refresh, and a refused refres
   jira.accessToken = 'not handed out'
   expect(await fetchEleven()).toBe(11)
   expect(jira.refreshes).toBe(1)
+  const attachment = await page.evaluate(() => {
+    const { entities, serviceRegistry } = window.services
+    const integration = entities.jira.getIntegration()!
+    const asked = { integration, attachmentId: '7' }
+    return serviceRegistry.invoke('cloudService', 'jira integration get attachment', asked)
+  })
+  expect(attachment).toMatch(/^data:image\/svg\+xml;base64,\w{99}/)
 
   jira.accessToken = jira.refreshToken = 'revoked'
   expect(await fetchEleven()).toBe(0)

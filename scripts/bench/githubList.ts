@@ -3,6 +3,7 @@ import { openFirstVault } from '../../tests/harness/openFirstVault'
 import { type Application, startApplication } from '../../tests/harness/startApplication'
 import { GithubStandIn } from '../../tests/standIns/GithubStandIn'
 import type { Figure } from './Figure'
+import { scrollAndFilter } from './lists/scrollAndFilter'
 
 const size = 5000
 
@@ -13,37 +14,6 @@ async function connect(token: string): Promise<void> {
   await entities.github.setSyncedRepositories(['github_Repository/acme/app'])
   await modalStack.hideAll()
   await entities.github.openGithubTab()
-}
-
-/** Runs in the page: the window's work for each step, layout included. Answers the 95th percentile. */
-async function scrollAndFilter(): Promise<number> {
-  const list = document.querySelector('.github-tab .virtual-list')!
-  const field = document.querySelector<HTMLInputElement>('.github-tab input')!
-  const times: number[] = []
-  async function time(act: () => void): Promise<void> {
-    await new Promise(requestAnimationFrame)
-    const before = performance.now()
-    act()
-    await Promise.resolve()
-    list.getBoundingClientRect()
-    times.push(performance.now() - before)
-  }
-
-  for (let step = 0; step < 40; step++) {
-    await time(() => {
-      list.scrollTop += 240
-      list.dispatchEvent(new Event('scroll'))
-    })
-  }
-  for (const text of ['item 4321', 'closed 12']) {
-    for (let length = 1; length <= text.length; length++) {
-      await time(() => {
-        field.value = text.slice(0, length)
-        field.dispatchEvent(new Event('input'))
-      })
-    }
-  }
-  return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)]!
 }
 
 /** Scrolling through thousands of issues, and filtering them letter by letter. */
@@ -67,7 +37,7 @@ const githubList: Figure = {
       await page.waitForSelector(`.github-page-header .count::-p-text("${size}")`, { timeout: 120_000 })
       await page.locator('[aria-label="Search issues"]').click()
       await page.waitForSelector('.github-tab input')
-      return await page.evaluate(scrollAndFilter)
+      return await page.evaluate(scrollAndFilter, '.github-tab', ['item 4321', 'closed 12'])
     } finally {
       github.stop()
       await application.remove()

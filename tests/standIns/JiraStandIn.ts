@@ -97,6 +97,7 @@ export class JiraStandIn extends StandIn {
     if (path === '/user/assignable/multiProjectSearch') return { body: Object.keys(people).map(id => this.user(id)) }
     if (path === '/search/approximate-count')
       return { body: { count: this.search((body as { jql: string }).jql).length } }
+    if (path === '/attachment/7') return { body: { id: 7, filename: 'tank.svg', mimeType: 'image/svg+xml' } }
     if (path === '/priority') {
       return {
         body: Object.entries(priorities).map(([id, name]) => ({ id, name, iconUrl: `${this.url}/pictures/${name}` })),

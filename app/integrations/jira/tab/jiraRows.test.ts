@@ -24,6 +24,12 @@ test.each([
   )
 })
 
+test('what was changed last comes first when descending', () => {
+  const changed = (key: string, updated: string) => toListedIssue({ key, properties: { updated } } as JiraIssueRecord)
+  const dated = [changed('A-1', '2024-01-01'), changed('A-2', '2024-03-01'), changed('A-3', '2024-02-01')]
+  expect(orderIssues(dated, 'date', false).map(({ issue }) => issue.key)).toEqual(['A-2', 'A-3', 'A-1'])
+})
+
 test('an empty status has no section, and a collapsed one still counts', () => {
   const statuses = ['open', 'doing', 'done'].map(id => ({ id }) as JiraStatusRecord)
   const { rows, listed: counted } = buildJiraRows(orderIssues(issues, 'key', true), statuses, { done: true })

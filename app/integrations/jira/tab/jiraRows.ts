@@ -25,7 +25,7 @@ const priorityOf = ({ issue: { properties } }: ListedIssue) =>
   properties.priority ? Number(parseId(properties.priority).entityId) : 1e9
 const orderings: Record<string, typeof byTitle> = {
   key: ({ issue: a }, { issue: b }) => a.key.length - b.key.length || collator.compare(a.key, b.key),
-  date: ({ issue: a }, { issue: b }) => Date.parse(b.properties.updated) - Date.parse(a.properties.updated),
+  date: ({ issue: a }, { issue: b }) => Date.parse(a.properties.updated) - Date.parse(b.properties.updated),
   createdAt: ({ issue: a }, { issue: b }) => Date.parse(a.properties.created) - Date.parse(b.properties.created),
   assignee: (a, b) => collator.compare(a.assignee?.displayName ?? '', b.assignee?.displayName ?? ''),
   priority: (a, b) => priorityOf(b) - priorityOf(a),

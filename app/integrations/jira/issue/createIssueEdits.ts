@@ -1,7 +1,6 @@
 import { xor } from 'lodash-es'
-import { computed } from 'vue'
 import { getStatusProperties, unknownStatus } from '@/entities/jira/statusProperties'
-import { useServices } from '@/services'
+import type { AppServices } from '@/services'
 import {
   createId,
   JiraEntityType,
@@ -18,27 +17,26 @@ import { idsOf, type SelectItem, type SelectValue } from '@/ui/select/selectItem
 import { assigneeChoices } from './assigneeChoices'
 import { statusChoices } from './statusChoices'
 
-export type IssueProperty = 'status' | 'priority' | 'assignee' | 'labels'
+/** What can be changed of an issue, with its title. */
+export const issueProperties = { status: 'Status', priority: 'Priority', assignee: 'Assignee', labels: 'Labels' }
+export type IssueProperty = keyof typeof issueProperties
 
 /** What a list needs to show a property and change it. */
 export interface PropertyChoice {
-  title: string
   items(): SelectItem[]
   value(): SelectValue
   /** Answers whether it wrote anything. */
   change(value: SelectValue): boolean
 }
 
-/** One issue with what its ids stand for, and its edits. They change the record; the run takes that to Jira. */
-export function useJiraIssue(issue: () => JiraIssueRecord, source: TrackingActionSource) {
-  const { entities, notification, tracking } = useServices()
+/** The edits of one issue. They change the record; the run takes that to Jira. */
+export function createIssueEdits(
+  { entities, notification, tracking }: AppServices,
+  issue: () => JiraIssueRecord,
+  source: TrackingActionSource,
+) {
   const { jira } = entities
   const properties = () => (jira.getById(issue().id) ?? issue()).properties
-
-  const status = computed(() => jira.getStatusById(issue().properties.status)?.status)
-  const priority = computed(() => jira.getById<JiraPriorityRecord>(issue().properties.priority))
-  const assignee = computed(() => jira.getById<JiraUserRecord>(issue().properties.assignee)?.user)
-  const labels = computed(() => issue().properties.labels ?? [])
 
   function write(changes: Partial<JiraIssueProperties>, action: TrackingAction): true {
     void useIntegrationDataStore().update({ id: issue().id, properties: { ...properties(), ...changes } })
@@ -77,7 +75,6 @@ export function useJiraIssue(issue: () => JiraIssueRecord, source: TrackingActio
 
   const choices: Record<IssueProperty, PropertyChoice> = {
     status: {
-      title: 'Status',
       items: () =>
         statusesByEntity().map(({ id, label, statusId }) => ({
           id,
@@ -88,19 +85,16 @@ export function useJiraIssue(issue: () => JiraIssueRecord, source: TrackingActio
       change: changeStatus,
     },
     priority: {
-      title: 'Priority',
       items: () => jira.getPriorities().map(({ id, name, iconUrl }) => ({ id, label: name, img: iconUrl, alt: name })),
       value: () => properties().priority,
       change: changePriority,
     },
     assignee: {
-      title: 'Assignee',
       items: () => assigneeChoices(jira.getUsers(issue().id)),
-      value: () => assignee.value?.accountId ?? null,
+      value: () => jira.getById<JiraUserRecord>(properties().assignee)?.user.accountId ?? null,
       change: changeAssignee,
     },
     labels: {
-      title: 'Labels',
       items: () =>
         [...new Set(jira.getIssues().flatMap(other => other.properties.labels ?? []))].map(id => ({ id, label: id })),
       value: () => properties().labels ?? [],
@@ -109,7 +103,7 @@ export function useJiraIssue(issue: () => JiraIssueRecord, source: TrackingActio
   }
 
   function showUpdate(property: IssueProperty): void {
-    const displayText = `${choices[property].title} of ${issue().key} updated`
+    const displayText = `${issueProperties[property]} of ${issue().key} updated`
     notification.show({ component: MiscNotification, bind: { displayText } })
   }
 
@@ -117,5 +111,5 @@ export function useJiraIssue(issue: () => JiraIssueRecord, source: TrackingActio
     if (choices[property].change(value)) showUpdate(property)
   }
 
-  return { status, priority, assignee, labels, choices, change, showUpdate }
+  return { choices, change, showUpdate }
 }
