@@ -276,7 +276,7 @@ test('eleven requests with a spent token cause one refresh, and a refused refres
     const asked = { integration, attachmentId: '7' }
     return serviceRegistry.invoke('cloudService', 'jira integration get attachment', asked)
   })
-  expect(attachment).toMatch(/^data:image\/svg\+xml;base64,\w{99}/)
+  expect(attachment).toMatch(/^data:image\/svg\+xml;base64,PHN2Z/)
 
   jira.accessToken = jira.refreshToken = 'revoked'
   expect(await fetchEleven()).toBe(0)
