@@ -76,6 +76,21 @@ test('a deletion wins over an unsent text, which is kept in the archive', async 
   await agreeOn('documents', [{ id: 'plan', archived: true, content: '<p>unsent</p>' }])
 })
 
+test('a deletion that meets a row which somebody else has only put elsewhere is sent again', async () => {
+  const { laptop, phone } = await start()
+  for (const id of ['a', 'b']) await laptop.save('projects', { id, name: id, type: 'folder' })
+  await agreeOn('projects', [{}, {}])
+  await phone.synced()
+  const { Projects } = laptop.window.controller
+  const written = laptop.line.writes.length
+  await Projects.save(vaultId, { id: 'a', parentId: 'b' }, { updatedAt: false })
+  await vi.waitUntil(() => laptop.line.writes.length > written, { ...patiently, interval: 1 })
+  // The phone has yet to hear of it.
+  await phone.delete('projects', 'a')
+  await agreeOn('projects', [{ id: 'b' }])
+  await expect.poll(() => laptop.list('projects'), patiently).toHaveLength(1)
+})
+
 test('what was put into a folder that is deleted elsewhere, or into a circle of folders, moves to the top', async () => {
   const { laptop, phone } = await start()
   for (const id of ['a', 'b', 'gone']) await laptop.save('projects', { id, name: id, type: 'folder' })

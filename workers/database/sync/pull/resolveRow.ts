@@ -48,7 +48,8 @@ function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Re
   const time = timeOf(row.updatedAt)
   if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush) return { record: row }
   const isNewText = bodyOf(row, 'content') && !isSame(edit?.base?.['content'], row['content'])
-  return isNewText ? keepDeleted(row) : { record: null }
+  // The cloud has refused the deletion for this row, so it is to be sent again.
+  return isNewText ? keepDeleted(row) : { record: null, owed: [] }
 }
 
 /** For a page whose deleter has not seen its text. It goes to the archive, unless it is a day's or in use. */
