@@ -328,9 +328,19 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return Promise.resolve()
   }
 
-  /** Within the transaction that deletes them: those whose files go with them. */
-  selectRemovable(_transaction: WriteTransaction, deleted: Row[]): Promise<Row[]> {
+  /** In the turn of their deletion: whether all is still as it was prepared. */
+  mayGo(_vaultId: string, _ids: string[]): Promise<boolean> {
+    return Promise.resolve(true)
+  }
+
+  /** In the turn of their deletion: those whose files go with them. */
+  listRemovable(_vaultId: string, deleted: Row[]): Promise<Row[]> {
     return Promise.resolve(deleted)
+  }
+
+  /** Within the transaction that deletes records whose files go with them. */
+  followRemoval(_transaction: WriteTransaction, _vaultId: string, _removed: Row[]): Promise<void> {
+    return Promise.resolve()
   }
 
   /** The record as a page file. Repositories add what their files hold in the front matter. */

@@ -74,6 +74,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const merged = { name: '', entityId: '', ...stored, ...image }
     const ext = safeFileName(merged.ext, '')
     const page = await this.context.$deviceService.Documents.table(vault.id).get(merged.entityId)
+    // The cloud keeps the images of deleted pages, which may come back.
+    if (!page && vault.type === 'remote') return current
     const base = attachmentPathBase({ name: merged.name, ext }, page?.filepath, location)
     const own = this.files.ownPaths(vault.id, image.id, current)
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
@@ -104,6 +106,16 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     )
     await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
     return this.files.settle(vaultId, ids)
+  }
+
+  /** These pages have come from the cloud. Of one that was deleted here the images may have lost their files. */
+  async placeAgain(vaultId: string, pageIds: string[]): Promise<void> {
+    if (!this.shouldWrite(vaultId, { writeToDevice: true })) return
+    const images = await this.table(vaultId).listByIndex('entityId', pageIds)
+    await this.moveBesidePages(
+      vaultId,
+      images.filter(({ filepath }) => !filepath),
+    )
   }
 
   /** A page has come back from the archive, where its images lie too when their folder was archived with it. */

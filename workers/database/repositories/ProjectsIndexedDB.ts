@@ -3,19 +3,21 @@ import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
-import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
+import { idsOf } from '../base/Fields'
+import { OWED_WRITES } from '../base/files/owedWrites'
 import { completeSettings, deletionSource } from '../base/settings'
 import type { WorkerContext } from '../context'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { archiveDirectory, clearDirectory } from './emptyDirectory'
+import { archiveDirectory, clearDirectory, isInUse } from './emptyDirectory'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
 /** The window is to hear of what happens to the pages inside. */
 const TOLD_TO_ALL = '*'
+const ATTEMPTS = 10
 
 /** The folders of a vault, and its projects, which are folders too. Each is a directory of the vault folder. */
 export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
@@ -85,23 +87,26 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   /** What lies in the folder and in all folders in it is kept, in the archive. */
   async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
     const { Documents } = this.context.$deviceService
-    const { folderIds, pages } = await this.listInside(vaultId, folder.id)
-    const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
-    await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
-    await this.inDirectory(vaultId, folder.id, archiveDirectory)
-    const isGone = await this.deleteFolders(vaultId, folder, folderIds, options, { isArchived: true })
-    return isGone ? folder : this.archive(vaultId, folder, options)
+    return this.untilGone(folder, async () => {
+      const { folderIds, pages } = await this.listInside(vaultId, folder.id)
+      const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
+      await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
+      await this.inDirectory(vaultId, folder.id, archiveDirectory)
+      return this.deleteFolders(vaultId, folder, folderIds, options, { isArchived: true })
+    })
   }
 
   /** Goes with everything inside, or stays with it. */
   override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
     const { Documents } = this.context.$deviceService
-    const { folderIds, pages } = await this.listInside(vaultId, folder.id)
-    const goneIds = new Set(pages.map(({ id }) => id))
-    await this.inDirectory(vaultId, folder.id, (context, vault, path) => clearDirectory(context, vault, path, goneIds))
-    await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
-    await this.deleteFolders(vaultId, folder, folderIds, options)
-    return folder
+    return this.untilGone(folder, async () => {
+      const { folderIds, pages } = await this.listInside(vaultId, folder.id)
+      const goneIds = new Set(pages.map(({ id }) => id))
+      const clear: typeof archiveDirectory = (context, vault, path) => clearDirectory(context, vault, path, goneIds)
+      await this.inDirectory(vaultId, folder.id, clear)
+      await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
+      return this.deleteFolders(vaultId, folder, folderIds, options)
+    })
   }
 
   /** Images of pages elsewhere must not go with the directories. */
@@ -114,19 +119,40 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     }
   }
 
-  /** What the other device has not deleted, or not yet, keeps its directory. Those inside one that goes, go with it. */
-  override async selectRemovable(transaction: WriteTransaction, deleted: Folder[]): Promise<Folder[]> {
-    const { sep } = this.context.$config
-    const owed = await transaction.table<OwedWrite>(OWED_WRITES).list()
-    const leaving = owed.filter(({ table }) => table !== this.tableName).flatMap(placesOf)
-    const empty: Folder[] = []
-    for (const folder of deleted.filter(({ filepath }) => filepath)) {
-      const inside = folder.filepath + sep
-      const pages = await transaction.table('documents').listByPrefix('filepath', inside)
-      const folders = await transaction.table(this.tableName).listByPrefix('filepath', inside)
-      if (pages.length + folders.length === 0 && !leaving.some(path => path.startsWith(inside))) empty.push(folder)
+  /** What has no place without them is in none of them, and nothing that stays lies in their directories. */
+  override async mayGo(vaultId: string, ids: string[]): Promise<boolean> {
+    const gone = new Set(ids)
+    const folders = await this.table(vaultId).list()
+    const hasFolders = folders.some(({ id, parentId }) => parentId && gone.has(parentId) && !gone.has(id))
+    if (hasFolders || (await this.listPagesIn(vaultId, gone)).length > 0) return false
+    const going = folders.filter(({ id }) => gone.has(id))
+    return (await this.listRemovable(vaultId, going)).length === outermost(going, this.context.$config.sep).length
+  }
+
+  /** Those inside a directory that goes, go with it. */
+  override async listRemovable(vaultId: string, deleted: Folder[]): Promise<Folder[]> {
+    const { context } = this
+    const ids = new Set(deleted.map(({ id }) => id))
+    const free: Folder[] = []
+    for (const folder of deleted) {
+      if (folder.filepath && !(await isInUse(context, vaultId, folder.filepath, ids))) free.push(folder)
     }
-    return empty.filter(({ filepath }) => !empty.some(outer => filepath?.startsWith(outer.filepath + sep)))
+    return outermost(free, context.$config.sep)
+  }
+
+  /**
+   * What pages elsewhere show has left the directories, so these images are left of pages that are gone. In the cloud such
+   * a page may still come back, and then its images get their files again.
+   */
+  override async followRemoval(transaction: WriteTransaction, vaultId: string, removed: Folder[]): Promise<void> {
+    if (removed.length === 0) return
+    const { sep } = this.context.$config
+    const images = transaction.table<Image>(this.context.$deviceService.Images.tableName)
+    const left = (await images.list()).filter(({ filepath }) =>
+      removed.some(folder => filepath?.startsWith(folder.filepath + sep)),
+    )
+    if (this.vault(vaultId)?.type === 'local') await images.deleteMany(idsOf(left))
+    else await images.putMany(left.map(image => ({ ...image, filepath: null, isOnDisk: false })))
   }
 
   /** Siblings together, and parents before their children: a path is made from the parent's. */
@@ -146,9 +172,12 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const { Documents } = this.context.$deviceService
     await Documents.expected.untilAllStored(vaultId)
     const folderIds = subtreeOf(folderId, await this.table(vaultId).list())
-    const isInside = ({ projectId }: StoredDocument) => Boolean(projectId && folderIds.has(projectId))
-    const pages = (await Documents.table(vaultId).list()).filter(isInside)
-    return { folderIds: [...folderIds], pages }
+    return { folderIds: [...folderIds], pages: await this.listPagesIn(vaultId, folderIds) }
+  }
+
+  private async listPagesIn(vaultId: string, folderIds: ReadonlySet<string>): Promise<StoredDocument[]> {
+    const pages = await this.context.$deviceService.Documents.table(vaultId).list()
+    return pages.filter(({ projectId }) => projectId && folderIds.has(projectId))
   }
 
   /** The directory will go to the system's trash with all that is still in it, so what is to be kept leaves first. */
@@ -160,25 +189,23 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const vault = this.vault(vaultId)
     const path = (await this.table(vaultId).get(folderId))?.filepath
     if (!path || !vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
-    if (await empty(this.context, vault, path)) return
+    if (!(await empty(this.context, vault, path))) this.refuseDeletion(folderId)
+  }
+
+  private refuseDeletion(folderId: string): never {
     this.context.emit('toast', 'message', { message: 'The folder stays: not all of its files could be moved.' })
     throw new Error(`Folder ${folderId} stays, since not all files of other pages could be moved out of it`)
   }
 
-  /** Whether a page or a folder was put into one of the folders since they were listed. */
-  private async hasNewcomers(transaction: WriteTransaction, folderId: string, folderIds: string[]): Promise<boolean> {
-    const folders = await transaction.table<Folder>(this.tableName).list()
-    if ([...subtreeOf(folderId, folders)].some(id => !folderIds.includes(id))) return true
-    const path = folders.find(({ id }) => id === folderId)?.filepath
-    if (!path) return false
-    const { sep } = this.context.$config
-    const pages = await transaction.table<StoredDocument>('documents').listByPrefix('filepath', path + sep)
-    return pages.some(({ projectId }) => projectId && folderIds.includes(projectId))
+  /** Other devices may put something into the folder while it is emptied, and then it is emptied again. */
+  private async untilGone(folder: Fields<Folder>, empty: () => Promise<boolean>): Promise<Fields<Folder>> {
+    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) if (await empty()) return folder
+    return this.refuseDeletion(folder.id)
   }
 
   /**
-   * All in one moment. One directory goes to the trash; those of the folders inside go with it. Folders that are being
-   * archived stay while something in them is not in the archive yet: the result tells whether they went.
+   * All in one moment. Their directories go to the trash, with all in them. They stay when something was put into them or
+   * taken out since they were emptied: the result tells whether they went.
    */
   private async deleteFolders(
     vaultId: string,
@@ -192,32 +219,31 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const source = deletionSource(settings, this.clientId)
     const removesDirectory = this.shouldWrite(vaultId, settings)
     const { Images } = this.context.$deviceService
-    const tables = [this.tableName, 'documents', Images.tableName, OWED_WRITES]
-    const isGone = await this.writes.inTurn(vaultId, folderIds, () =>
-      this.database(vaultId).write(tables, { source }, async transaction => {
-        if (forHost.isArchived && (await this.hasNewcomers(transaction, folder.id, folderIds))) return false
-        const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
-        const stored = rows.find(({ id }) => id === folder.id)
-        if (!removesDirectory || !stored?.filepath) return true
-        const owed = await this.files.readOwed(transaction, vaultId, [folder.id])
-        const earlier = owed.get(folder.id)
-        const onDisk = earlier?.onDisk ? { ...earlier.onDisk, ...forHost } : null
-        await this.files.owe(
-          transaction,
-          vaultId,
-          folder.id,
-          { ...stored, ...forHost },
-          earlier && { ...earlier, onDisk },
-        )
+    const tables = [this.tableName, Images.tableName, OWED_WRITES]
+    return this.writes.inTurn(vaultId, folderIds, async () => {
+      const subtree = subtreeOf(folder.id, await this.table(vaultId).list())
+      const isAsListed = subtree.size === folderIds.length && folderIds.every(id => subtree.has(id))
+      if (!isAsListed || !(await this.mayGo(vaultId, folderIds))) return false
 
-        // What pages elsewhere show has left the directory; these are left of pages that are gone.
-        const images = transaction.table<Image>(Images.tableName)
-        const inside = (await images.list()).filter(({ filepath }) => filepath?.startsWith(stored.filepath + sep))
-        await images.deleteMany(inside.map(({ id }) => id))
-        return true
-      }),
-    )
-    if (isGone && removesDirectory) this.files.start(vaultId, folderIds)
-    return isGone
+      await this.database(vaultId).write(tables, { source }, async transaction => {
+        const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
+        const removed = removesDirectory ? outermost(rows, sep) : []
+        const owed = await this.files.readOwed(transaction, vaultId, idsOf(removed))
+        for (const row of removed) {
+          const earlier = owed.get(row.id)
+          const onDisk = earlier?.onDisk ? { ...earlier.onDisk, ...forHost } : null
+          await this.files.owe(transaction, vaultId, row.id, { ...row, ...forHost }, earlier && { ...earlier, onDisk })
+        }
+        await this.followRemoval(transaction, vaultId, removed)
+      })
+      if (removesDirectory) this.files.start(vaultId, folderIds)
+      return true
+    })
   }
+}
+
+/** Without those whose directories lie in the others'. */
+function outermost(folders: Folder[], sep: string): Folder[] {
+  const placed = folders.filter(({ filepath }) => filepath)
+  return placed.filter(({ filepath }) => !placed.some(outer => filepath!.startsWith(outer.filepath + sep)))
 }

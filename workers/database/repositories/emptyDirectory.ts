@@ -57,6 +57,27 @@ async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderE
   return !(await context.invoke('deviceService', 'attachment:move', move)).payload.failure
 }
 
+/**
+ * Whether something that stays lies in the directory, or has yet to leave it. To be asked while nothing changes its place:
+ * since the directory was cleared, it or one around it may have moved, or somebody has put something into it.
+ */
+export async function isInUse(
+  context: WorkerContext,
+  vaultId: string,
+  path: string,
+  goneFolders: ReadonlySet<string>,
+): Promise<boolean> {
+  const { Projects, Documents, Images } = context.$deviceService
+  const folder = path + context.$config.sep
+  const folders = await Projects.table(vaultId).listByPrefix('filepath', folder)
+  if (folders.some(({ id }) => !goneFolders.has(id))) return true
+  if ((await Documents.table(vaultId).listByPrefix('filepath', folder)).length > 0) return true
+
+  const images = (await Images.table(vaultId).list()).filter(({ filepath }) => filepath?.startsWith(folder))
+  const pages = await Documents.table(vaultId).getExisting(images.map(({ entityId }) => entityId))
+  return pages.length > 0 || hasFilesInside(context, vaultId, folder, new Set())
+}
+
 /** A page or an image that is stored elsewhere, and whose file is still on its way out. */
 async function hasFilesInside(
   context: WorkerContext,

@@ -140,15 +140,38 @@ test('a deleted folder goes with everything inside', async () => {
   await vi.waitFor(() => expect(files()).toEqual([]))
 })
 
+test('a deleted folder takes along what another device puts into it meanwhile', async () => {
+  const { Documents } = window.controller
+  const deleteBulk = Documents.deleteBulk.bind(Documents)
+  vi.spyOn(Documents, 'deleteBulk').mockImplementationOnce(async (...given) => {
+    await savePage({ id: 'late', title: 'Late', projectId: 'deep' })
+    await deleteBulk(...given)
+  })
+  await request('database delete', 'notes')
+  expect(await window.list(vault.id, 'documents')).toEqual([])
+  await window.quiet()
+  expect(files()).toEqual([])
+})
+
+test('a folder that another device deletes leaves the images of pages elsewhere, also when it moves meanwhile', async () => {
+  await window.save(vault.id, 'images', { id: 'mine', entityId: 'low', name: 'mine.png', ext: 'png', data: 'a' })
+  await savePage({ id: 'low', projectId: null })
+  await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Low.md', 'Notes/Deep/mine.png'])))
+  // Prepared for the old path, the directory is not empty at the new one.
+  vi.spyOn(window.controller.Projects, 'prepareRemoteDeletion').mockImplementationOnce(async () => {
+    await saveFolder({ id: 'notes', name: 'Journal' })
+  })
+  await receiveFromCloud(window, vault.id, 'projects', { deletedIds: ['deep'] })
+  await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toHaveLength(1))
+  expect(await paths('images')).toEqual({ mine: 'mine.png' })
+  expect(files()).toContain('mine.png')
+})
+
 test('a folder that another device deletes takes along nothing that is still there', async () => {
   const remove = (table: string, id: string) => receiveFromCloud(window, vault.id, table, { deletedIds: [id] })
 
   await remove('projects', 'notes')
-  await window.quiet()
-  expect(files()).toContain('Notes/Top.md')
-  await savePage({ id: 'low', projectId: null })
-  await window.quiet()
-  await remove('projects', 'deep')
+  await vi.waitFor(() => expect(files()).toEqual(['Deep/Low.md', 'My Day/2026-03-04.md', 'Top.md']))
   await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toHaveLength(1))
   expect(window.disk.trash).toEqual([])
 })

@@ -26,13 +26,13 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
       const [first] = service.tableName === 'documents' ? deletions.filter(deleted => deleted.service === service) : []
       if (first) await receiveDeletions(pull, service, first.rows.splice(0))
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
-      for (const row of rows) parentIds.add(service.parentField ? bodyOf(row, service.parentField) : '')
+      if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))
       await receiveRows(pull, service, rows)
     }
     // Folders last: what was moved out of them has left by then.
     for (const { service, rows, date } of deletions.toReversed()) {
       const stillDeleted = rows.filter(({ id }) => !written.has(`${service.tableName}:${id}`))
-      if (service.tableName === 'projects') await adoptStrays(pull, [...parentIds].filter(Boolean), idsOf(stillDeleted))
+      if (service.tableName === 'projects') await adoptStrays(pull, [...parentIds], idsOf(stillDeleted))
       await receiveDeletions(pull, service, stillDeleted)
       begunAt = Math.min(begunAt, date ?? syncContext.lastFetchTimestamp ?? 1)
     }

@@ -1,12 +1,15 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import { adoptStrays } from './adoptStrays'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
 const gone = { revision: null, isSealed: false }
+/** So often somebody here may come in between. */
+const ATTEMPTS = 5
 
 /** A deletion in the cloud wins. One that is known already does not count again: the record may be new here since. */
 export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
@@ -14,17 +17,28 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
   const ids = idsOf(rows).filter(id => states.get(id)?.revision !== null)
   if (ids.length === 0) return
 
+  const { vaultId } = pull
+  const { indexedDB: repository } = service
   await service.onRemoteDelete?.(ids)
-  await service.indexedDB.prepareRemoteDeletion(pull.vaultId, ids)
-  await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
-    const held = await readHeld(pull, service, ids)
-    const arrivals = await Promise.all(held.map(record => depart(pull, service, record)))
-    await storeArrivals(pull, service, arrivals)
-    if (arrivals.some(({ record, stored }) => record?.['archived'] && record !== stored)) {
-      const message = 'A page that you changed was deleted on another device. It is kept in the archive.'
-      pull.context.emit('toast', 'message', { message })
-    }
-  })
+  for (let attempt = 1, isDone = false; !isDone; attempt++) {
+    if (attempt > 1 && service.tableName === 'projects') await adoptStrays(pull, [], ids)
+    await repository.prepareRemoteDeletion(vaultId, ids)
+    isDone = await repository.writes.inTurn(vaultId, ids, async () => {
+      if (attempt < ATTEMPTS && !(await repository.mayGo(vaultId, ids))) return false
+      await applyDeletions(pull, service, ids)
+      return true
+    })
+  }
+}
+
+async function applyDeletions(pull: Pull, service: SyncableService, ids: string[]): Promise<void> {
+  const held = await readHeld(pull, service, ids)
+  const arrivals = await Promise.all(held.map(record => depart(pull, service, record)))
+  await storeArrivals(pull, service, arrivals)
+  if (arrivals.some(({ record, stored }) => record?.['archived'] && record !== stored)) {
+    const message = 'A page that you changed was deleted on another device. It is kept in the archive.'
+    pull.context.emit('toast', 'message', { message })
+  }
 }
 
 async function depart(pull: Pull, service: SyncableService, held: Held): Promise<Arrival> {

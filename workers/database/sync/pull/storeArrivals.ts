@@ -44,14 +44,15 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
     ]
 
     const hasFiles = repository.shouldWrite(vaultId, settings)
+    const removed = hasFiles ? await repository.listRemovable(vaultId, deleted) : []
     const written = drafts.filter(({ given }) => hasFiles && repository.shouldUpdateOnDevice(given))
     const tables = [CLOUD_STATES, ...repository.followingTables, ...(hasFiles ? [OWED_WRITES] : [])]
     const write = async (transaction: WriteTransaction) => {
       refuseIfOutdated(transaction, table, arrivals)
-      const removed = hasFiles ? await repository.selectRemovable(transaction, deleted) : []
       const owing = [...written, ...removed.map(read => ({ id: read.id, read }))]
       const owed = await repository.files.readOwed(transaction, vaultId, idsOf(owing))
       await Promise.all(owing.map(({ id, read }) => repository.files.owe(transaction, vaultId, id, read, owed.get(id))))
+      await repository.followRemoval(transaction, vaultId, removed)
       for (const [index, { read }] of changed.entries()) {
         if (read) await repository.followSave(transaction, read, rows[index]!)
       }

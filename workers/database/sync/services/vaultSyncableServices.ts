@@ -2,6 +2,7 @@ import type { CloudEntity } from '@/shared/bus/requests/cloud'
 import { IntegrationType } from '@/shared/constants'
 import { ChangeType } from '@/shared/records'
 import type { BaseIndexedDB } from '../../base/BaseIndexedDB'
+import { idsOf } from '../../base/Fields'
 import type { WorkerContext } from '../../context'
 import { hasSealedSecret } from '../../sealing/DeviceSecrets'
 import { CloudWrapper } from '../protocol/CloudWrapper'
@@ -39,6 +40,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
       ownFields: ['status'],
       quietFields: ['sequence'],
       parentField: 'projectId',
+      onRemoteFetch: pages => Images.placeAgain(vaultId, idsOf(pages)),
     },
     describe('task', 'tasks', Tasks),
     {
