@@ -5,12 +5,19 @@ import { root } from './setup/root.mjs'
 
 const bin = name => `${root}/node_modules/.bin/${name}`
 
+/** Files that did not change since the last time are not looked at again. */
+const types = (name, compiler, config) => ({
+  name: `types: ${name}`,
+  command: bin(compiler),
+  args: ['-p', config, '--incremental', '--tsBuildInfoFile', `.cache/types/${name}.json`],
+})
+
 const checks = [
-  { name: 'types: window', command: bin('vue-tsc'), args: ['-p', 'tsconfig.json'] },
-  { name: 'types: workers', command: bin('tsc'), args: ['-p', 'tsconfig.workers.json'] },
-  { name: 'types: host', command: bin('tsc'), args: ['-p', 'tsconfig.host.json'] },
-  { name: 'types: backend', command: bin('tsc'), args: ['-p', 'tsconfig.backend.json'] },
-  { name: 'types: tests', command: bin('vue-tsc'), args: ['-p', 'tsconfig.tests.json'] },
+  types('window', 'vue-tsc', 'tsconfig.json'),
+  types('workers', 'tsc', 'tsconfig.workers.json'),
+  types('host', 'tsc', 'tsconfig.host.json'),
+  types('backend', 'tsc', 'tsconfig.backend.json'),
+  types('tests', 'vue-tsc', 'tsconfig.tests.json'),
   { name: 'imports', command: 'node', args: ['scripts/checkImports.mjs'] },
   { name: 'lint', command: bin('eslint'), args: ['.', '--cache', '--cache-location', '.cache/eslint'] },
   { name: 'format', command: bin('prettier'), args: ['--check', '--log-level', 'warn', '--cache', '.'] },
