@@ -106,10 +106,11 @@ describe('what changes for an account', () => {
     ])
     const view = (id: string, ...value: string[]) => ({ id, filters: [{ property: 'state', operation: 'in', value }] })
     const teams = ['linear_ATeam/org/t1', 'linear_ATeam/org/t2', 'linear_ATeam/org/t3']
+    const [ofOldTeam, ofNewTeam] = [teams[0], teams[2]].map(teamId => ({ ...view(`of ${teamId}`, 'open'), teamId }))
     await change(
       'linear',
-      { teams: teams.slice(0, 2), views: [view('a', 'open'), view('b', 'done')] },
-      { teams: [teams[0], teams[2]], views: [view('a', 'open', 'new'), view('c', 'open')] },
+      { teams: teams.slice(0, 2), views: [ofOldTeam, ofNewTeam, view('a', 'open'), view('b', 'done')] },
+      { teams: [teams[0], teams[2]], views: [ofOldTeam, ofNewTeam, view('a', 'open', 'new'), view('c', 'open')] },
     )
     expect(await list('integrationsData')).toEqual([
       'linear_ALabel/org/t2',
@@ -118,7 +119,7 @@ describe('what changes for an account', () => {
     ])
     expect(asked()).toMatchObject([
       ['linear prepare team data', { teams: [teams[2]] }],
-      ['linear load views issues', { views: [{ id: 'a' }, { id: 'c' }] }],
+      ['linear load views issues', { views: [{ id: ofNewTeam!.id }, { id: 'a' }, { id: 'c' }] }],
     ])
   })
 })

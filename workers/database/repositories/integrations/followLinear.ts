@@ -5,6 +5,7 @@ import type { WorkerContext } from '../../context'
 
 interface ChosenView {
   id: string
+  teamId?: string
   filters?: LinearViewFilter[]
 }
 
@@ -34,13 +35,13 @@ export async function followLinear(
   if (removed.length > 0) await removeTeamsData(context, vaultId, integration, removed)
 
   const [views, oldViews] = [readViews(integration), readViews(old)]
-  const findOld = ({ id }: ChosenView) => oldViews.find(view => view.id === id)
-  const changedViews = views.filter(view => findOld(view) && !isEqual(conditionsOf(view), conditionsOf(findOld(view))))
-  const newViews = views.filter(view => !findOld(view))
+  const hasChanged = (view: ChosenView) =>
+    !isEqual(conditionsOf(view), conditionsOf(oldViews.find(({ id }) => id === view.id)))
+  const showsAddedTeam = ({ teamId }: ChosenView) => (teamId ? added.includes(teamId) : added.length > 0)
   if (oldViews.some(({ id }) => !views.some(view => view.id === id))) {
     await clearIssues(context, vaultId, integration, views)
   }
-  const toLoad = [...changedViews, ...newViews]
+  const toLoad = views.filter(view => hasChanged(view) || showsAddedTeam(view))
   if (toLoad.length > 0) context.emit('integrations', 'linear load views issues', { integration, views: toLoad })
 }
 
