@@ -103,8 +103,9 @@ test.each([
 })
 
 test('an issue that was archived at Linear is as inactive as an archived page', () => {
-  engine.index('integration-data', { id: 'linear_BIssue/3', title: 'Crash', archivedAt: '2024-01-01' })
-  expect([found('crash'), found('crash', { excludeInactive: true })]).toEqual([['linear_BIssue/3'], []])
+  const issue = { id: 'linear_BIssue/3', title: 'Crash', archivedAt: '2024-01-01' }
+  engine.index('integration-data', issue)
+  expect([found('crash'), found('crash', { excludeInactive: true })]).toEqual([[issue.id], []])
 })
 
 test('what changes while a vault loads is found as it is now', async () => {
