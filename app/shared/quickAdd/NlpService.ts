@@ -14,22 +14,25 @@ export interface QuickaddQuestion {
 export type QuickaddParser = (question: QuickaddQuestion) => Promise<object | null>
 
 export interface NlpSurroundings {
-  dateTimeOptions(): Promise<{ timeFormat?: string; dateFormat?: string } | null>
+  dateTimeOptions: () => Promise<{ timeFormat?: string; dateFormat?: string } | null>
   /** The best one first. */
   parsers: QuickaddParser[]
+  /** Asked when none of them answers, in place of the built-in parser. */
+  fallback?: (text: string, now: Date) => Promise<QuickAddResult>
 }
 
-/** Takes a typed line apart with the best parser that answers; the built-in one always does. */
+/** Takes a typed line apart with the best parser that answers; the fallback always does. */
 export class NlpService {
   constructor(private readonly surroundings: NlpSurroundings) {}
 
   async quickAdd(text: string, now = new Date()): Promise<QuickAddResult> {
     if (!text) return { title: text, labels: [] }
 
-    const { timeFormat, dateFormat } = (await this.surroundings.dateTimeOptions()) ?? {}
+    const { dateTimeOptions, parsers, fallback = parseQuickAddText } = this.surroundings
+    const { timeFormat, dateFormat } = (await dateTimeOptions()) ?? {}
     const options = { pm_bias: timeFormat === 'HOUR_12', date_format: dateFormat === 'EU' ? 'EU' : 'US' }
     const question = { data: text, ts: formatISO(now).split('+')[0]!, options }
-    for (const parse of this.surroundings.parsers) {
+    for (const parse of parsers) {
       try {
         const reply = await parse(question)
         if (reply) return normalizeQuickAddResult(reply)
@@ -37,6 +40,6 @@ export class NlpService {
         console.error('A parser of dates failed', error)
       }
     }
-    return parseQuickAddText(text, now)
+    return fallback(text, now)
   }
 }

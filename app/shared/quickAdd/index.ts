@@ -1,4 +1,5 @@
 // `answerQuickadd` is left out: it would bring the large parser to everybody.
+export * from './localAssistant'
 export * from './NlpService'
 export * from './normalizeQuickAddResult'
 export * from './parseQuickAddText'

@@ -1,6 +1,6 @@
 import { apiRoot, isAccepted, type CloudHttp } from '@/shared/cloud'
 import type { DateTimeOptions } from '@/shared/dates'
-import { NlpService, type QuickaddParser } from '@/shared/quickAdd'
+import { localAssistant, NlpService, type QuickaddParser } from '@/shared/quickAdd'
 import type { User } from '@/shared/records'
 import type { CloudContext } from '../CloudContext'
 
@@ -10,16 +10,12 @@ const BACKEND_TIMEOUT = 4000
 export function createNlpService(context: CloudContext, http: CloudHttp): NlpService {
   const read = (path: string) => context.invoke('store', `getters:${path}`, undefined)
 
-  /** Every key in a task comes here, and every question goes through the window: one that just answered is still there. */
-  let hasAnswered = false
-  const localAssistant: QuickaddParser = async question => {
-    if (context.$config.platform !== 'desktop') return null
-    if (!hasAnswered && !(await context.invoke('deviceService', 'assistant:isActive', undefined))) return null
-    hasAnswered = false
-    const reply = (await context.invoke('deviceService', 'assistant:quickadd', question)) as object | null
-    hasAnswered = reply !== null
-    return reply
-  }
+  const assistant = localAssistant({
+    isActive: async () =>
+      context.$config.platform === 'desktop' &&
+      Boolean(await context.invoke('deviceService', 'assistant:isActive', undefined)),
+    quickadd: question => context.invoke('deviceService', 'assistant:quickadd', question) as Promise<object | null>,
+  })
 
   /** What is written in a local or an encrypted vault is never shown to the backend. */
   const backend: QuickaddParser = async ({ data, ts, options }) => {
@@ -34,6 +30,6 @@ export function createNlpService(context: CloudContext, http: CloudHttp): NlpSer
 
   return new NlpService({
     dateTimeOptions: () => read('appSettings/dateTimeOptions') as Promise<DateTimeOptions | null>,
-    parsers: [localAssistant, backend],
+    parsers: [assistant, backend],
   })
 }

@@ -2,7 +2,6 @@ import { Extension, type Editor } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { h } from 'vue'
-import { CloudOperation } from '@/shared/constants'
 import { formatDateLabel } from '@/shared/dates'
 import { useAppSettingsStore } from '@/store'
 import { InterfaceCalendar } from '@/ui/icons'
@@ -11,12 +10,13 @@ import { anchorAt } from '../../suggestions/anchorAt'
 import { SuggestionPopup } from '../../suggestions/SuggestionPopup'
 import { trackInPage } from '../../trackInPage'
 import { createDateAsker, type DateParser } from './createDateAsker'
+import { createNlpService } from './createNlpService'
 import { dateCommands } from './dateCommands'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, type DateSuggestion } from './dateMarks'
 
 /** A date that is typed in a task is offered: Enter or a click takes it, Escape leaves the words as they are. */
 export function createTaskDateSuggestions(context: EditorContext) {
-  const { dropdown, serviceRegistry, tracking } = context.services
+  const { dropdown, tracking } = context.services
   const popup = new SuggestionPopup(dropdown, {
     label: 'Suggested time',
     caption: 'SUGGESTED TIME',
@@ -24,10 +24,8 @@ export function createTaskDateSuggestions(context: EditorContext) {
     positionOptions: { placement: 'bottom-end' },
   })
 
-  const parse: DateParser = data =>
-    serviceRegistry
-      .invoke('cloudService', CloudOperation.QUICKADD, { data, callerContext: 'editor/tasks parse' })
-      .catch(() => null)
+  const nlp = createNlpService(context)
+  const parse: DateParser = text => nlp.quickAdd(text).catch(() => null)
 
   function accept(editor: Editor): boolean {
     const suggestion = offerOf(editor.state)?.suggestion
