@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { apiRoot } from '@/shared/cloud/contract'
 import { IntegrationType } from '@/shared/constants'
+import { runsInBrowser } from '@/shared/platform'
 import type { Credentials } from '@/shared/records'
 import { useUserStore } from '@/store'
 import { expectConnection } from '@/store/root/connectIntegration'
@@ -29,7 +30,7 @@ export async function startConnecting(services: AppServices, kind: ConnectKind, 
 
   const address = authorizeAddress(services, kind, vaultId, credentials.accessToken)
   expectConnection(kind, vaultId)
-  if (config.platform === 'web') {
+  if (runsInBrowser(config)) {
     const popup = window.open(address, popupNames[kind], 'popup=true,width=800,height=920')
     return popup ? whenClosed(popup) : utils.showErrorNotification('Allow pop-up windows to connect an account')
   }
@@ -49,7 +50,7 @@ async function getCredentials({ serviceRegistry }: AppServices): Promise<Credent
 
 function authorizeAddress({ config }: AppServices, kind: ConnectKind, vaultId: string, token: string): string {
   const further = {
-    google_calendar: { ...(config.platform !== 'web' && { strategy: 'device' }), version: '1' },
+    google_calendar: { ...(!runsInBrowser(config) && { strategy: 'device' }), version: '1' },
     jira: { type: 'v2' },
     github: { fe_base_url: `${config.feBaseUrl || config.baseUrl}/integrations/github` },
     linear: {},

@@ -16,6 +16,8 @@ declare module '@/services' {
 }
 
 const SCHEME = 'velnor://'
+/** Where connecting an account ends that has nothing to hand over. */
+const CONNECTED = 'integration-success'
 
 export function registerMobileHandlers(services: AppServices): void {
   const shell = services.nativeShell
@@ -52,6 +54,7 @@ async function openLink({ config, router }: AppServices, shell: NativeShell, url
   if (config.os === 'ios') await shell.closeBrowser()
   const encoded = url.slice(SCHEME.length)
   if (!encoded) throw new Error('Invalid velnor link!')
+  if (encoded === CONNECTED) return
   const [action, route = '/'] = atob(encoded).split(':')
   // It signs in only with the ticket that was issued here.
   if (action === 'login') return void (await router.push(`/auth/validate?${route}`))
