@@ -1,4 +1,6 @@
+import { format } from 'date-fns'
 import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Browser } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -18,7 +20,7 @@ let desktop: Application
 let phone: Phone
 
 beforeAll(async () => {
-  ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
+  ;[backend, browser] = await Promise.all([startBackend({ VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true' }), startWebBrowser()])
 })
 afterAll(() => Promise.all([desktop?.remove(), browser.close(), backend.remove()]))
 
@@ -36,13 +38,15 @@ async function submitEmailForm(button: string): Promise<void> {
   await phone.tap(button)
 }
 
-test('somebody new signs up on an iPhone and finds a first day', async () => {
+test('somebody new signs up on an iPhone, above its keyboard, and finds a first day', async () => {
   phone = await Phone.open(browser, 'ios', backend.url)
   await phone.tapAll('Continue with Email', "Don't have an account?")
+  await phone.showKeyboard()
   await submitEmailForm('Sign Up')
   await phone.tap('Vault Name')
   await type('Notes')
   await phone.tap('Create Vault')
+  await phone.hideKeyboard()
   await phone.page.waitForSelector('.ProseMirror li')
 
   desktop = await startApplication({ config: { baseUrl: backend.url } })
@@ -54,6 +58,7 @@ test('somebody new signs up on an iPhone and finds a first day', async () => {
 test('a page with a dated task and a table is written by touch', async () => {
   await phone.tapAll('Add', 'New Page')
   await phone.page.waitForSelector('textarea:focus')
+  await phone.showKeyboard()
   await type('Apollo\n')
   await inEditor()
   await type('Landing plans\n')
@@ -67,7 +72,9 @@ test('a page with a dated task and a table is written by touch', async () => {
   await phone.page.tap('#editor-wrapper .footer')
   await phone.tap('Task')
   await type('Pack the flag')
-  await phone.tapAll('Set date', 'Today', 'Add Time', 'Time')
+  await phone.tap('Set date')
+  await phone.hideKeyboard()
+  await phone.tapAll('Today', 'Add Time', 'Time')
   await phone.tap('Done')
   await phone.page.tap('.destroy-button')
   await noSheet()
@@ -135,6 +142,28 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
 test('a link that starts the application opens its page, and no empty twin', async () => {
   await phone.page.reload()
   await phone.sees('Two seats')
+})
+
+test('a calendar is added by its address, and its events stand in My Day', async () => {
+  const day = format(new Date(), 'yyyyMMdd')
+  const lines = [
+    'BEGIN:VCALENDAR',
+    'BEGIN:VEVENT',
+    'UID:1',
+    `DTSTART:${day}T120000`,
+    'SUMMARY:Splashdown',
+    'END:VEVENT',
+  ]
+  const feed = createServer((_request, response) => response.end([...lines, 'END:VCALENDAR'].join('\r\n')))
+  await new Promise<void>(resolve => feed.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void feed.close())
+
+  await phone.tapAll('Pages', 'Vaults')
+  await phone.tap('Settings')
+  await phone.tapAll('Calendars', 'Add Calendar', 'Add Calendar from URL', 'Address of the calendar')
+  await type(`http://127.0.0.1:${(feed.address() as AddressInfo).port}`)
+  await phone.tapAll('Add', 'My Day')
+  await phone.sees('Splashdown')
 })
 
 test('without the backend it starts, keeps a page from its first letters, and none that was left empty', async () => {

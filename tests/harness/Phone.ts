@@ -6,6 +6,8 @@ const userAgents = {
     'Mozilla/5.0 (Linux; Android 15; K) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36',
 }
 
+const KEYBOARD_HEIGHT = 336
+
 /** A phone's browser with a notch, worked by touch alone. */
 export class Phone {
   private constructor(
@@ -38,6 +40,26 @@ export class Phone {
 
   async tapAll(...names: string[]): Promise<void> {
     for (const name of names) await this.tap(name)
+  }
+
+  /** As on iOS, where the keyboard lies over the page and only makes its visible part smaller. */
+  async showKeyboard(): Promise<void> {
+    await this.page.evaluate(height => {
+      const keyboard = document.createElement('div')
+      keyboard.id = 'keyboard'
+      keyboard.style.cssText = `position: fixed; inset: auto 0 0; z-index: 2147483647; height: ${height}px`
+      document.documentElement.append(keyboard)
+      Object.defineProperty(visualViewport, 'height', { configurable: true, value: innerHeight - height })
+      visualViewport!.dispatchEvent(new Event('resize'))
+    }, KEYBOARD_HEIGHT)
+  }
+
+  async hideKeyboard(): Promise<void> {
+    await this.page.evaluate(() => {
+      document.getElementById('keyboard')?.remove()
+      Reflect.deleteProperty(visualViewport!, 'height')
+      visualViewport!.dispatchEvent(new Event('resize'))
+    })
   }
 
   sees(text: string): Promise<unknown> {
