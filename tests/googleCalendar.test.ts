@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
+import { Phone } from './harness/Phone'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 import { GoogleCalendarStandIn, OWN_CALENDAR, TEAM_CALENDAR } from './standIns/GoogleCalendarStandIn'
@@ -113,4 +114,15 @@ test('one day of a series is changed without the others', async () => {
   expect(await page.$$('.my-day-panel ::-p-text(Standup)')).toHaveLength(2)
   expect(google.eventsOf(OWN_CALENDAR).at(-1)).toMatchObject({ summary: 'Demo', recurringEventId: id })
   expect(google.violations).toEqual([])
+})
+
+test('an account is connected on a phone', async () => {
+  const phone = await Phone.open(browser, 'ios', backend.url)
+  await logIn(phone.page, await backend.register())
+  await phone.tap('Vault Name')
+  await phone.page.keyboard.type('Notes')
+  await phone.tapAll('Create Vault', 'Pages', 'Vaults')
+  await phone.tap('Settings')
+  await phone.tapAll('Calendars', 'Add Calendar', 'Add Google Calendar')
+  await phone.sees(OWN_CALENDAR)
 })

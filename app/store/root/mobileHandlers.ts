@@ -4,6 +4,7 @@ import { DatabaseOperation } from '@/shared/constants'
 import { useMiscStore } from '../misc/useMiscStore'
 import { useMobileStore, type KeyboardState } from '../mobile/useMobileStore'
 import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
+import { connectIntegration } from './connectIntegration'
 import { saveEverything } from './deviceHandlers'
 
 declare module '@/services' {
@@ -16,8 +17,6 @@ declare module '@/services' {
 }
 
 const SCHEME = 'velnor://'
-/** Where connecting an account ends that has nothing to hand over. */
-const CONNECTED = 'integration-success'
 
 export function registerMobileHandlers(services: AppServices): void {
   const shell = services.nativeShell
@@ -49,15 +48,16 @@ function registerAppHandlers(services: AppServices, shell: NativeShell): void {
   })
 }
 
-async function openLink({ config, router }: AppServices, shell: NativeShell, url: string): Promise<void> {
+async function openLink(services: AppServices, shell: NativeShell, url: string): Promise<void> {
+  const { config, router } = services
   if (!url.startsWith(SCHEME)) return
   if (config.os === 'ios') await shell.closeBrowser()
   const encoded = url.slice(SCHEME.length)
   if (!encoded) throw new Error('Invalid velnor link!')
-  if (encoded === CONNECTED) return
   const [action, route = '/'] = atob(encoded).split(':')
   // It signs in only with the ticket that was issued here.
   if (action === 'login') return void (await router.push(`/auth/validate?${route}`))
+  if (action === 'integration-add') return connectIntegration(services, route)
   // Anybody can send a link, so it opens screens and nothing that acts on its own.
   const { name, path } = router.resolve(route)
   if (action === 'redirect' && name !== 'not-found' && !/^\/(auth|no-vault)/i.test(path)) await router.push(route)

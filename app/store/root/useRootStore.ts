@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, ref } from 'vue'
 import { useServices } from '@/services'
+import { runsInBrowser } from '@/shared/platform'
 import { createOnboarding } from './createOnboarding'
 import { registerDesktopHandlers } from './desktopHandlers'
 import {
@@ -40,7 +41,7 @@ export const useRootStore = defineStore('root', () => {
     registerLeaving()
     const { platform } = services.config
     if (platform === 'desktop') registerDesktopHandlers(services)
-    if (platform === 'web') registerWebHandlers(services)
+    if (runsInBrowser(services.config)) registerWebHandlers(services)
     if (platform === 'mobile') registerMobileHandlers(services)
 
     await openLastVault()
