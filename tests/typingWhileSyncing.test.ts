@@ -2,6 +2,7 @@ import type { Browser, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { logIn } from './harness/logIn'
+import { Phone } from './harness/Phone'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 
@@ -37,9 +38,9 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([browser.close(), backend.remove()]))
 
-async function typeDuring(elsewhere: () => Promise<unknown>): Promise<void> {
-  await web.keyboard.type(sentence.slice(0, 10), { delay: 50 })
-  await Promise.all([web.keyboard.type(sentence.slice(10), { delay: 50 }), elsewhere()])
+async function typeDuring({ keyboard }: Page, elsewhere: () => Promise<unknown>): Promise<void> {
+  await keyboard.type(sentence.slice(0, 10), { delay: 50 })
+  await Promise.all([keyboard.type(sentence.slice(10), { delay: 50 }), elsewhere()])
 }
 
 test('typing goes on in the page of a day that is merged into that of another device', async () => {
@@ -47,7 +48,7 @@ test('typing goes on in the page of a day that is merged into that of another de
   await web.keyboard.type('Here: ')
   const { dailyDoc } = await vi.waitUntil(async () => (await listPages()).find(page => page.dailyDoc), 30_000)
   const earlier = { id: 'earlier', title: 'Day', dailyDoc, createdAt: '2001-01-01', content: '<p>Elsewhere</p>' }
-  await typeDuring(() => create(documents, earlier))
+  await typeDuring(web, () => create(documents, earlier))
 
   await eventually(async () =>
     expect((await listPages()).filter(page => page.dailyDoc)).toMatchObject([
@@ -60,6 +61,23 @@ test('no letter is lost of a page that another device deletes', async () => {
   await web.locator('#sidebar ::-p-text(Plan)').click()
   await web.locator('.ProseMirror ::-p-text(Plan:)').click()
   await web.keyboard.press('End')
-  await typeDuring(() => account.http.request('DELETE', `${documents}/plan`))
+  await typeDuring(web, () => account.http.request('DELETE', `${documents}/plan`))
   await eventually(async () => expect((await listPages()).find(({ id }) => id === 'plan')?.content).toContain(sentence))
+})
+
+test('on a phone, too, typing goes on in a merged day', async () => {
+  await web.close()
+  const { page } = await Phone.open(browser, 'ios', backend.url)
+  await logIn(page, account)
+  await page.waitForSelector('.ProseMirror ::-p-text(Elsewhere)')
+  await page.locator('#editor-wrapper .footer').click()
+  await page.waitForSelector('.ProseMirror-focused')
+  const [{ dailyDoc } = {}] = (await listPages()).filter(row => row.dailyDoc)
+  const earliest = { id: 'earliest', title: 'Day', dailyDoc, createdAt: '2000-01-01', content: '<p>First</p>' }
+  await typeDuring(page, () => create(documents, earliest))
+  await eventually(async () => {
+    const [day, ...others] = (await listPages()).filter(row => row.dailyDoc)
+    expect([day?.id, others]).toEqual(['earliest', []])
+    expect(day?.content).toMatch(new RegExp(`First.*${sentence}${sentence}`))
+  })
 })
