@@ -144,7 +144,7 @@ test('a link that starts the application opens its page, and no empty twin', asy
   await phone.sees('Two seats')
 })
 
-test('a calendar is added by its address, and its events stand in My Day', async () => {
+test('a calendar is added by its address, and an event in My Day gets its notes', async () => {
   const day = format(new Date(), 'yyyyMMdd')
   const lines = [
     'BEGIN:VCALENDAR',
@@ -164,6 +164,10 @@ test('a calendar is added by its address, and its events stand in My Day', async
   await type(`http://127.0.0.1:${(feed.address() as AddressInfo).port}`)
   await phone.tapAll('Add', 'My Day')
   await phone.sees('Splashdown')
+  await phone.tap('Open Timeline')
+  await phone.page.locator('.pane-sheet ::-p-text(Splashdown)').click()
+  await phone.tap('Add Meeting Notes')
+  await phone.sees('#meeting-notes')
 })
 
 test('without the backend it starts, keeps a page from its first letters, and none that was left empty', async () => {

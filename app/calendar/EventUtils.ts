@@ -1,7 +1,8 @@
 import { differenceInCalendarDays, differenceInMinutes, format, isSameDay, isThisYear, subDays } from 'date-fns'
 import { upperFirst } from 'lodash-es'
+import { openLinkedPage } from '@/editor/links/openLinkedPage'
 import type { AppServices } from '@/services'
-import { ColorId, colorTable, DateFormat, TabType } from '@/shared/constants'
+import { ColorId, colorTable, DateFormat } from '@/shared/constants'
 import {
   extractDate,
   formatInstanceDate,
@@ -104,8 +105,7 @@ export class EventUtils {
 
   openMeetingNotes(event: CalendarEvent): void {
     const page = this.getMeetingNotes(event)
-    const { tabs } = this.services
-    if (page) void tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
+    if (page) void openLinkedPage(this.services, page)
   }
 }
 
