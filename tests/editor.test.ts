@@ -263,6 +263,29 @@ test.each([
     gives: '<p>x<strong>a</strong></p><p>b</p>',
   },
   {
+    name: 'the list of a word processor is one',
+    text: [
+      ['level1', '·'],
+      ['level2', 'a)'],
+      ['level1', '·'],
+    ]
+      .map(([level, sign], index) => {
+        const drawn = `<span style='mso-list:Ignore'>${sign}<span>&nbsp; </span></span>`
+        return `<p style='mso-list:l0 ${level} lfo1'><![if !supportLists]>${drawn}<![endif]>${index}<o:p></o:p></p>`
+      })
+      .join('\n'),
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives: `<ul>${item(`<p>0</p><ol>${item('<p>1</p>')}</ol>`, '<p>2</p>')}</ul><p></p>`,
+  },
+  {
+    name: 'a list with boxes is one of tasks',
+    text: '<ul><li><input type="checkbox" checked> <p>a</p><ul><li>b</li></ul></li></ul>',
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives: `<ul>${item(`[x] a<ul>${item('<p>b</p>')}</ul>`)}</ul><p></p>`,
+  },
+  {
     name: 'lines among tasks become tasks',
     text: 'b\nc',
     on: `<ul>${item('[ ] a|', '[ ] d')}</ul><p></p>`,

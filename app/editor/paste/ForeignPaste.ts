@@ -1,10 +1,11 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { readForeignLists } from './readForeignLists'
 
 /** Has blocks of its own around what could be lines. */
 const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
 
-/** Keeps the lines of what other programs copy where the engine would lose them. */
+/** Keeps the lines and lists of what other programs copy where the engine would lose them. */
 export const ForeignPaste = Extension.create({
   name: 'foreignPaste',
   // Others take note of a paste before this one ends it.
@@ -14,8 +15,7 @@ export const ForeignPaste = Extension.create({
     new Plugin({
       key: new PluginKey('foreignPaste'),
       props: {
-        // Without a block around them, the words on both sides of a line break would become one.
-        transformPastedHTML: html => (/<br\b/i.test(html) && !blocks.test(html) ? `<div>${html}</div>` : html),
+        transformPastedHTML: html => keepLineBreaks(readForeignLists(html)),
         handleDOMEvents: {
           paste(view, event) {
             // The HTML of code editors is for show: its indents and empty lines are no text.
@@ -29,3 +29,8 @@ export const ForeignPaste = Extension.create({
     }),
   ],
 })
+
+/** Without a block around them, the words on both sides of a line break would become one. */
+function keepLineBreaks(html: string): string {
+  return /<br\b/i.test(html) && !blocks.test(html) ? `<div>${html}</div>` : html
+}
