@@ -135,10 +135,16 @@ test('what is added to the page of a day while another device merges it away joi
   await laptop.synced()
   laptop.line.cut()
   await laptop.save('documents', { id: 'noon', content: '<p>noon and night</p>' })
+  await laptop.save('images', { id: 'photo', name: 'moon', ext: 'png', entityId: 'noon', data: btoa('bytes') })
+  await laptop.save('versions', { id: 'kept', entityId: 'noon', entityType: 'document', content: { title: 'Noon' } })
   phone.line.mend()
   await phone.synced()
   laptop.line.mend()
   await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon and night</p>' }, { id: 'plan' }])
+  await agreeOn('images', [{ id: 'photo', entityId: 'morning' }])
+  for (const device of [laptop, phone]) {
+    await expect.poll(() => device.get('versions', 'kept'), patiently).toMatchObject({ entityId: 'morning' })
+  }
 })
 
 test('a vault of many slices arrives whole, each page in its folder', async () => {

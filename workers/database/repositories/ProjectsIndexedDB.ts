@@ -126,7 +126,8 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const hasFolders = folders.some(({ id, parentId }) => parentId && gone.has(parentId) && !gone.has(id))
     if (hasFolders || (await this.listPagesIn(vaultId, gone)).length > 0) return false
     const going = folders.filter(({ id }) => gone.has(id))
-    return (await this.listRemovable(vaultId, going)).length === outermost(going, this.context.$config.sep).length
+    const removable = new Set(await this.listRemovable(vaultId, going))
+    return outermost(going, this.context.$config.sep).every(folder => removable.has(folder))
   }
 
   /** Those inside a directory that goes, go with it. */

@@ -21,6 +21,8 @@ export interface CloudState {
    * could not be sent. Of a record that is not stored, the deletion is owed.
    */
   owed?: string[]
+  /** Of a day's page that is gone. What was made for it belongs to the page that the day has now. */
+  day?: string
 }
 
 /** By the records' ids. */

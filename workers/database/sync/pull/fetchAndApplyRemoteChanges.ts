@@ -2,6 +2,7 @@ import { bodyOf, idsOf } from '../../base/Fields'
 import type { Session } from '../protocol/Session'
 import { adoptStrays } from './adoptStrays'
 import { fetchDeleteChanges, fetchRemoteData } from './fetchRemoteData'
+import { findHeirs, handOver } from './followHeirs'
 import { receiveDeletions } from './receiveDeletions'
 import { receiveRows } from './receiveRows'
 import { UnsentChanges } from './UnsentChanges'
@@ -18,6 +19,9 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
   loadReporter.start()
   try {
     const deletions = await fetchDeleteChanges(session)
+    const deletedPages = deletions.flatMap(({ service, rows }) =>
+      service.tableName === 'documents' ? idsOf(rows) : [],
+    )
     const written = new Set<string>()
     const parentIds = new Set<string>()
     for await (const { service, rows } of fetchRemoteData(session)) {
@@ -29,6 +33,8 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
       if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))
       await receiveRows(pull, service, rows)
     }
+    // Only now the pages are here into which those of days have gone.
+    await handOver(pull, await findHeirs(pull, deletedPages))
     // Folders last: what was moved out of them has left by then.
     for (const { service, rows, date } of deletions.toReversed()) {
       const stillDeleted = rows.filter(({ id }) => !written.has(`${service.tableName}:${id}`))

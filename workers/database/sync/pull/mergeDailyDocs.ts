@@ -26,7 +26,7 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
       content = append(content, other)
       other.record = null
       other.heirId = survivor.id
-      other.state.owed = []
+      other.state = { ...other.state, day: dayOf(survivor.record), owed: [] }
       if (other.loser) other.loser = { ...other.loser, id: survivor.id }
     }
     if (content === textOf(survivor)) continue

@@ -3,7 +3,7 @@ import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { adoptStrays } from './adoptStrays'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
-import { listPagesOfDays } from './mergeDailyDocs'
+import { dayOf, listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
@@ -44,7 +44,8 @@ async function applyDeletions(pull: Pull, service: SyncableService, ids: string[
 async function depart(pull: Pull, service: SyncableService, held: Held): Promise<Arrival> {
   const { stored } = held
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
-  const arrival = { ...held, record: null, state: { ...held.state, ...gone, owed: undefined } }
+  const day = dayOf(stored) || held.state.day
+  const arrival = { ...held, record: null, state: { ...held.state, ...gone, day, owed: undefined } }
   if (!stored || !bodyOf(stored, 'content') || !hasUnsentText(service, held)) return arrival
 
   // The page of a day has gone into another, among whose versions its last text can be found.

@@ -4,6 +4,7 @@ import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
+import { followHeirs, handOver } from './followHeirs'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { resolveRow } from './resolveRow'
@@ -36,7 +37,8 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
         return row ? arrive(pull, service, held, revisionOf(row), opened[index] ?? null) : unchanged(held, {})
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
-      await handOverVersions(pull, arrivals)
+      await handOver(pull, new Map(arrivals.flatMap(({ id, heirId }) => (heirId ? [[id, heirId]] : []))))
+      await followHeirs(pull, service, arrivals)
       await storeArrivals(pull, service, arrivals)
     })
     pull.loadReporter.progress(group.length)
@@ -62,13 +64,6 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
 function withoutUnprovedSharing({ context }: Pull, { stored }: Held, { opened, isProved }: OpenedRow): SyncedRecord {
   if (isProved || !opened['sharingUuid'] || !context.$deviceService.keys.isEncryptionUnlocked) return opened
   return { ...opened, sharingUuid: stored?.['sharingUuid'] ?? null }
-}
-
-/** Versions are reached through their page. */
-async function handOverVersions({ context, vaultId }: Pull, arrivals: Arrival[]): Promise<void> {
-  for (const { id, heirId } of arrivals) {
-    if (heirId) await context.$deviceService.Versions.modify(vaultId, { entityId: heirId }, { entityId: id })
-  }
 }
 
 function revisionOf(row: SyncedRecord): number {
