@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Document } from '@/shared/records'
 import { buildRows, type ListContent } from '@/entities/view/buildRows'
+import { assignElements } from './assignElements'
 import { findListDrop, pageBefore } from './findListDrop'
 import { getNextViableIndex } from './nextRow'
 import { sortPages } from '@/entities/view/sortPages'
@@ -99,4 +100,15 @@ test.each([
 ])('the arrows lead from $from to $to', ({ from, position, step, jumps, to }) => {
   const rows = list()
   expect(rows[getNextViableIndex(rows, from, position, step, jumps)]!.key).toBe(to)
+})
+
+test('a row keeps its element, and takes over that of a row that has left', () => {
+  const first = assignElements(['a', 'b', 'c'])
+  const second = assignElements(['d', 'c', 'a', 'e'], first)
+  expect([...second]).toEqual([
+    ['d', first.get('b')],
+    ['c', first.get('c')],
+    ['a', first.get('a')],
+    ['e', 3],
+  ])
 })
