@@ -140,8 +140,11 @@ test('an item that another page is about is clipped only after a question, and t
   await click('Add Clip')
   await page.locator('[role="listbox"] ::-p-text(Github)').click()
   await page.locator('[placeholder="Github URL"]').fill('https://github.com/acme/app/pull/2/files')
-  await page.locator('.entity-clip-content button::-p-text(Add Clip)').click()
-  await sees('Page and Issue already linked.')
+  // The button rests whenever the typed address is looked up.
+  await eventually(async () => {
+    await page.$$eval('.entity-clip-content button::-p-text(Add Clip)', ([button]) => (button as HTMLElement)?.click())
+    expect(await page.$('::-p-text("Page and Issue already linked.")')).not.toBeNull()
+  })
   await click('Replace')
   await isGone('.clip-chip')
 
