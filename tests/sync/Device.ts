@@ -126,11 +126,20 @@ export class Device {
 
   /** What the vault folder holds, by path. */
   files(): Record<string, string> {
-    const entries = readdirSync(this.folder, { recursive: true, withFileTypes: true })
-    const paths = entries.flatMap(entry =>
-      entry.isFile() && entry.name[0] !== '.' ? join(entry.parentPath, entry.name) : [],
-    )
+    const files = this.entries().filter(entry => entry.isFile() && entry.name[0] !== '.')
+    const paths = files.map(({ parentPath, name }) => join(parentPath, name))
     return Object.fromEntries(paths.map(path => [relative(this.folder, path), readFileSync(path, 'utf8')]))
+  }
+
+  /** Those of folders: neither the archive nor that of the days' pages. */
+  directories(): string[] {
+    const directories = this.entries().filter(entry => entry.isDirectory())
+    const paths = directories.map(({ parentPath, name }) => join(parentPath, name))
+    return paths.filter(path => !/^(\.|My Day$)/.test(relative(this.folder, path)))
+  }
+
+  private entries() {
+    return readdirSync(this.folder, { recursive: true, withFileTypes: true })
   }
 
   /** Connected, with nothing left to send. */

@@ -10,15 +10,12 @@ export class RandomPeople {
   private readonly deletedIds = new Set<string>()
   private count = 0
 
-  constructor(private readonly options: { movesFolders: boolean }) {}
-
   async act(device: Device): Promise<void> {
     const [pages, folders] = await Promise.all([device.list('documents'), device.list('projects')])
     const [page, folder] = [sample(pages), sample(folders)]
     const projectId = sample([folder?.id, null]) ?? null
     const day = `2026-03-0${1 + Math.floor(Math.random() * 3)}`
     const ordinary = page && !page['dailyDoc'] ? page : undefined
-    const movable = this.options.movesFolders ? folder : undefined
     const id = crypto.randomUUID()
     const inside = subtreeOf(folder?.id ?? '', folders as unknown as Folder[])
     const outside = folders.flatMap(({ id }) => (inside.has(id) ? [] : id))
@@ -37,8 +34,8 @@ export class RandomPeople {
       [0.03, () => folder && device.save('projects', { id: folder.id, name: this.name() })],
       [0.03, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: btoa(id) })],
       [0.05, () => ordinary && this.giveUp([ordinary]) && device.delete('documents', ordinary.id)],
-      [0.03, () => movable && device.save('projects', { id: movable.id, parentId: sample([null, ...outside]) })],
-      [0.02, () => movable && this.deleteFolder(device, movable.id)],
+      [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
+      [0.02, () => folder && this.deleteFolder(device, folder.id)],
     ]
     let chance = Math.random()
     await steps.find(([share]) => (chance -= share) < 0)?.[1]()

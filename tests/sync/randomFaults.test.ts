@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { pick, sample, sortBy } from 'lodash-es'
+import { pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend } from '../harness/startBackend'
 import { Device, hastenRetries, patiently } from './Device'
@@ -7,8 +7,6 @@ import { RandomPeople } from './RandomPeople'
 
 /** `VELNOR_SYNC_FAULTS=500` for the long run. */
 const faults = Number(process.env['VELNOR_SYNC_FAULTS'] ?? 20)
-/** Only there are folders moved and deleted too. That still fails now and then: see "Known faults" in docs/sync.md. */
-const isLongRun = faults > 20
 const shared = ['id', 'title', 'content', 'projectId', 'pinned', 'dailyDoc', 'name', 'parentId', 'entityId']
 
 async function readVault(device: Device) {
@@ -17,7 +15,7 @@ async function readVault(device: Device) {
   return tables.map(rows => sortBy(rows, 'id').map(row => Object.fromEntries(set(row))))
 }
 
-/** The pages and images whose files are missing or say something else. */
+/** The pages and images whose files are missing or say something else, and directories that are none of a folder's. */
 async function listWrongFiles(device: Device): Promise<string[]> {
   const files = device.files()
   const fileOf = (filepath: unknown) => files[String(filepath).slice(device.folder.length + 1)]
@@ -30,7 +28,11 @@ async function listWrongFiles(device: Device): Promise<string[]> {
   const images = (await device.list('images')).filter(
     image => pageIds.has(image['entityId']) && fileOf(image['filepath']) !== image.id,
   )
-  return [...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`)
+  const folders = (await device.list('projects')).map(({ filepath }) => filepath)
+  return [
+    ...[...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`),
+    ...xor(folders, device.directories()).map(path => `directory ${String(path)}`),
+  ]
 }
 
 beforeAll(hastenRetries)
@@ -50,7 +52,7 @@ test.each(['plain', 'encrypted'])(
       await devices.at(-1)!.synced()
     }
 
-    const people = new RandomPeople({ movesFolders: isLongRun })
+    const people = new RandomPeople()
     const mishaps: ((device: Device) => unknown)[] = [
       ({ line }) => line.cut(),
       device => device.kill().then(() => device.start()),

@@ -2,6 +2,9 @@ import type { ChangeSource, SaveOptions } from '@/shared/records'
 
 export type SaveSettings = SaveOptions & Required<Omit<SaveOptions, 'clientId'>>
 
+/** In place of a client, for what a pull brings. */
+export const FROM_CLOUD = 'sync'
+
 const saveDefaults = {
   writeToDevice: true,
   postprocess: true,

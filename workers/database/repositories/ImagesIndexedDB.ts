@@ -11,7 +11,7 @@ import {
   type Separator,
 } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
-import { completeSettings } from '../base/settings'
+import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import type { WriteTransaction } from '../layer/Transaction'
@@ -56,6 +56,19 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return super.saveBulk(vaultId, fields, options)
   }
 
+  /** The cloud keeps the images of deleted pages, which may come back. Until then they need no file. */
+  override async shouldCreateFilepath(
+    vaultId: string,
+    image: Fields<Image>,
+    stored: Image | null,
+    settings: SaveSettings,
+  ): Promise<boolean> {
+    const isWritten = await super.shouldCreateFilepath(vaultId, image, stored, settings)
+    if (!isWritten || settings.clientId !== FROM_CLOUD) return isWritten
+    const pageId = image.entityId ?? stored?.entityId ?? ''
+    return (await this.context.$deviceService.Documents.table(vaultId).get(pageId)) !== null
+  }
+
   /** A path from another device or another vault is none of ours. */
   override async createFilePath(
     stored: Image | null,
@@ -74,8 +87,6 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const merged = { name: '', entityId: '', ...stored, ...image }
     const ext = safeFileName(merged.ext, '')
     const page = await this.context.$deviceService.Documents.table(vault.id).get(merged.entityId)
-    // The cloud keeps the images of deleted pages, which may come back.
-    if (!page && vault.type === 'remote') return current
     const base = attachmentPathBase({ name: merged.name, ext }, page?.filepath, location)
     const own = this.files.ownPaths(vault.id, image.id, current)
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)

@@ -167,6 +167,21 @@ test('a folder that another device deletes leaves the images of pages elsewhere,
   expect(files()).toContain('mine.png')
 })
 
+test('the images of a page that comes back after its folder was deleted get their files again', async () => {
+  const cloud = await window.createVault({ type: 'remote' })
+  const file = () => [...window.disk.files.keys()].find(path => path.endsWith('photo.png'))
+  await window.save(cloud.id, 'projects', { id: 'trips', name: 'Trips', type: 'folder' })
+  const page = { id: 'tram', title: 'Tram', content: '<p>tram</p>', projectId: 'trips' }
+  await window.save(cloud.id, 'documents', page)
+  await window.save(cloud.id, 'images', { id: 'p', entityId: 'tram', name: 'photo.png', ext: 'png', data: 'bytes' })
+  await vi.waitFor(() => expect(file()).toBe(`${cloud.filepath}/Trips/photo.png`))
+  await window.ask('database delete', { table: 'projects', payload: { vaultId: cloud.id, entity: { id: 'trips' } } })
+  await vi.waitFor(() => expect(file()).toBeUndefined())
+
+  await receiveFromCloud(window, cloud.id, 'documents', { rows: [{ ...page, projectId: null }] })
+  await vi.waitFor(() => expect(file()).toBe(`${cloud.filepath}/photo.png`))
+})
+
 test('a folder that another device deletes takes along nothing that is still there', async () => {
   const remove = (table: string, id: string) => receiveFromCloud(window, vault.id, table, { deletedIds: [id] })
 

@@ -5,7 +5,7 @@ import { bodyOf, idsOf } from '../../base/Fields'
 import { OWED_WRITES } from '../../base/files/owedWrites'
 import { wholeRecord, type Draft } from '../../base/records/Draft'
 import { convertDrafts, nameDrafts } from '../../base/records/storeDrafts'
-import { completeSettings } from '../../base/settings'
+import { completeSettings, FROM_CLOUD } from '../../base/settings'
 import type { WriteTransaction } from '../../layer/Transaction'
 import type { IncomingChange } from '../changeSets/changes'
 import { CLOUD_STATES, writeCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -13,7 +13,7 @@ import { differingFields, isSealed } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
 
-const settings = completeSettings({ updatedAt: false })
+const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 
 /**
  * Names, converts and seals what has arrived, and has it applied. The file writes that it causes, the texts that it
@@ -121,7 +121,7 @@ async function createVersions(
   // Under a name of their own, so that they are not among the versions that a device clears away.
   const versions = losers.map(page => ({
     ...Versions.createVersion(pull.vaultId, page as unknown as StoredDocument),
-    clientId: 'sync',
+    clientId: FROM_CLOUD,
   }))
   return Versions.encryption.encryptContentBulk(pull.vaultId, versions)
 }
