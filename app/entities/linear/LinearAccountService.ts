@@ -125,15 +125,17 @@ export class LinearAccountService extends LinearRecordService {
   }
 
   async reloadView(id: string): Promise<void> {
-    const integration = this.getIntegration()
-    if (!integration) return
-    const loading = this.context.serviceRegistry.invoke('integrations', LinearOperation.LOAD_VIEWS_ISSUES, {
-      integration,
-      views: [{ id }],
-    })
+    const loading = this.loadViews([{ id }])
     // Issues that have left the view are found only among the changes.
     this.refresh()
     await loading.catch((error: unknown) => console.warn(`View ${id} is still loading`, error))
+  }
+
+  /** Resolves when these views are there, and with them all that was being loaded before. */
+  async loadViews(views: { id: string }[]): Promise<void> {
+    const integration = this.getIntegration()
+    if (!integration) return
+    await this.context.serviceRegistry.invoke('integrations', LinearOperation.LOAD_VIEWS_ISSUES, { integration, views })
   }
 
   private async saveData(changes: Partial<LinearIntegrationRecord['data']>): Promise<void> {
