@@ -14,7 +14,8 @@ export async function querySearch(
   options: Partial<QueryOptions>,
   callerContext: string,
 ): Promise<FoundRows> {
-  const vault = useVaultStore().active
+  const vaults = useVaultStore()
+  const vault = vaults.active
   if (!vault) return { rows: [] }
   const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
     query,
@@ -30,5 +31,5 @@ export async function querySearch(
   const { isHidden } = useEventStore()
   const hits = (response?.documents ?? []).filter(hit => hit.searchIndexType !== SearchIndex.EVENT || !isHidden(hit.id))
   const rows = sortResults(hits, commandManager.getAvailableCommands())
-  return { rows, isIndexing: response?.isIndexing }
+  return { rows, isIndexing: response?.isIndexing || vaults.loadingProgress !== null }
 }

@@ -1,13 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
-import {
-  colorTable,
-  DEFAULT_VAULT_COLOR,
-  type CloudVaultState,
-  type ColorId,
-  type SyncStatusCode,
-} from '@/shared/constants'
+import { colorTable, CloudVaultState, DEFAULT_VAULT_COLOR, type ColorId, type SyncStatusCode } from '@/shared/constants'
 import type { VaultPreferences } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -36,6 +30,12 @@ export interface VaultStatus {
 /** What the database reports: a vault, or only how its sync goes on. */
 type ReportedVault = Change<WindowVault> & { isStatusUpdate?: boolean }
 
+const loadingStates: CloudVaultState[] = [
+  CloudVaultState.CLOUD_VAULT_LOADING,
+  CloudVaultState.IMPORTING_NEW_VAULT,
+  CloudVaultState.ENCRYPTING_VAULT,
+]
+
 /** The vaults this device knows, and the one that is open. */
 export const useVaultStore = defineStore('vault', () => {
   const services = useServices()
@@ -56,6 +56,11 @@ export const useVaultStore = defineStore('vault', () => {
   function vaultStatus(id: string): VaultStatus | null {
     return statuses.get(id) ?? null
   }
+  /** How far the open vault is loaded; null when all of it is there. */
+  const loadingProgress = computed((): VaultProgress['info'] | null => {
+    const { cloudStatus, deviceStatus, status } = vaultStatus(activeId.value ?? '') ?? {}
+    return [cloudStatus, deviceStatus, status].find(part => part && loadingStates.includes(part.state))?.info ?? null
+  })
   function syncStatus(id: string): SyncStatusCode | null {
     return syncCodes.get(id) ?? null
   }
@@ -169,6 +174,7 @@ export const useVaultStore = defineStore('vault', () => {
     color: lookup(color),
     preferences: computed((): VaultPreferences => known.preferences),
     vaultStatus: lookup(vaultStatus),
+    loadingProgress,
     syncStatus: lookup(syncStatus),
 
     /** Until then nobody knows whether there is a vault. */
