@@ -37,10 +37,18 @@ export class AssistantUtils {
     await settings.updateAssistantOptions({ usage: isFirstOfDay ? 1 : usage })
   }
 
-  /** The text of a diagram, or "Not possible". Empty when the request failed, which the user has been told. */
-  async generateMermaid(message: string, source: TrackingActionSource = 'Bubble Menu'): Promise<string> {
+  /**
+   * The text of a diagram, or "Not possible". Empty when the request failed, which the user has been told, or when
+   * nobody waits any more.
+   */
+  async generateMermaid(
+    message: string,
+    source: TrackingActionSource = 'Bubble Menu',
+    signal?: AbortSignal,
+  ): Promise<string> {
     const { serviceRegistry, tracking } = this.services
     const request = { vaultId: this.vaultId, chatId: crypto.randomUUID(), message }
+    signal?.addEventListener('abort', () => this.cancel(request.chatId))
     const messages = await serviceRegistry
       .invoke(ServiceKey.ASSISTANT, AssistantOperation.GENERATE_MERMAID, {
         ...request,

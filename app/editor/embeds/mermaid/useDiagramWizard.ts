@@ -1,4 +1,4 @@
-import { ref, type Ref } from 'vue'
+import { onScopeDispose, ref, type Ref } from 'vue'
 import { useServices } from '@/services'
 import { toGeneratedText } from './diagramText'
 import MermaidWizardDropdown from './MermaidWizardDropdown.vue'
@@ -8,6 +8,8 @@ export function useDiagramWizard(text: Ref<string>) {
   const { dropdown, utils } = useServices()
   const generatingMermaid = ref(false)
   const mermaidWizardOpen = ref(false)
+  const closing = new AbortController()
+  onScopeDispose(() => closing.abort())
 
   function generateMermaidFromText({ currentTarget }: MouseEvent): void {
     if (!utils.assistant.assistantEnabled) return utils.navigation.openSettings('assistant', 'Mermaid Modal')
@@ -26,7 +28,7 @@ export function useDiagramWizard(text: Ref<string>) {
     generatingMermaid.value = true
     void utils.assistant.incrementAssistantUsage()
     try {
-      const answer = await utils.assistant.generateMermaid(prompt, 'Mermaid Modal')
+      const answer = await utils.assistant.generateMermaid(prompt, 'Mermaid Modal', closing.signal)
       if (answer.includes('Not possible')) utils.showMiscNotification('Invalid input. Could not generate chart.')
       else if (answer) text.value = toGeneratedText(prompt, answer)
     } catch (error) {
