@@ -65,6 +65,7 @@ export class VaultFolders {
       await this.writeAll(vault)
       await this.context.invoke('deviceService', 'vault:markFilled', { id })
     }
+    await this.context.$deviceService.Images.placeAgain(id)
     return true
   }
 

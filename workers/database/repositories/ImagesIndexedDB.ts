@@ -119,13 +119,17 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.files.settle(vaultId, ids)
   }
 
-  /** These pages have come from the cloud. Of one that was deleted here the images may have lost their files. */
-  async placeAgain(vaultId: string, pageIds: string[]): Promise<void> {
+  /** Images lose their files with the folder of a deleted page. It may have come back from the cloud: any, or one of these. */
+  async placeAgain(vaultId: string, pageIds?: string[]): Promise<void> {
     if (!this.shouldWrite(vaultId, { writeToDevice: true })) return
-    const images = await this.table(vaultId).listByIndex('entityId', pageIds)
+    const table = this.table(vaultId)
+    const images = await (pageIds ? table.listByIndex('entityId', pageIds) : table.list())
+    const lost = images.filter(({ filepath }) => !filepath)
+    if (lost.length === 0) return
+    const stored = new Set(await this.context.$deviceService.Documents.table(vaultId).listKeys())
     await this.moveBesidePages(
       vaultId,
-      images.filter(({ filepath }) => !filepath),
+      lost.filter(({ entityId }) => stored.has(entityId)),
     )
   }
 

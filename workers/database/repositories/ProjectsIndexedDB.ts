@@ -11,7 +11,7 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { archiveDirectory, clearDirectory, isInUse } from './emptyDirectory'
+import { archiveDirectory, clearDirectory, listPlacesInUse } from './emptyDirectory'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
@@ -119,12 +119,13 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     }
   }
 
-  /** What has no place without them is in none of them, and nothing that stays lies in their directories. */
+  /** Nothing that stays has its place in them, and nothing of it lies in their directories. */
   override async mayGo(vaultId: string, ids: string[]): Promise<boolean> {
     const gone = new Set(ids)
     const folders = await this.table(vaultId).list()
-    const hasFolders = folders.some(({ id, parentId }) => parentId && gone.has(parentId) && !gone.has(id))
-    if (hasFolders || (await this.listPagesIn(vaultId, gone)).length > 0) return false
+    if (folders.some(({ id, parentId }) => parentId && gone.has(parentId) && !gone.has(id))) return false
+    if (!this.shouldWrite(vaultId, { writeToDevice: true })) return (await this.listPagesIn(vaultId, gone)).length === 0
+
     const going = folders.filter(({ id }) => gone.has(id))
     const removable = new Set(await this.listRemovable(vaultId, going))
     return outermost(going, this.context.$config.sep).every(folder => removable.has(folder))
@@ -133,12 +134,10 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   /** Those inside a directory that goes, go with it. */
   override async listRemovable(vaultId: string, deleted: Folder[]): Promise<Folder[]> {
     const { context } = this
-    const ids = new Set(deleted.map(({ id }) => id))
-    const free: Folder[] = []
-    for (const folder of deleted) {
-      if (folder.filepath && !(await isInUse(context, vaultId, folder.filepath, ids))) free.push(folder)
-    }
-    return outermost(free, context.$config.sep)
+    const { sep } = context.$config
+    const inUse = await listPlacesInUse(context, vaultId, new Set(idsOf(deleted)))
+    const isFree = ({ filepath }: Folder) => !inUse.some(path => path.startsWith(filepath + sep))
+    return outermost(deleted.filter(isFree), sep)
   }
 
   /**

@@ -1,6 +1,6 @@
 import type { Vault } from '@/shared/records'
 import { TRASH_FOLDER, type FolderEntry } from '@/shared/vaultFolder'
-import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
+import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 
 /**
@@ -57,25 +57,28 @@ async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderE
   return !(await context.invoke('deviceService', 'attachment:move', move)).payload.failure
 }
 
-/**
- * Whether something that stays lies in the directory, or has yet to leave it. To be asked while nothing changes its place:
- * since the directory was cleared, it or one around it may have moved, or somebody has put something into it.
- */
-export async function isInUse(
-  context: WorkerContext,
+/** Where anything lies, or has yet to leave, that stays when these folders go. */
+export async function listPlacesInUse(
+  { $deviceService }: WorkerContext,
   vaultId: string,
-  path: string,
-  goneFolders: ReadonlySet<string>,
-): Promise<boolean> {
-  const { Projects, Documents, Images } = context.$deviceService
-  const folder = path + context.$config.sep
-  const folders = await Projects.table(vaultId).listByPrefix('filepath', folder)
-  if (folders.some(({ id }) => !goneFolders.has(id))) return true
-  if ((await Documents.table(vaultId).listByPrefix('filepath', folder)).length > 0) return true
+  goneFolderIds: ReadonlySet<string>,
+): Promise<string[]> {
+  const { Projects, Documents, Images } = $deviceService
+  const pageIds = new Set(await Documents.table(vaultId).listKeys())
+  const pagePaths = (await Documents.table(vaultId).listIndexed('filepath')).map(({ value }) => value as string)
+  const folders = (await Projects.table(vaultId).list()).filter(({ id }) => !goneFolderIds.has(id))
+  const images = (await Images.table(vaultId).list()).filter(({ entityId }) => pageIds.has(entityId))
+  const imageIds = new Set(images.map(({ id }) => id))
 
-  const images = (await Images.table(vaultId).list()).filter(({ filepath }) => filepath?.startsWith(folder))
-  const pages = await Documents.table(vaultId).getExisting(images.map(({ entityId }) => entityId))
-  return pages.length > 0 || hasFilesInside(context, vaultId, folder, new Set())
+  const owed = await Documents.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
+  const leaving = owed.filter(({ table, recordId }) =>
+    table === Images.tableName ? imageIds.has(recordId) : table === Documents.tableName && pageIds.has(recordId),
+  )
+  return [
+    ...pagePaths,
+    ...[...folders, ...images].flatMap(({ filepath }) => filepath ?? []),
+    ...leaving.flatMap(placesOf),
+  ]
 }
 
 /** A page or an image that is stored elsewhere, and whose file is still on its way out. */

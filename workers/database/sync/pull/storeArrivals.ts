@@ -44,7 +44,7 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
     ]
 
     const hasFiles = repository.shouldWrite(vaultId, settings)
-    const removed = hasFiles ? await repository.listRemovable(vaultId, deleted) : []
+    const removed = hasFiles && deleted.length > 0 ? await repository.listRemovable(vaultId, deleted) : []
     const written = drafts.filter(({ given }) => hasFiles && repository.shouldUpdateOnDevice(given))
     const tables = [CLOUD_STATES, ...repository.followingTables, ...(hasFiles ? [OWED_WRITES] : [])]
     const write = async (transaction: WriteTransaction) => {
