@@ -18,6 +18,7 @@ const popupNames: Record<ConnectKind, string> = {
 const RENEWED_BEFORE_EXPIRY = 5000
 /** Nobody tells when a person gives up in the system's browser. */
 const WAIT_FOR_BROWSER = 30_000
+const WAIT_FOR_VAULT = 20_000
 
 /**
  * Sends the person to a service to allow the vault in. What comes of it arrives by itself, as an integration. Resolves
@@ -28,6 +29,7 @@ export async function startConnecting(services: AppServices, kind: ConnectKind, 
   const credentials = await getCredentials(services)
   if (!credentials?.accessToken) return utils.showErrorNotification('Sign in to connect an account')
 
+  await whenVaultIsSent(services, vaultId)
   const address = authorizeAddress(services, kind, vaultId, credentials.accessToken)
   expectConnection(kind, vaultId)
   if (runsInBrowser(config)) {
@@ -46,6 +48,17 @@ async function getCredentials({ serviceRegistry }: AppServices): Promise<Credent
   if (new Date(credentials.expiresAt ?? 0).getTime() - Date.now() > RENEWED_BEFORE_EXPIRY) return credentials
   const stored = { userId: user.id, credentials: { ...credentials } }
   return (await serviceRegistry.invoke('cloudService', 'cloud refresh credentials', stored)) ?? credentials
+}
+
+/** The sign-in begins at the backend, which refuses a vault that was made a moment ago and is still on its way there. */
+async function whenVaultIsSent({ serviceRegistry }: AppServices, vaultId: string): Promise<void> {
+  const asked = { entity: 'vaults', payload: { id: vaultId }, callerContext: 'startConnecting' } as const
+  const end = Date.now() + WAIT_FOR_VAULT
+  while (Date.now() < end) {
+    const answer = await serviceRegistry.invoke('cloudService', 'cloud retrieve', asked)
+    if (!answer || !('status' in answer) || answer.status !== 404) return
+    await new Promise(resolve => setTimeout(resolve, 300))
+  }
 }
 
 function authorizeAddress({ config }: AppServices, kind: ConnectKind, vaultId: string, token: string): string {
