@@ -298,6 +298,17 @@ test.each([
   await holds(after)
 })
 
+test('an equation that is undone and made again has its source', async () => {
+  await write('<p>|</p>')
+  await type('/equation\n')
+  await page.waitForSelector('.ProseMirror textarea:focus')
+  await type('x')
+  await press('Escape', 'Control+z', 'Control+z')
+  await shows('.ProseMirror .embed', [])
+  await press('Control+Shift+z', 'Control+Shift+z')
+  await holds('<block-katex-component expression="x"></block-katex-component>')
+})
+
 test('selected cells get the tools of a table', async () => {
   await write('<table><tr><td><p>|a</p></td><td><p>b</p></td></tr></table>')
   await press('End', 'Shift+ArrowRight')
