@@ -140,17 +140,29 @@ test('a deleted folder goes with everything inside', async () => {
   await vi.waitFor(() => expect(files()).toEqual([]))
 })
 
-test('a deleted folder takes along what another device puts into it meanwhile', async () => {
-  const { Documents } = window.controller
-  const deleteBulk = Documents.deleteBulk.bind(Documents)
-  vi.spyOn(Documents, 'deleteBulk').mockImplementationOnce(async (...given) => {
-    await savePage({ id: 'late', title: 'Late', projectId: 'deep' })
-    await deleteBulk(...given)
+describe('while a folder is deleted', () => {
+  const meanwhile = (work: () => Promise<unknown>) => {
+    const { Documents } = window.controller
+    const deleteBulk = Documents.deleteBulk.bind(Documents)
+    vi.spyOn(Documents, 'deleteBulk').mockImplementationOnce(async (...given) => {
+      await work()
+      await deleteBulk(...given)
+    })
+  }
+
+  test('what another device puts into it goes too', async () => {
+    meanwhile(() => savePage({ id: 'late', title: 'Late', projectId: 'deep' }))
+    await request('database delete', 'notes')
+    expect(await window.list(vault.id, 'documents')).toEqual([])
+    await window.quiet()
+    expect(files()).toEqual([])
   })
-  await request('database delete', 'notes')
-  expect(await window.list(vault.id, 'documents')).toEqual([])
-  await window.quiet()
-  expect(files()).toEqual([])
+
+  test('a folder that another device takes out of it stays', async () => {
+    meanwhile(() => saveFolder({ id: 'deep', parentId: null }))
+    await request('database delete', 'notes')
+    expect(await paths('projects')).toEqual({ deep: 'Deep' })
+  })
 })
 
 test('a folder that another device deletes leaves the images of pages elsewhere, also when it moves meanwhile', async () => {
