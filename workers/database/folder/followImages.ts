@@ -1,6 +1,8 @@
 import { groupBy } from 'lodash-es'
 import type { Image } from '@/shared/records'
 import { lastSegment, type FolderEntry } from '@/shared/vaultFolder'
+import { completeSettings } from '../base/settings'
+import type { WorkerContext } from '../context'
 import type { DeviceLoader } from './DeviceLoader'
 import type { ImportTools } from './ImportTools'
 import { fromDevice } from './saveOptions'
@@ -19,13 +21,40 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
   const newFiles = attachments.filter(({ filepath }) => !known.has(filepath))
   const imagesByName = groupBy(images, nameOf)
 
-  const moved: Pick<Image, 'id' | 'filepath'>[] = []
+  const newPaths = new Map<string, string>()
   for (const [name, [file, ...others]] of Object.entries(groupBy(newFiles, nameOf))) {
     const lost = await listLost(loader, imagesByName[name] ?? [])
     const isCertain = !others.length && new Set(lost.map(({ filepath }) => filepath)).size === 1
-    if (file && isCertain) moved.push(...lost.map(({ id }) => ({ id, filepath: file.filepath })))
+    if (file && isCertain) for (const { id } of lost) newPaths.set(id, file.filepath)
   }
-  if (moved.length) await Images.saveBulk(vault.id, moved, fromDevice)
+  if (newPaths.size) await moveImages(context, vault.id, loader, newPaths)
+}
+
+/**
+ * An image that has gone somewhere with its folder meanwhile only seems to be lost. So it is looked for once more while
+ * folders keep their places.
+ */
+async function moveImages(
+  { $deviceService }: WorkerContext,
+  vaultId: string,
+  loader: DeviceLoader,
+  newPaths: ReadonlyMap<string, string>,
+): Promise<void> {
+  const { Images, Projects } = $deviceService
+  await Projects.files.settleAll(vaultId)
+  await Images.writes.storeInTurn(vaultId, [...newPaths.keys()], completeSettings(fromDevice), async ids => {
+    if ((await Projects.files.listOwed(vaultId)).size) return []
+    const drafts = await Images.writes.draftStored(vaultId, ids)
+    const isMoved = await Promise.all(
+      drafts.map(async ({ id, stored }) => {
+        return !(await loader.exists(stored?.filepath ?? '')) && (await loader.exists(newPaths.get(id)!))
+      }),
+    )
+    return drafts.flatMap((draft, index) => {
+      const place = { id: draft.id, filepath: newPaths.get(draft.id) }
+      return isMoved[index] ? { ...draft, given: place, fields: { ...place } } : []
+    })
+  })
 }
 
 async function listLost(loader: DeviceLoader, images: Image[]): Promise<Image[]> {

@@ -385,6 +385,31 @@ test('a page that is renamed while its folder is listed stays one, and keeps its
   expect(await application.pages()).toMatchObject([{ id, filepath: disk.in('Second.md') }])
 })
 
+test('an image whose folder is renamed while the folder is compared goes with it', async () => {
+  disk.put('Notes/Plan.md', '![[photo.png]]')
+  disk.put('Notes/photo.png', 'bytes')
+  application = await Application.open(disk)
+  await load()
+  const { window } = application
+  const [folder] = await application.folders()
+  const index = window.answers['utils utils index entity']!
+  window.answers['utils utils index entity'] = async payload => {
+    if ((payload as { type: string }).type === 'device_media' && folder!.name === 'Notes') {
+      folder!.name = 'Journal'
+      // The directory follows later than the record.
+      window.answers['deviceService project:update'] = async change => {
+        await new Promise(resolve => setTimeout(resolve, 200))
+        return disk.ask['project:update'](change)
+      }
+      await window.save(disk.id, 'projects', { id: folder!.id, name: 'Journal' })
+    }
+    return index(payload)
+  }
+  await window.ask('database load vault changes', { payload: application.vault })
+  await vi.waitFor(() => expect(disk.files()).toContain('Journal/photo.png'))
+  expect(await window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('Journal/photo.png') }])
+})
+
 test('what cannot be read costs nothing but itself', async () => {
   for (const name of ['Latin/a.md', 'Linked/b.md']) disk.put(name, 'Text')
   writeFileSync(disk.in('Latin/.velnor.yaml'), Buffer.from('---\nicon: caf\u00e9\n---', 'latin1'))
