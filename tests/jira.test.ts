@@ -181,14 +181,7 @@ test('an issue gets its page, where a typed key and a pasted link become mention
 
 test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {
   await browser.close()
-  async function signIn(address: string): Promise<void> {
-    const [returnLink] = /velnor:\/\/[\w+/=]+/.exec(await (await fetch(address)).text())!
-    await startApplication({ profile: application!.profile, links: [returnLink] })
-  }
-  const answers = {
-    openDirectory: () => Promise.resolve(application!.folder),
-    openAddress: (address: string) => void signIn(address),
-  }
+  const answers = { openDirectory: () => Promise.resolve(application!.folder) }
   application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url }, answers })
   page = application.page
   await click('Get Started')

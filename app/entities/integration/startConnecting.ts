@@ -24,13 +24,18 @@ const WAIT_FOR_VAULT = 20_000
  * Sends the person to a service to allow the vault in. What comes of it arrives by itself, as an integration. Resolves
  * when there is no more reason to wait for that.
  */
-export async function startConnecting(services: AppServices, kind: ConnectKind, vaultId: string): Promise<void> {
+export async function startConnecting(
+  services: AppServices,
+  kind: ConnectKind,
+  vaultId: string,
+  isInSettings = false,
+): Promise<void> {
   const { config, utils } = services
   const credentials = await getCredentials(services)
   if (!credentials?.accessToken) return utils.showErrorNotification('Sign in to connect an account')
 
   await whenVaultIsSent(services, vaultId)
-  const address = authorizeAddress(services, kind, vaultId, credentials.accessToken)
+  const address = authorizeAddress(services, kind, vaultId, credentials.accessToken, isInSettings)
   expectConnection(kind, vaultId)
   if (runsInBrowser(config)) {
     const popup = window.open(address, popupNames[kind], 'popup=true,width=800,height=920')
@@ -38,7 +43,9 @@ export async function startConnecting(services: AppServices, kind: ConnectKind, 
   }
   if (kind === IntegrationType.GITHUB && utils.isLinux)
     return void (await window.hostBridge?.openExternalLogin(address))
-  utils.navigation.openExternalLink(address)
+  // The login window gives the account back by itself; the system's browser needs a link that the system knows.
+  if (kind === IntegrationType.JIRA && isInSettings && !utils.isMac) await window.hostBridge?.openExternalLogin(address)
+  else utils.navigation.openExternalLink(address)
   if (kind !== IntegrationType.GOOGLE_CALENDAR) await new Promise(resolve => setTimeout(resolve, WAIT_FOR_BROWSER))
 }
 
@@ -61,11 +68,18 @@ async function whenVaultIsSent({ serviceRegistry }: AppServices, vaultId: string
   }
 }
 
-function authorizeAddress({ config }: AppServices, kind: ConnectKind, vaultId: string, token: string): string {
+function authorizeAddress(
+  { config }: AppServices,
+  kind: ConnectKind,
+  vaultId: string,
+  token: string,
+  isInSettings: boolean,
+): string {
+  const returnPage = { fe_base_url: `${config.feBaseUrl || config.baseUrl}/integrations/${kind}` }
   const further = {
     google_calendar: { ...(!runsInBrowser(config) && { strategy: 'device' }), version: '1' },
-    jira: { type: 'v2' },
-    github: { fe_base_url: `${config.feBaseUrl || config.baseUrl}/integrations/github` },
+    jira: { type: 'v2', ...(isInSettings && !runsInBrowser(config) && returnPage) },
+    github: returnPage,
     linear: {},
   }[kind]
   const query = new URLSearchParams(Object.entries({ token, ...further }))

@@ -4,7 +4,7 @@ import { useServices } from '@/services'
 import { useVaultStore } from '@/store'
 
 /** Connects an account to the active vault. Whoever sees the account arrive may end `loading` sooner. */
-export function useConnect(kind: ConnectKind) {
+export function useConnect(kind: ConnectKind, isInSettings = false) {
   const services = useServices()
   const loading = shallowRef(false)
 
@@ -12,7 +12,7 @@ export function useConnect(kind: ConnectKind) {
     const vaultId = useVaultStore().activeVaultId
     if (!vaultId) return
     loading.value = true
-    await startConnecting(services, kind, vaultId).finally(() => (loading.value = false))
+    await startConnecting(services, kind, vaultId, isInSettings).finally(() => (loading.value = false))
   }
 
   return { loading, connect }
