@@ -1,4 +1,5 @@
 import { isSameDay } from 'date-fns'
+import { minBy } from 'lodash-es'
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { IntegrationType } from '@/shared/constants'
@@ -34,7 +35,9 @@ export const useEventStore = defineStore('event', () => {
     const exceptions = byParentId(seriesId)
     const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
     // The series may have moved to another hour since.
-    return found.find(({ originalStartTime }) => isSameDay(extractDate(originalStartTime) ?? 0, date)) ?? null
+    const distance = ({ originalStartTime }: CalendarEvent) => Math.abs(Number(extractDate(originalStartTime)) - +date)
+    const onDay = found.filter(({ originalStartTime }) => isSameDay(extractDate(originalStartTime) ?? 0, date))
+    return minBy(onDay, distance) ?? null
   }
   /** The moved, changed and cancelled occurrences of a recurring event. */
   function byParentId(eventId: string): CalendarEvent[] {

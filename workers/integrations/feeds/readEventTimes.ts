@@ -81,15 +81,15 @@ function getRecurrence(
   let rule = ruleOf(event, first)
   const series = rule && EventSeries.of({ start: deserializeTaskDateObject(start), recurrence: [rule] })
   if (rule && series && series.days) {
-    const { firstDay, days } = series
+    const { firstDay, lastDay, count } = series
     // The start is the first occurrence, also on a day that the rule does not name.
-    if (days.lastDay >= firstDay && days.between(firstDay, firstDay).length === 0) {
+    if (lastDay >= firstDay && !series.namesStart) {
       added.push(first)
-      rule = days.count === 1 ? null : rule.replace(/(?<=COUNT=)\d+/, String(days.count - 1))
+      rule = count === 1 ? null : rule.replace(/(?<=COUNT=)\d+/, String(count - 1))
     }
-    if (rule && days.count && days.lastDay - firstDay > LONGEST_COUNTED) {
-      const lastDay = timeText({ ...first, clock: days.lastDay * DAY, isDate: true }).replaceAll('-', '')
-      rule = rule.replace(/;UNTIL=\w+/, '').replace(/COUNT=\d+/, `UNTIL=${lastDay}`)
+    if (rule && count && lastDay - firstDay > LONGEST_COUNTED) {
+      const until = timeText({ ...first, clock: lastDay * DAY, isDate: true }).replaceAll('-', '')
+      rule = rule.replace(/;UNTIL=\w+/, '').replace(/COUNT=\d+/, `UNTIL=${until}`)
     }
   }
   if (!rule && added.length === 0) return null

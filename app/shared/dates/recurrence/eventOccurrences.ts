@@ -20,7 +20,7 @@ export function getRecurringEventInstances(
   const widenedBy = isAllDay(event.start) ? 0 : 1
   const first = localDayNumber(range.start) - widenedBy
   const last = localDayNumber(range.end) + widenedBy
-  const excepted = new Set(exceptions.map(exception => series.dayOf(originalStartOf(exception))))
+  const excepted = new Set(exceptions.map(exception => series.keyOf(originalStartOf(exception))))
   return stretchesOf(event, series, exceptions).flatMap(({ model, firstDay, lastDay, movedDays, move }) => {
     const from = Math.max(firstDay, first - extraDaysOf(model) - movedDays)
     const to = Math.min(lastDay, last - movedDays)

@@ -69,7 +69,7 @@ export function parseRule(text: string): Partial<Options> | null {
   }
 }
 
-function numbers(values: number | number[] | null | undefined): number[] {
+export function numbers(values: number | number[] | null | undefined): number[] {
   return [values ?? []].flat().filter(Number.isInteger)
 }
 
