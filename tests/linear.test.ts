@@ -182,6 +182,20 @@ test('a view is built with every kind of filter, and one that is not saved leave
   await lists('ENG-1')
 })
 
+test('a search does not narrow the list under the editor, and is there again after it', async () => {
+  await page.locator('.linear-header .linear-controls button').click()
+  await page.waitForSelector('.linear-header input:focus')
+  await page.keyboard.type('nothing like it')
+  await sees('No results found')
+  await page.locator('.linear-header h1 button').click()
+  await lists('ENG-1')
+  await page.locator('.linear-view-editor footer ::-p-text(Cancel)').click()
+  await sees('No results found')
+  await page.locator('.linear-header input').click()
+  await page.keyboard.press('Escape')
+  await lists('ENG-1')
+})
+
 test('pasted addresses become mentions, and one that Linear does not know a link', async () => {
   await page.locator('.linear-issue .issue-page-trigger').click()
   await page.waitForSelector('.clip-chip::-p-text(ENG-1)')
