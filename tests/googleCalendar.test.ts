@@ -60,6 +60,8 @@ test('a connected account has its events in My Day, also those that come later',
   await eventually(() => expect(google.requests.filter(({ path }) => path.endsWith('/watch'))).toHaveLength(2))
   google.put(TEAM_CALENDAR, { summary: 'Retro', start: todayAt(15), end: todayAt(16) })
   await shows('Retro')
+  // In the colour of its calendar.
+  await page.waitForSelector('.my-day-panel [style*="22, 167, 101"]')
 })
 
 test('an answer to an invitation reaches Google, also when its token has run out', async () => {
