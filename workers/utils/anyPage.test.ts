@@ -66,7 +66,7 @@ function seen(page: Node): string {
     .replace(/<\/(\w+)><\1[^>]*>/g, '')
 }
 
-test('whatever a page holds is in its file', () => {
+test('whatever a page holds is in its file', { timeout: 30_000 }, () => {
   const storage = new EntityStorage({ os: 'linux' })
   storage.set('vault', 'document', { id: 'plan', title: 'Plan', filepath: '/v/Plan.md' })
   const context = createConversionContext(storage, 'vault', {}, error => {

@@ -103,6 +103,31 @@ test('what was typed just before the window was killed is there at the next star
   expect(useDocumentStore().byId('plan')?.content).toBe('<p>a typed</p><p>b changed on disk</p>')
 })
 
+/** Stores what the window sends, and never says so. */
+function leaveUnanswered({ database }: Awaited<ReturnType<typeof openHome>>): void {
+  database.interfere = (operation, { payload }) => {
+    if (operation !== 'database save' || !payload?.entity) return
+    database.interfere = () => {}
+    database.put('home', 'documents', storedPage('plan', { content: '<p>zero</p><p>one r</p>' }))
+    throw new Error('The machine slept')
+  }
+}
+
+test.each(['typed on', 'started again'])('a word is not doubled by a save that nobody heard of: %s', async how => {
+  const opened = await openHome(storedPage('plan', { content: '<p>one</p>' }))
+  leaveUnanswered(opened)
+  void opened.documents.update({ id: 'plan', content: '<p>one r</p>' })
+  await vi.advanceTimersByTimeAsync(500)
+  void opened.documents.update({ id: 'plan', content: '<p>one right</p>' })
+  if (how === 'typed on') await vi.advanceTimersByTimeAsync(70_000)
+  else {
+    vi.clearAllTimers()
+    openTestWindow(opened.database)
+    await useVaultStore().initialize()
+  }
+  expect(opened.contentOf('plan')).toBe('<p>zero</p><p>one right</p>')
+})
+
 test('typing and a change from elsewhere are joined, in the window and in the database', async () => {
   const { services, database, documents, contentOf } = await openHome(
     storedPage('plan', { content: '<p>a</p><p>b</p>' }),

@@ -87,12 +87,27 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
 
     const { updatedAt: _given, ...entity } = toStoredFields(fields)
     if (stampsUpdate) Object.assign(entity, { updatedAt: now() })
-    if (content !== undefined) bases.send(id, content)
+    if (content !== undefined) {
+      const unanswered = bases.sentOf(id)
+      if (unanswered !== undefined && unanswered !== content) {
+        await repeatSave(vaultId, id, unanswered, bases.baseOf(id))
+        bases.moveOn(id, unanswered)
+      }
+      bases.send(id, content)
+    }
     const basedOn = content === undefined ? undefined : bases.baseOf(id)
     const saved = await Documents.save(vaultId, { ...entity, basedOn }, { updatedAt: stampsUpdate })
     if (!saved.createdAt) return content === undefined ? undefined : saveWhole(id)
     takeContent(id, content, saved.content)
     markStored(id, saved.filepath)
+  }
+
+  /**
+   * Of a save without an answer nobody knows whether it was stored. Done once more it changes nothing, and what was typed
+   * since can go on from it; joined with it instead, half a word would stand beside the whole one.
+   */
+  async function repeatSave(vaultId: string, id: string, content: PageHtml, basedOn?: PageHtml): Promise<void> {
+    await services.workers.database.Documents.save(vaultId, { id, content, basedOn })
   }
 
   /** In its turn among the saves of the page, so that no answer is older than the one before. */
@@ -160,7 +175,8 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const stored = await Documents.retrieve(vaultId, id)
     const isWholePage = fields.createdAt !== undefined
     if (stored ? isMatch(stored, fields) : !isWholePage) return
-    await Documents.save(vaultId, { ...fields, basedOn: stored?.content === sent ? sent : basedOn })
+    if (stored && sent !== undefined) await repeatSave(vaultId, id, sent, basedOn)
+    await Documents.save(vaultId, { ...fields, basedOn: sent ?? basedOn })
   }
 
   function markStored(pageId: string, filepath: string | null | undefined): void {

@@ -16,7 +16,9 @@ export function readMath(lines: readonly string[], start: number, reading: Inlin
   const last = formula.pop()!
   const closing = last.indexOf('$$')
   const expression = [...formula, last.slice(0, closing)].join('\n').trim()
-  if (!expression || expression.includes('$')) return null
+  // On lines of their own the signs leave no doubt, and TeX has dollars in its texts.
+  const standsApart = !opening.trim() && !last.slice(0, closing).trim()
+  if (!expression || (expression.includes('$') && !standsApart)) return null
 
   const rest = last.slice(closing + 2).trim()
   const block = createNode('blockKatex', { expression })
