@@ -112,7 +112,7 @@ export class PageSaver<Row extends { id: string } = Document> {
     if (!page) return
     clearTimeout(page.timer)
     this.commitTyped(page)
-    page.isDue = true
+    page.isDue = page.waiting !== null
     if (!page.isSending) page.sending = this.sendWhatIsDue(id, page)
     await page.sending
   }
@@ -127,6 +127,8 @@ export class PageSaver<Row extends { id: string } = Document> {
   private async sendWhatIsDue(id: string, page: PageState<Row>): Promise<void> {
     page.isSending = true
     while (page.isDue && page.waiting) {
+      // More may have been typed since it became due, and what the window's copy lacks would be taken for a change.
+      this.commitTyped(page)
       const edit = page.waiting
       page.sent = edit
       page.waiting = null

@@ -103,6 +103,21 @@ test('what was typed just before the window was killed is there at the next star
   expect(useDocumentStore().byId('plan')?.content).toBe('<p>a typed</p><p>b changed on disk</p>')
 })
 
+test('what is typed while a save waits for the one before goes with it, and no word is doubled', async () => {
+  const { documents, contentOf } = await openHome(storedPage('plan', { content: '<p>one</p>' }))
+  const saves = ['one left', 'one left r'].map(text => {
+    void documents.update({ id: 'plan', content: `<p>${text}</p>` })
+    return documents.flush('plan')
+  })
+  void documents.update({ id: 'plan', content: '<p>one left rig</p>' })
+  await Promise.all(saves)
+  expect([documents.byId('plan')?.content, contentOf('plan')]).toEqual(Array(2).fill('<p>one left rig</p>'))
+
+  void documents.update({ id: 'plan', content: '<p>one left right</p>' })
+  await vi.advanceTimersByTimeAsync(500)
+  expect(contentOf('plan')).toBe('<p>one left right</p>')
+})
+
 /** Stores what the window sends, and never says so. */
 function leaveUnanswered({ database }: Awaited<ReturnType<typeof openHome>>): void {
   database.interfere = (operation, { payload }) => {
