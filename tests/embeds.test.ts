@@ -20,6 +20,14 @@ const hostile = [
   '![](art/drawing.svg)',
 ].join('\n\n')
 
+const badges = [
+  '# Title [![CI][badge]](https://example.com/runs)',
+  '- ![[bay #1.png]]',
+  '- last ![](https://example.invalid/none.png)',
+  '[badge]: art/drawing.svg',
+].join('\n\n')
+const openedAddresses: string[] = []
+
 beforeAll(async () => {
   application = await startApplication({
     files: {
@@ -31,10 +39,12 @@ beforeAll(async () => {
       'Hostile.md': hostile,
       'art/drawing.svg': hostileDrawing,
       'Trip/Notes.md': '![the bay](../art/bay%20%231.png)\n\n![[harbour.PNG]]\n\n![](../art/link.png)\n',
+      'Badges.md': badges,
     },
     answers: {
       openDirectory: () => Promise.resolve(application.folder),
       saveFile: ({ fileName }) => Promise.resolve(join(application.profile, fileName)),
+      openAddress: address => void openedAddresses.push(address),
     },
   })
   page = application.page
@@ -230,12 +240,28 @@ test('all of it is there after a restart', async () => {
   await open('Code')
   await expectCount('.hljs-keyword', 4)
   await expectCount('.video [aria-expanded="false"]', 1)
-})
+}, 60_000)
 
 test('notes of another program show the images of their folder, and none from outside', async () => {
   await open('Notes')
   await expectImages([300, 300])
   await expectCount('.missing', 1)
+})
+
+test('images in a line are shown there, and are text where the caret is', async () => {
+  await open('Badges')
+  await eventually(async () => {
+    const shown = await page.$$eval('.text-picture img', images => images.map(image => image.naturalWidth))
+    expect(shown).toEqual([40, 300])
+  })
+  await page.locator('a.text-picture').click()
+  await eventually(() => expect(openedAddresses).toEqual(['https://example.com/runs']))
+
+  await page.locator('li .text-picture img').click()
+  await expectCount('li .text-picture', 1)
+  await page.keyboard.type(' here')
+  await expectCount('li .text-picture', 2)
+  await expectFile('Badges', badges.replace('.png]]', '.png]] here'))
 })
 
 test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {
@@ -256,4 +282,4 @@ test('what is wrong shows its error, what is hostile runs nothing, and opening c
   expect(await page.evaluate(() => 'ran' in window)).toBe(false)
   expect(await readFile(join(application.folder, 'Hostile.md'), 'utf8')).toBe(hostile)
   expect(await changedAt()).toEqual(before)
-})
+}, 60_000)

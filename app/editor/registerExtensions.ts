@@ -10,6 +10,7 @@ import { TrailingNode } from './blocks/TrailingNode'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
 import { createCodeBlock } from './embeds/code/createCodeBlock'
+import { createTextPictures } from './embeds/image/createTextPictures'
 import { createImage, createImageComponent } from './embeds/image/imageNodes'
 import { createBlockKatex, createInlineKatex } from './embeds/math/katexNodes'
 import { createMermaid } from './embeds/mermaid/createMermaid'
@@ -96,6 +97,7 @@ basic(() => Subscript)
 basic(() => Superscript)
 full(createImage)
 full(createImageComponent)
+full(createTextPictures)
 full(() => SelectedEmbeds)
 basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
 basic(context => [page.Autocomplete, createSlashMenu(context)])

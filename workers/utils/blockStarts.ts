@@ -1,3 +1,5 @@
+import { definitionPattern } from '@/shared/pageHtml/patterns'
+
 /** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
 
 /** An empty line stands behind these blocks, so that what follows does not join them. */
@@ -21,8 +23,6 @@ export function closingFenceOf(opening: string): RegExp {
 export const listItemPattern = /^([ \t]*)([-*+]|\d{1,9}[.)])(?:([ \t]+)(.*))?$/
 export const mathPattern = /^ {0,3}\$\$/
 export const indentedPattern = /^(?: {4}| {0,3}\t)/
-/** Gives an address to the links that refer to it by name. */
-export const definitionPattern = /^ {0,3}\[([^\]^][^\]]*)\]:[ \t]*<?([^\s>]+)>?(?:[ \t]+["'(](.*)["')])?[ \t]*$/
 /** The line below a table's header. */
 export const delimiterRowPattern = /^(?=.*\|)[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
 

@@ -1,4 +1,5 @@
-import { closingFenceOf, definitionPattern, fencePattern } from '../blockStarts'
+import { readDefinition } from '@/shared/pageHtml/patterns'
+import { closingFenceOf, fencePattern } from '../blockStarts'
 import type { LinkDefinitions } from './inline/lexInline'
 
 /** Addresses that links elsewhere refer to by name. The lines stay in the page: they are text like any other. */
@@ -10,11 +11,8 @@ export function findDefinitions(lines: readonly string[]): LinkDefinitions {
     if (isFence) codeEnd = codeEnd ? null : closingFenceOf(line)
     if (isFence || codeEnd) continue
 
-    const match = line.includes(']:') ? definitionPattern.exec(line) : null
-    if (!match) continue
-    const [, text = '', address = '', title] = match
-    const name = text.trim().replace(/\s+/g, ' ')
-    definitions[name.toLowerCase()] ??= { name, href: address.replace(/\\([()_*~])/g, '$1'), title }
+    const definition = readDefinition(line)
+    if (definition) definitions[definition.name.toLowerCase()] ??= definition
   }
   return definitions
 }

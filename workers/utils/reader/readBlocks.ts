@@ -1,9 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
+import { definitionPattern } from '@/shared/pageHtml/patterns'
 import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
 import {
   countHtmlLines,
-  definitionPattern,
   delimiterRowPattern,
   fencePattern,
   headingPattern,

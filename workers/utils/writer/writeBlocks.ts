@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
-import { countHtmlLines, definitionPattern, setApart } from '../blockStarts'
+import { definitionPattern } from '@/shared/pageHtml/patterns'
+import { countHtmlLines, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { isEmptyParagraph } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'

@@ -25,7 +25,7 @@ export function writtenImageAddress(src: string, pagePath: string | null | undef
 }
 
 /** A "%" that escapes nothing belongs to the name. */
-function decodePath(src: string): string {
+export function decodePath(src: string): string {
   try {
     return decodeURIComponent(src)
   } catch {

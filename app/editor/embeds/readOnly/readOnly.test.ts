@@ -24,6 +24,10 @@ test.each([
   ['<a href=" javascript:run()">a</a><a href="/auth/login">b</a>', '<a>a</a><a>b</a>'],
   ['<iframe src="https://example.com" srcdoc="a"></iframe><form><input name="attributes"></form>', ''],
   ['<img src="javascript:run()" onerror="run()"><constructor>a</constructor>', 'a'],
+  [
+    '<p>a [![b](https://example.com/b.png)](javascript:run()) ![](javascript:run()) <code>![](https://example.com)</code></p>',
+    '<p>a <a class="text-picture"><img src="https://example.com/b.png" alt="b"></a> ![](javascript:run()) <code>![](https://example.com)</code></p>',
+  ],
   ['<mark class="text-highlight other">a</mark><p><b>open', '<mark class="text-highlight">a</mark><p><b>open</b></p>'],
 ])('%s shows as %s', (html, shown) => {
   expect(show(html).innerHTML.replace(/<!--.*?-->/g, '')).toBe(shown)

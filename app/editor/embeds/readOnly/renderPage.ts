@@ -1,5 +1,7 @@
 import { h, type VNodeChild } from 'vue'
 import { isSafeAddress } from '@/shared/pageHtml/patterns'
+import { findImageFile } from '../image/findImageFile'
+import { findAddresses, findPictures, type Addresses } from '../image/findPictures'
 import VideoPlayer from '../video/VideoPlayer.vue'
 import ImageComponent from './ImageComponent.vue'
 import type { ElementTable } from './readOnlyElements'
@@ -23,10 +25,15 @@ const pageClasses = /^(?:text-highlight|diff--\w+|language-[\w+#-]+)$/
  * and attributes that are listed here are made anew.
  */
 export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
+  const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
+  const addresses = html.includes('![')
+    ? findAddresses([...page.childNodes].map(block => block.textContent!))
+    : new Map()
+
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
       if (child instanceof Element) return renderElement(child)
-      return child instanceof Text ? child.data : null
+      return child instanceof Text ? renderText(child, addresses) : null
     })
   }
 
@@ -43,10 +50,29 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
 
     const classes = [...element.classList].filter(className => pageClasses.test(className))
     const attributes = { ...attributesOf(element, markupAttributes), ...(classes.length > 0 && { class: classes }) }
-    return h(name, name === 'a' ? { ...attributes, ...linkOf(element) } : attributes, renderChildren(element))
+    return h(
+      name,
+      name === 'a' ? { ...attributes, ...linkTo(element.getAttribute('href')) } : attributes,
+      renderChildren(element),
+    )
   }
 
-  return renderChildren(new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!)
+  return renderChildren(page)
+}
+
+/** Images that stand in a line are text in a page. One that is not to be found stays so. */
+function renderText({ data, parentElement }: Text, addresses: Addresses): VNodeChild[] {
+  const parts: VNodeChild[] = []
+  let end = 0
+  const pictures = parentElement?.closest('code') ? [] : findPictures(data, addresses)
+  for (const { from, to, src, alt, href } of pictures) {
+    const id = findImageFile(src)?.id
+    if (!id && !/^https?:/i.test(src)) continue
+    const image = h(ImageComponent, { ...(id ? { id } : { src }), alt })
+    parts.push(data.slice(end, from), h(href ? 'a' : 'span', { class: 'text-picture', ...linkTo(href) }, [image]))
+    end = to
+  }
+  return [...parts, data.slice(end)]
 }
 
 function attributesOf({ attributes }: Element, allowed: Set<string>): Record<string, string> {
@@ -56,9 +82,10 @@ function attributesOf({ attributes }: Element, allowed: Set<string>): Record<str
   return Object.fromEntries(kept.map(({ name, value }) => [name, value]))
 }
 
-function linkOf(link: Element): Record<string, string> {
-  const href = link.getAttribute('href') ?? ''
-  return /^(?:https?|mailto):/i.test(href) ? { href, target: '_blank', rel: 'noopener noreferrer nofollow' } : {}
+function linkTo(href: string | null): Record<string, string> {
+  return href && /^(?:https?|mailto):/i.test(href)
+    ? { href, target: '_blank', rel: 'noopener noreferrer nofollow' }
+    : {}
 }
 
 function renderVideo(frame: Element): VNodeChild {

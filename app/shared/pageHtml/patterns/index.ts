@@ -1,5 +1,6 @@
 export * from './addresses'
 export * from './codeSpans'
+export * from './definitions'
 export * from './labels'
 export * from './references'
 export * from './tasks'

@@ -1,4 +1,5 @@
 import { Lexer, Marked, type Token, type TokenizerExtension, type Tokens } from 'marked'
+import type { LinkDefinition } from '@/shared/pageHtml/patterns'
 import { extractWikilinks } from '../../links/wikilinks'
 
 /** A link to a page of the vault, or with a "!" in front what it leads to. */
@@ -105,7 +106,7 @@ const marked = new Marked({
 })
 
 /** Addresses that a text defines for its links, by the name in lower case. */
-export type LinkDefinitions = Record<string, { name: string; href: string; title: string | undefined }>
+export type LinkDefinitions = Record<string, LinkDefinition>
 
 /** Much faster, and as good for a line without any of our own signs. */
 const plainLexer = new Lexer(new Marked({ gfm: true }).defaults)

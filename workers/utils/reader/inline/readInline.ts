@@ -89,10 +89,11 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
           node.isInline ? node.mark(marks) : node,
         ) ?? null
       )
-    case 'image':
-      return reading.place !== 'line'
-        ? noteSpelling(readImage(withPlainTexts(token), reading.context), token, reading)
-        : null
+    case 'image': {
+      // Also where there is no room for it: the window shows the text as a picture, and finds its file by the record.
+      const nodes = readImage(withPlainTexts(token), reading.context)
+      return reading.place !== 'line' ? noteSpelling(nodes, token, reading) : null
+    }
     case 'link':
       return readMention(token)?.map(node => node.mark(marks)) ?? readLink(token, marks, reading)
     default:

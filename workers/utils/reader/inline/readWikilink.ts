@@ -10,7 +10,10 @@ import type { InlineReading } from './readInline'
 /** A link or an embed whose target is known. */
 export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
   const { storage, vaultId } = context
-  const readFile = () => (isEmbed && place !== 'line' ? readEmbeddedFile(text, context) : null)
+  const readFile = () => {
+    const file = isEmbed ? readEmbeddedFile(text, context) : null
+    return place !== 'line' ? file : null
+  }
   // A file is text only where there is no room for an image, and that says nothing of its other places.
   if (context.spellings?.isLinkInText(`[[${text}]]`)) return readFile()
   if (/^\s*jira:/.test(text)) {

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { findAddresses, findPictures } from './findPictures'
+
+const addresses = findAddresses([
+  '[CI badge]: https://a.example/ci.svg "CI"',
+  '[runs]: <https://a.example/runs>',
+  'text',
+])
+
+test.each([
+  [
+    'a badge',
+    'on [![CI](https://a.example/b.svg)](https://a.example/x) off',
+    'https://a.example/b.svg → https://a.example/x',
+  ],
+  [
+    'one whose addresses stand elsewhere',
+    '[![CI][ci  badge]][runs]',
+    'https://a.example/ci.svg → https://a.example/runs',
+  ],
+  ['one that is named by its own words', '![CI badge][]', 'https://a.example/ci.svg'],
+  ['brackets and a title', '![a [b]](c_(d).png "e")', 'c_(d).png'],
+  ['a file of the vault', '![[art/a b.png|300]] ![[Page]]', 'art/a b.png'],
+  ['several', '![](a.png) [![](b.png)](c)', 'a.png, b.png → c'],
+  ['none in a comment, and none without an address', '<!-- ![](a.png) --> ![a][unknown] ![](', ''],
+])('%s', (_name, text, found) => {
+  const pictures = findPictures(text, addresses)
+  expect(pictures.map(({ src, href }) => (href ? `${src} → ${href}` : src)).join(', ')).toBe(found)
+  for (const { from, to } of pictures) expect(text.slice(from, to)).toMatch(/^\[?!\[.*[\])]$/)
+})

@@ -1,0 +1,53 @@
+import { readDefinition } from '@/shared/pageHtml/patterns'
+
+/** An image within a line of text. A page keeps it as it is written: only blocks are images there. */
+export interface Picture {
+  /** Where it stands in the text, with the link around it. */
+  from: number
+  to: number
+  src: string
+  alt: string
+  /** The picture is a link to it, as the badges of a project are. */
+  href: string | null
+}
+
+/** The lines of a text that tell the addresses of others, by their name in lower case. */
+export type Addresses = ReadonlyMap<string, string>
+
+const target = String.raw`(?:\((?<address>(?:[^()\n]|\([^()\n]*\))*)\)|\[(?<name>[^[\]\n]*)\])`
+const image = new RegExp(
+  String.raw`<!--.*?(?:-->|$)|!\[\[(?<file>[^[\]|\n]+)(?:\|[^[\]\n]*)?\]\]|!\[(?<alt>(?:[^[\]\n]|\[[^[\]\n]*\])*)\]${target}`,
+  'g',
+)
+const imageFile = /^\s*(.+\.(?:png|jpe?g|gif|webp|avif|bmp|svg))\s*$/i
+const link = new RegExp(String.raw`^\]${target}`)
+
+export function findAddresses(lines: Iterable<string>): Addresses {
+  const addresses = new Map<string, string>()
+  for (const line of lines) {
+    const definition = readDefinition(line)
+    const name = definition?.name.toLowerCase()
+    if (name && !addresses.has(name)) addresses.set(name, definition!.href)
+  }
+  return addresses
+}
+
+export function findPictures(text: string, addresses: Addresses): Picture[] {
+  if (!text.includes('![')) return []
+
+  function addressOf({ groups: { address, name } = {} }: RegExpMatchArray, ownName: string): string | undefined {
+    if (address === undefined) return addresses.get((name || ownName).trim().replace(/\s+/g, ' ').toLowerCase())
+    return /^\s*<?([^\s<>]*)/.exec(address)![1]
+  }
+
+  return [...text.matchAll(image)].flatMap(match => {
+    const { file, alt = '' } = match.groups!
+    const src = file ? imageFile.exec(file)?.[1] : addressOf(match, alt)
+    if (!src) return []
+    const from = match.index
+    const to = from + match[0].length
+    const around = text[from - 1] === '[' ? link.exec(text.slice(to)) : null
+    if (!around) return [{ from, to, src, alt, href: null }]
+    return [{ from: from - 1, to: to + around[0].length, src, alt, href: addressOf(around, match[0]) ?? null }]
+  })
+}
