@@ -175,3 +175,20 @@ test('logging out warns of what is unsent, takes the vault away and leaves its f
   await sees(application.page, 'Continue with Email')
   expect(await readdir(join(application.folder, 'Notes'))).toContain('Apollo.md')
 })
+
+test('a version that is too old for its account says so, and shows the vault all the same', async () => {
+  await backend.start()
+  await web.reload()
+  await exposeServices(web)
+  await web.evaluate(async () => {
+    const { serviceRegistry } = window.services
+    const user = (await serviceRegistry.invoke('database', 'database get user')) as { id: string }
+    const entity = { id: user.id, compatibility: { minimal: '999.0.0' } }
+    const payload = { entity, options: { create: false } }
+    await serviceRegistry.invoke('cloudService', 'cloud save', { entity: 'user', payload })
+  })
+  await web.reload()
+  await sees(web, 'too old to sync')
+  await click(web, 'Continue without Sync')
+  await sees(web, 'Apollo')
+})

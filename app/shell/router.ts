@@ -30,7 +30,12 @@ function createRoutes(services: AppServices): RouteRecordRaw[] {
         },
       ],
     },
-    { path: '/auth', name: 'auth', component: AuthLayout, children: [] },
+    {
+      path: '/auth',
+      name: 'auth',
+      component: AuthLayout,
+      children: [{ path: '/upgrade', component: () => import('./pages/UpgradePage.vue') }],
+    },
     { path: '/error', name: 'error', component: ErrorPage },
     { path: '/:path(.*)*', name: 'not-found', component: () => import('./pages/NotFoundPage.vue') },
   ]
