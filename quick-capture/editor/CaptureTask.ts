@@ -3,7 +3,7 @@ import { createElement } from '@/editor/createElement'
 import { changeTask } from '@/editor/tasks/changeTask'
 import { keepTasksInLists } from '@/editor/tasks/keepTasksInLists'
 import { TaskCheckbox } from '@/editor/tasks/TaskCheckbox'
-import { createTaskKeys } from '@/editor/tasks/taskKeys'
+import { createTaskKeys, isEmptyInTopList } from '@/editor/tasks/taskKeys'
 import { TASK_NODE, TaskItemContent } from '@/shared/pageHtml'
 
 const inputRegex = /^\s*\[([ x(|]?)\]\s$/
@@ -45,11 +45,15 @@ export const CaptureTask = TaskItemContent.extend({
   addProseMirrorPlugins: () => [keepTasksInLists()],
 
   addKeyboardShortcuts() {
-    return createTaskKeys(
-      this.editor,
+    const { editor } = this
+    const keys = createTaskKeys(
+      editor,
       { created: nothing, deleted: nothing, inserted: nothing },
       { confirmSeries: nothing, showDates: nothing },
     )
+    /** An empty task becomes a plain line of its list, and that one ends the list. */
+    const enter = () => (isEmptyInTopList(editor) ? editor.commands.setParagraph() : keys['Enter']!())
+    return { ...keys, Enter: enter }
   },
 
   addInputRules: () => [

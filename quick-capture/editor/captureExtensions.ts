@@ -6,6 +6,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { TrailingNode } from '@/editor/blocks/TrailingNode'
 import { UniqueId } from '@/editor/ids/UniqueId'
+import { PlainKeys } from '@/editor/keyboard/PlainKeys'
 import { EditorListItem } from '@/editor/lists/EditorListItem'
 import { EditorStarterKit } from '@/editor/marks/EditorStarterKit'
 import { labelPatterns } from '@/shared/labels'
@@ -41,6 +42,7 @@ export function captureExtensions(placeholder: () => string): Extensions {
     Link.configure({ openOnClick: false }),
     UniqueId.configure({ types: [TASK_NODE] }),
     TrailingNode,
+    PlainKeys,
     Labels,
     Placeholder.configure({ placeholder }),
   ]

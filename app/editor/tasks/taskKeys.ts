@@ -12,6 +12,12 @@ import type { TaskTracking } from './taskTracking'
 /** Page, list, item, task. */
 const DEPTH_IN_TOP_LIST = 3
 
+/** Whether the caret is in a task without words, in a list that lies in no other one. */
+export function isEmptyInTopList({ state }: Editor): boolean {
+  const { parent, depth } = state.selection.$from
+  return parent.type.name === TASK_NODE && parent.content.size === 0 && depth === DEPTH_IN_TOP_LIST
+}
+
 /** The keys in a task. Where the caret is in none, they belong to others. */
 export function createTaskKeys(
   editor: Editor,
@@ -42,8 +48,7 @@ export function createTaskKeys(
 
   /** An empty line ends the list; in a list within another one it is one more task. */
   function enter(): boolean {
-    const { $from } = editor.state.selection
-    if ($from.parent.content.size === 0 && $from.depth === DEPTH_IN_TOP_LIST) return liftLines(editor)
+    if (isEmptyInTopList(editor)) return liftLines(editor)
     leaveMarks(editor)
     splitTask(editor.state, editor.view.dispatch)
     tracking.created()
