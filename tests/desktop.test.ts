@@ -76,8 +76,10 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
 
   test('a line, a task and a page are captured over another program, which gets the focus back', async () => {
     await openCapture()
-    await captureText('A thought\n[] buy milk')
-    await eventually(async () => expect(await readToday()).toMatch(/A thought\s+- \[ \] buy milk/))
+    await captureText('A thought\n[] buy milk\n\nnot the cheap one')
+    await eventually(async () =>
+      expect(await readToday()).toMatch(/A thought\s+- \[ \] buy milk\s+- not the cheap one/),
+    )
 
     await openCapture()
     await desktop.xdotool('key', 'ctrl+2')
@@ -149,7 +151,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await page.waitForSelector('.ProseMirror ::-p-text(Ann)')
     await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
 
-    await desktop.run('dunstctl', 'close-all')
+    await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('0'))
     expect(await desktop.run('dunstctl', 'history')).toMatch(/"Due in 10 minutes"[^]*"Call Ann"[^]*"velnor"/)
   })
 

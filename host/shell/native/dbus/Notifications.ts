@@ -16,7 +16,7 @@ export class Notifications {
     private readonly icon: string,
   ) {
     this.listening = Promise.all([
-      bus.listen(name, 'ActionInvoked', ([id]) => this.clicks.get(id)?.()),
+      bus.listen(name, 'ActionInvoked', ([id]) => this.open(id)),
       bus.listen(name, 'NotificationClosed', ([id]) => this.clicks.delete(id)),
     ])
   }
@@ -28,5 +28,13 @@ export class Notifications {
     const values = ['velnor', 0, this.icon, title, body, actions, hints, stays ? UNTIL_DISMISSED : AS_USUAL]
     const id = await this.bus.call(service, 'Notify', 'susssasa{sv}i', values)
     if (onClick) this.clicks.set(id, onClick)
+  }
+
+  /** We hear of the notifications of all programs. Not every desktop takes away the one that was clicked. */
+  private open(id: unknown): void {
+    const onClick = this.clicks.get(id)
+    if (!onClick) return
+    onClick()
+    this.bus.call(service, 'CloseNotification', 'u', [id]).catch(() => {})
   }
 }
