@@ -3,6 +3,7 @@ import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
 import type { HostPort } from '../requests/RequestTable'
 import { FileLayer } from './FileLayer'
+import { logFailures } from './logFailures'
 import { registerPickers } from './registerPickers'
 
 const log = scopedLogger('FileWriterBase')
@@ -14,10 +15,15 @@ export function installFileLayer(host: Host): FileLayer {
     store,
     moveToTrash: paths => shell.trash(paths),
     sendWatchBatch: batch => appWindows.main?.send('file-watcher-batch', batch),
-    logError: error => log.error('Write or watch', error),
+    logError: error => log.error('watch', error),
   })
   for (const channel of Object.keys(layer.handlers) as VaultFolderOperation[]) {
-    requests.register(channel, layer.handlers[channel] as never)
+    const handle = layer.handlers[channel] as (payload: unknown) => unknown
+    requests.register(channel, (async (payload: unknown) => {
+      const answer = await handle(payload)
+      logFailures(log, channel, answer)
+      return answer
+    }) as never)
   }
   requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
   shell.serveImages(path => layer.isInVault(path))

@@ -2,10 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { lstatSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
 import { access, chmod, copyFile, constants, lstat, mkdir, rm, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
-import { pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
-import { isMissing } from './FileError'
+import { FileFailureCode, pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
+import { scopedLogger } from '../log/scopedLogger'
+import { describeFailure, FileError, isMissing } from './FileError'
 import type { VaultFolder } from './VaultFolders'
 
+const log = scopedLogger('FileWriterBase')
 const temporaryStart = '.velnor-'
 const temporaryEnd = '.tmp'
 
@@ -40,7 +42,7 @@ export async function replaceFile(
     await createFolders(vault, dirname(path), times)
     await writeFile(temporary, data, { flag: 'wx' })
     await keepMode(path, temporary)
-    await setTimestamps(temporary, times)
+    await setTimestamps(temporary, times, 'could not set timestamps for file')
     const stats = await lstat(temporary)
 
     // Without a pause after it: the watcher shall meet only what the register knows.
@@ -87,9 +89,11 @@ export async function createFolders(vault: VaultFolder, path: string, times: Tim
   if (path === vault.path || (await exists(path))) return
   await createFolders(vault, dirname(path), times)
   await mkdir(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EEXIST') throw error
+    if (error.code === 'EEXIST') return
+    const { code } = describeFailure(error)
+    throw code === FileFailureCode.NO_ACCESS ? new FileError(code, 'parent dir is not writable') : error
   })
-  await setTimestamps(path, times)
+  await setTimestamps(path, times, 'could not set timestamps for dir')
   vault.register.registerFileWrite(path, await lstat(path))
 }
 
@@ -143,9 +147,10 @@ export async function exists(path: string): Promise<boolean> {
  * Some network disks refuse it, and so does every file that someone else owns. The text counts more: with the time of
  * its write a file is only read once more at the next start.
  */
-async function setTimestamps(path: string, times: Timestamps): Promise<void> {
+async function setTimestamps(path: string, times: Timestamps, refusal: string): Promise<void> {
   await tryToSetTimestamps(path, times).catch((error: unknown) => {
     if (isMissing(error)) throw error
+    log.error(refusal, error)
   })
 }
 

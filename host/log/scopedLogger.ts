@@ -12,10 +12,14 @@ export interface Logger {
 }
 
 const largestFile = 1_000_000
+/** A disk that refuses one write refuses the next as well, and whoever writes tries again and again. */
+const restingTime = 3_600_000
+const mostRemembered = 1000
 
 let path: string | null = null
 let isPrinted = true
 let crashReporter: CrashReporter | null = null
+const lastTimes = new Map<string, number>()
 
 /** From here on failures stand in this file, and on the console only for developers. */
 export function openLogFile(file: string, print: boolean): void {
@@ -32,12 +36,21 @@ export function reportFailuresTo(reporter: CrashReporter): void {
 export function scopedLogger(scope: string): Logger {
   return {
     error(operation, cause, details) {
+      const record = { scope, operation, message: describe(cause), ...details }
+      if (isRepeated(JSON.stringify(record))) return
       if (isPrinted) console.error(`${scope}: ${operation}`, cause)
-      const record = { time: new Date().toISOString(), scope, operation, message: describe(cause), ...details }
-      if (path) append(path, `${JSON.stringify(record)}\n`)
+      if (path) append(path, `${JSON.stringify({ time: new Date().toISOString(), ...record })}\n`)
       crashReporter?.report('host', `${scope}: ${operation}: ${record.message}`)
     },
   }
+}
+
+function isRepeated(failure: string): boolean {
+  const isKnown = Date.now() - (lastTimes.get(failure) ?? -Infinity) < restingTime
+  if (isKnown) return true
+  if (lastTimes.size >= mostRemembered) lastTimes.clear()
+  lastTimes.set(failure, Date.now())
+  return false
 }
 
 /** On a full disk the one who reports a failure must not fail as well: there is still work that can go on. */
