@@ -48,6 +48,9 @@ async function typeInto(field: string, text: string): Promise<void> {
 }
 
 test('a label is renamed and merged in the files, and nowhere in code', async () => {
+  await application.page.waitForSelector('.ProseMirror:focus')
+  await press('Control', ',')
+  await application.page.waitForSelector(settings)
   await openTab('Labels')
   await typeInto('[aria-label="Name of #work"]', ' day job \n')
   await eventually(async () => expect(await read('Plan.md')).toContain('At #day-job in the #workshop, `#work`'))
