@@ -1,4 +1,4 @@
-import { subDays } from 'date-fns'
+import { subDays, subMilliseconds } from 'date-fns'
 import { extractDate, isAllDay, type Dated } from '@/shared/dates/dateObjects'
 import { toDayKey } from '@/shared/dates/days'
 import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
@@ -43,8 +43,8 @@ function daysOf({ start, end }: Dated): string[] {
   const firstDay = toDayKey(startDate)
   const endDate = extractDate(end)
   if (!endDate) return [firstDay]
-  // An all-day end is stored as the day after the last day.
-  const lastDay = toDayKey(isAllDay(start) ? subDays(endDate, 1) : endDate)
+  // An all-day end is stored as the day after the last day, and what ends at midnight has nothing of the next day.
+  const lastDay = toDayKey(isAllDay(start) ? subDays(endDate, 1) : subMilliseconds(endDate, 1))
   return lastDay > firstDay ? [firstDay, lastDay] : [firstDay]
 }
 

@@ -32,20 +32,22 @@ test('a day shows what is due on it, and what is over waits in the review', asyn
   const { tasks } = await openVault(
     { id: 'all-day', start: allDay(5), end: allDay(6) },
     { id: 'over-midnight', start: timed(5, 22), end: timed(6, 1) },
+    { id: 'until-midnight', start: timed(5, 21), end: timed(6, 0) },
     { id: 'done', start: timed(5, 9), completed: true },
     { id: 'undated' },
     { id: 'misspelt', start: allDay(8), rrule: 'every friday' },
   )
   expect(ids(tasks.agenda(march(8)))).toEqual(['misspelt'])
-  expect(ids(tasks.agenda(march(5)))).toEqual(['done', 'all-day'])
+  expect(ids(tasks.agenda(march(5)))).toEqual(['until-midnight', 'done', 'all-day'])
   expect(ids(tasks.agenda(march(6)))).toEqual(['over-midnight'])
-  expect(ids(tasks.review(march(6, 12)))).toEqual(['all-day'])
-  expect(ids(tasks.review(march(7)))).toEqual(['over-midnight', 'all-day'])
+  expect(ids(tasks.review(march(6, 12)))).toEqual(['until-midnight', 'all-day'])
+  expect(ids(tasks.review(march(7)))).toEqual(['over-midnight', 'until-midnight', 'all-day'])
 
   const items = tasks.calendarTaskList({ start: march(5), end: march(5, 23, 59) })
   expect(items.map(({ id, timed: isTimed, endTime }) => [id, isTimed, endTime.getDate()])).toEqual([
     ['all-day', false, 5],
     ['over-midnight', false, 6],
+    ['until-midnight', false, 6],
     ['done', true, 5],
   ])
 })
