@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createTaskDateObject, getRecurringEventInstances } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { editEvent, withoutOccurrence, type EventEdit } from './editEvent'
-import { ruleOnOtherDay } from './repetition'
+import { daysToFirst, ruleOnOtherDay } from './repetition'
 
 const at = (day: number, hour: number) => createTaskDateObject(null, new Date(2024, 0, day, hour))
 const january = { start: new Date(2024, 0, 1), end: new Date(2024, 0, 24) }
@@ -29,4 +29,9 @@ test.each<{ name: string; edit: Pick<EventEdit, 'scope' | 'changes' | 'rule'>; s
     .map(change => (change.id === series.id ? { ...series, ...change } : (change as CalendarEvent)))
     .flatMap(event => (event.recurrence ? getRecurringEventInstances(event, january) : event))
   expect(found.map(({ start }) => `${start?.dateTime?.getDate()} ${start?.dateTime?.getHours()}`)).toEqual(starts)
+})
+
+test('an event that is to repeat on weekdays leaves the weekend', () => {
+  const weekdays = 'RRULE:FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR'
+  expect([12, 13, 14].map(day => daysToFirst(weekdays, new Date(2024, 0, day, 23)))).toEqual([0, 2, 1])
 })

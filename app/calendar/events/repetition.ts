@@ -1,5 +1,7 @@
 import { endOfDay } from 'date-fns'
 import { formatInstanceDate, parseInstanceDate } from '@/shared/dates'
+import { localDayNumber } from '@/shared/dates/recurrence/dayNumbers'
+import { recurringDaysOf } from '@/shared/dates/recurrence/recurringDaysOf'
 import { recurrencePresets } from '../dates/recurrencePresets'
 
 /** The presets as other calendars read them. */
@@ -28,4 +30,10 @@ export function ruleOnOtherDay(rule: string, from: Date, to: Date): string {
   const plain = withoutEnd(rule)
   const moved = eventPresets(to)[eventPresets(from).findIndex(preset => preset.rule === plain)]
   return moved ? moved.rule + (rule.match(/;(?:UNTIL|COUNT)=[^;]*/gi)?.join('') ?? '') : rule
+}
+
+/** "Every weekday" from a Saturday on begins two days later. */
+export function daysToFirst(rule: string, start: Date): number {
+  const day = localDayNumber(start)
+  return (recurringDaysOf(rule, { dateTime: start })?.next(day) ?? day) - day
 }
