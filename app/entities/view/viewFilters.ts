@@ -95,7 +95,7 @@ export function filterProperty(entities: AppServices['entities'], property: stri
     case 'template':
       return yesOrNo('Template', 'Template', 'Not Template', ['eq', 'neq'])
     case 'projectId':
-      return anyOf('Folder', named(entities.folder.getFolders(), 'New Folder'))
+      return anyOf('Folder', folderItems(entities, 'New Folder'))
     case 'project':
       return anyOf('Project', named(entities.project.getProjects(), 'New Project'))
     case 'labels':
@@ -108,7 +108,7 @@ export function filterProperty(entities: AppServices['entities'], property: stri
 export function selectOptions(entities: AppServices['entities']): Record<string, FilterItem[]> {
   return {
     labels: named(entities.label.list().map(label => ({ id: label, name: label }))),
-    projectId: named(entities.folder.getFolders()),
+    projectId: folderItems(entities),
     project: named(entities.project.getProjects()),
   }
 }
@@ -127,4 +127,16 @@ export function replaceRule(rules: readonly ViewRule[], rule: ViewRule): ViewRul
 
 function named(entries: readonly { id: string; name: string }[], nameless = ''): FilterItem[] {
   return entries.map(({ id, name }) => ({ id, label: name || nameless }))
+}
+
+/** Folders of one name are told apart by where they lie. */
+function folderItems({ folder }: AppServices['entities'], nameless = ''): FilterItem[] {
+  const folders = folder.getFolders()
+  const counts = new Map<string, number>()
+  for (const { name } of folders) counts.set(name, (counts.get(name) ?? 0) + 1)
+
+  return folders.map(({ id, name }) => {
+    const path = name && counts.get(name)! > 1 ? folder.getBreadcrumbs(id) : ''
+    return { id, label: path ? `${path}/${name}` : name || nameless }
+  })
 }
