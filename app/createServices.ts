@@ -80,6 +80,6 @@ export function createServices(app: App, config: RuntimeConfig, threads: WorkerT
   installCalendar()
   installEmbeds()
   installIntegrations(services)
-  installSettings()
+  installSettings(services)
   return services
 }
