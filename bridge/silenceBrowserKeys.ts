@@ -1,7 +1,9 @@
-/** With Ctrl they open windows of the browser's own, or take the application for a page that could be saved. */
-const browserKeys = ['n', 'shift+n', 't', 'shift+t', 'o', 'shift+o', 'h', 'j', 's', 'u', 'shift+delete']
+/** With Ctrl they open windows of the browser's own, or take the application for a page to search or to save. */
+const browserKeys = ['n', 'shift+n', 't', 'shift+t', 'o', 'shift+o', 'h', 'j', 's', 'u', 'g', 'shift+g', 'shift+delete']
 /** The same with Cmd. */
-const browserKeysOnMac = ['n', 'shift+n', 't', 'shift+t', 'o', 's', 'y', 'shift+j', 'shift+backspace']
+const browserKeysOnMac = ['n', 'shift+n', 't', 'shift+t', 'o', 's', 'y', 'g', 'shift+g', 'shift+j', 'shift+backspace']
+/** Its help, its search, and the question whether the arrow keys shall move a caret through every page. */
+const functionKeys = ['F1', 'F3', 'F7']
 
 /** What the application has no use for at the moment must not fall to the browser that draws its window. */
 export function silenceBrowserKeys(isMac: boolean): void {
@@ -10,7 +12,7 @@ export function silenceBrowserKeys(isMac: boolean): void {
   window.addEventListener('keydown', event => {
     const hasModifier = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey
     const chord = (event.shiftKey ? 'shift+' : '') + keyOf(event)
-    if (event.key === 'F1' || (hasModifier && silenced.has(chord))) event.preventDefault()
+    if (functionKeys.includes(event.key) || (hasModifier && silenced.has(chord))) event.preventDefault()
   })
 }
 
