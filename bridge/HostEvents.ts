@@ -6,7 +6,10 @@ export interface CapturedPage {
 }
 
 export interface ReminderTarget {
+  /** Of what repeats: that of its series. */
   id: string
+  /** The same as `id` where nothing repeats. */
+  occurrenceId: string
   vaultId: string
 }
 

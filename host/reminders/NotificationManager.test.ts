@@ -1,5 +1,6 @@
 import { format } from 'date-fns'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { formatInstanceDate } from '@/shared/dates'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
 import { NotificationManager } from './NotificationManager'
 import type { Remindable } from './VaultReminders'
@@ -108,6 +109,16 @@ test('each calendar reminds as it is set, also when that changes', () => {
     'Jan 5 08:40 google: Starts in 20 minutes',
     'Jan 5 09:00 task: Due now',
   ])
+})
+
+test('a reminder of a series names the occurrence that begins', () => {
+  const onRing = vi.fn()
+  manager = new NotificationManager(onRing)
+  manager.initialize(vaultId, [], [])
+  manager.scheduleEvents([event('team', { start: at(-6), recurrence: ['RRULE:FREQ=WEEKLY'] })])
+  vi.advanceTimersByTime(DAY)
+  const occurrenceId = `team_${formatInstanceDate(at(1))}`
+  expect(onRing.mock.calls).toEqual([[expect.objectContaining({ id: 'team', occurrenceId })]])
 })
 
 test('after a long sleep only what is still to come rings, with the time that is left', () => {

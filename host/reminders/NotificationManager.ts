@@ -1,5 +1,6 @@
 import { uniqBy } from 'lodash-es'
 import { ChangeType, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
+import type { ReminderTarget } from '../../bridge/HostEvents'
 import { scopedLogger } from '../log/scopedLogger'
 import { isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
 
@@ -12,13 +13,10 @@ const LONGEST_WAIT = MINUTE
 /** What was slept through still rings, unless it began longer ago than this. */
 const GRACE = 5 * MINUTE
 
-export interface DueReminder {
+export interface DueReminder extends ReminderTarget {
   title: string
   body: string
   kind: 'task' | 'event'
-  /** Of an occurrence: that of its series. */
-  id: string
-  vaultId: string
 }
 
 interface Vault {
@@ -144,11 +142,11 @@ export class NotificationManager {
 }
 
 /** The minutes are those that are left: it may ring late. */
-function describe({ record, start }: Job, vaultId: string, now: number): DueReminder {
+function describe({ record, occurrenceId, start }: Job, vaultId: string, now: number): DueReminder {
   const minutes = Math.round((start - now) / MINUTE)
   const when = minutes > 0 ? `in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}` : 'now'
   const said = isTask(record)
     ? ({ kind: 'task', title: record.text.trim(), body: `Due ${when}` } as const)
     : ({ kind: 'event', title: record.summary, body: `Starts ${when}` } as const)
-  return { ...said, title: said.title || 'Untitled', id: record.id, vaultId }
+  return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, vaultId }
 }

@@ -19,6 +19,7 @@ export interface Span {
 
 export interface Job {
   record: Remindable
+  occurrenceId: string
   /** When it rings. */
   at: number
   start: number
@@ -70,8 +71,11 @@ export class VaultReminders {
     const minutes = isTask(record) ? this.defaults.ofTasks() : this.defaults.ofEvent(record)
     if (minutes.length === 0) return []
 
-    return this.startsOf(record, { after, until: until + Math.max(...minutes) * MINUTE })
-      .flatMap(start => minutes.map(before => ({ record, start, at: start - before * MINUTE })))
+    return this.occurrencesOf(record, { after, until: until + Math.max(...minutes) * MINUTE })
+      .flatMap(({ id: occurrenceId, start: date }) => {
+        const start = extractDate(date)?.getTime() ?? NaN
+        return minutes.map(before => ({ record, occurrenceId, start, at: start - before * MINUTE }))
+      })
       .filter(({ at }) => after < at && at <= until)
   }
 
@@ -81,17 +85,15 @@ export class VaultReminders {
     return record.status === 'cancelled' || series?.status === 'cancelled'
   }
 
-  private startsOf(record: Remindable, { after, until }: Span): number[] {
+  private occurrencesOf(record: Remindable, { after, until }: Span): Remindable[] {
     const range = { start: new Date(after), end: new Date(until) }
     const exceptionIds = this.exceptionIds.get(record.id) ?? new Set()
-    let occurrences = [record]
     if (isTask(record)) {
-      if (taskRecurrenceRule(record))
-        occurrences = getRecurringTaskInstances(record, range).filter(({ id }) => !exceptionIds.has(id))
-    } else if (isRecurringEvent(record)) {
-      const exceptions = [...exceptionIds].map(id => this.records.get(id) as CalendarEvent)
-      occurrences = getRecurringEventInstances(record, range, exceptions)
+      if (!taskRecurrenceRule(record)) return [record]
+      return getRecurringTaskInstances(record, range).filter(({ id }) => !exceptionIds.has(id))
     }
-    return occurrences.flatMap(({ start }) => extractDate(start)?.getTime() ?? [])
+    if (!isRecurringEvent(record)) return [record]
+    const exceptions = [...exceptionIds].map(id => this.records.get(id) as CalendarEvent)
+    return getRecurringEventInstances(record, range, exceptions)
   }
 }

@@ -4,8 +4,8 @@ import { NotificationManager } from './NotificationManager'
 
 export function registerReminders(host: Host): void {
   const { requests, shell } = host
-  const manager = new NotificationManager(({ title, body, kind, id, vaultId }) => {
-    const onClick = () => inMainWindow(host, main => main.send(`open-${kind}`, { id, vaultId }))
+  const manager = new NotificationManager(({ title, body, kind, ...target }) => {
+    const onClick = () => inMainWindow(host, main => main.send(`open-${kind}`, target))
     shell.notify({ title, body, stays: true, onClick })
   })
   shell.on('resume', () => manager.look())

@@ -16,10 +16,10 @@ export function useHostMessages(): void {
     void tabs.openTab(tabs.createNewTabObject(crypto.randomUUID(), TabType.DOCUMENT))
   }
 
-  async function openEvent({ id, vaultId }: ReminderTarget): Promise<void> {
+  async function openEvent({ id, occurrenceId, vaultId }: ReminderTarget): Promise<void> {
     await reachVault(vaultId)
     await modalStack.hideAll()
-    const event = events.byId(id)
+    const event = events.byId(occurrenceId) ?? events.byId(id)
     if (event) openEventModal(event, modalStack)
   }
 
