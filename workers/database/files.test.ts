@@ -138,14 +138,21 @@ test('a vault without its disk is kept, and its files are written when the disk 
 
 test('the whole vault is written into a folder that it gets later, and what fails is not counted', async () => {
   const plain = await window.createVault({ filepath: null })
-  for (const id of ['A', 'B']) await window.save(plain.id, 'documents', page(id))
+  await window.save(plain.id, 'projects', { id: 'notes', name: 'Notes', type: 'folder' })
+  await window.save(plain.id, 'documents', page('A'))
+  await window.save(plain.id, 'documents', page('B', { projectId: 'notes' }))
+  await window.save(plain.id, 'images', { id: 'photo', entityId: 'B', name: 'photo', ext: 'png', data: 'bytes' })
   expect(files()).toEqual({})
 
   const withFolder = { ...plain, filepath: '/vaults/later' }
   await window.save('', 'vaults', withFolder)
   await window.ask('database sync content to device', { payload: { vault: withFolder } })
-  expect(files()).toEqual({ 'A.md': 'A', 'B.md': 'B' })
-  expect(window.sentTo('toast message')).toEqual([{ message: 'Synced 2 items to device' }])
+  expect(Object.fromEntries(window.disk.files)).toEqual({
+    '/vaults/later/A.md': 'A',
+    '/vaults/later/Notes/B.md': 'B',
+    '/vaults/later/Notes/photo.png': 'bytes',
+  })
+  expect(window.sentTo('toast message')).toEqual([{ message: 'Synced 4 items to device' }])
 })
 
 test('a page whose text is still to be read from its file does not empty it', async () => {
