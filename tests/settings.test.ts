@@ -64,6 +64,20 @@ test('a label is renamed and merged in the files, and nowhere in code', async ()
   await closeSettings()
 })
 
+test('the focus stays in the settings when what had it is deleted', async () => {
+  const { page } = application
+  const deleteButton = '[aria-label="Delete #workshop"]'
+  await openTab('Labels')
+  await page.focus(deleteButton)
+  await press('Enter')
+  await page.waitForSelector('[aria-label="Delete Label"]')
+  await press('Shift', 'Enter')
+  await page.waitForSelector(deleteButton, { hidden: true })
+  await press('Tab')
+  await page.waitForFunction(dialog => document.activeElement?.closest(dialog), {}, settings)
+  await closeSettings()
+})
+
 test('choices act at once and are the same after a restart', async () => {
   const sidebar = () => application.page.$$eval('button.entry[title]', all => all.map(entry => entry.title))
   await openTab('Appearance')

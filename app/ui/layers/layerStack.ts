@@ -18,7 +18,7 @@ const stack: StackedLayer[] = []
 
 /** Returns the new layer's place; higher is nearer to the user. */
 export function openLayer(layer: Layer): number {
-  if (!stack.length) window.addEventListener('keydown', closeTopOnEscape, { capture: true })
+  if (!stack.length) window.addEventListener('keydown', handleKey, { capture: true })
   const zIndex = (stack.at(-1)?.zIndex ?? lowest) + 1
   stack.push({ layer, zIndex })
   return zIndex
@@ -27,7 +27,7 @@ export function openLayer(layer: Layer): number {
 export function removeLayer(layer: Layer): void {
   const index = stack.findIndex(stacked => stacked.layer === layer)
   if (index !== -1) stack.splice(index, 1)
-  if (!stack.length) window.removeEventListener('keydown', closeTopOnEscape, { capture: true })
+  if (!stack.length) window.removeEventListener('keydown', handleKey, { capture: true })
 }
 
 function holderOf(element: EventTarget | null): StackedLayer | undefined {
@@ -39,11 +39,21 @@ export function placeOf(element: EventTarget | null): number {
   return holderOf(element)?.zIndex ?? 0
 }
 
-/** The focused element, or, once that has gone with the menu it was in, what was focused before the menu. */
+/**
+ * The focused element. Once that has gone, it is the dialog around it while this is open, and otherwise what was focused
+ * before the menu or dialog.
+ */
 export function rememberFocus(): () => HTMLElement | null {
   const focused = document.activeElement
   const holder = holderOf(focused)?.layer
-  return () => (focused instanceof HTMLElement && focused.isConnected ? focused : (holder?.opener?.() ?? null))
+  return () => {
+    if (focused instanceof HTMLElement && focused.isConnected) return focused
+    return dialogOf(holder) ?? holder?.opener?.() ?? null
+  }
+}
+
+function dialogOf(layer: Layer | undefined): HTMLElement | null | undefined {
+  return layer?.element()?.querySelector<HTMLElement>('[role="dialog"]')
 }
 
 export function isInMenu(element: Element): boolean {
@@ -54,12 +64,21 @@ export function isTopLayer(layer: Layer): boolean {
   return stack.at(-1)?.layer === layer
 }
 
-/**
- * Runs before everything else that listens for Escape, so that one press closes one layer. When the focus is inside a
- * layer, its content may need the key for itself first: then the layer hears it at its own edge.
- */
-function closeTopOnEscape(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' || event.isComposing) return
+/** Runs before everything else that listens for these keys, so that one press closes one layer. */
+function handleKey(event: KeyboardEvent): void {
+  if (event.isComposing) return
+  if (event.key === 'Escape') closeTop(event)
+  else if (event.key === 'Tab' && !placeOf(event.target)) setTimeout(returnFocusToDialog)
+}
+
+/** What had the focus may have left the dialog, such as a deleted row. The page behind must not get it. */
+function returnFocusToDialog(): void {
+  const top = stack.at(-1)?.layer
+  if (top?.kind === 'modal' && !placeOf(document.activeElement)) dialogOf(top)?.focus()
+}
+
+/** The content of a layer with the focus may need the key for itself first: then the layer hears it at its own edge. */
+function closeTop(event: KeyboardEvent): void {
   for (const { layer } of stack.toReversed()) {
     if (event.target instanceof Node && layer.element()?.contains(event.target)) return
     if (!layer.closesOnEscape()) {
