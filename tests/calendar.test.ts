@@ -11,13 +11,15 @@ import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
-// The application inherits it.
-process.env.TZ = 'Europe/Berlin'
+// The application inherits it; the clock of the test itself stays as it is.
+const timeZone = 'Europe/Berlin'
+process.env.TZ = timeZone
 
 let application: Application
 let page: Page
 const opened: string[] = []
-const today = new Date()
+/** Noon of the application's day, which is the same day on nearly every clock. */
+const today = new Date(`${new Intl.DateTimeFormat('en-CA', { timeZone }).format()}T12:00`)
 const tomorrow = addDays(today, 1)
 const written = (day: Date) => format(day, 'yyyyMMdd')
 
@@ -97,10 +99,15 @@ async function choose(field: string, typed: string): Promise<void> {
 test('a feed is added by its address, and its events stand at their hours', async () => {
   await press('Timeline')
   await inSettings(async () => {
-    await click('Add Calendar')
-    await click('Add Calendar from URL')
-    await page.waitForSelector('.address input:focus')
-    await page.keyboard.type(` http://127.0.0.1:${(server.address() as AddressInfo).port}/team.ics \n`)
+    // A known address is refreshed at once. The key that closes the dialog must not press the button behind it.
+    for (let time = 0; time < 3; time++) {
+      await click('Add Calendar')
+      await click('Add Calendar from URL')
+      await page.waitForSelector('.address input:focus')
+      await page.keyboard.type(` http://127.0.0.1:${(server.address() as AddressInfo).port}/team.ics \n`)
+      await page.waitForSelector('.address', { hidden: true })
+      expect(await page.$$('.calendar-source')).toHaveLength(1)
+    }
     await page.waitForSelector('.calendar-source ::-p-text(Team)')
   })
   await expectRows(today, /Review|Lunch/, ['Review 10-11AM (1h)', 'Lunch 12PM'])
