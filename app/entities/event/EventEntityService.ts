@@ -10,13 +10,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
   protected override readonly dbTable = 'events'
 
   protected get store() {
-    const events = useEventStore()
-    return {
-      byId: events.byId,
-      list: events.list,
-      update: events.update,
-      delete: (id: string) => this.remove(id),
-    }
+    return useEventStore()
   }
 
   /** A failure is told to the person, and answers false. */
@@ -35,7 +29,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
       ...events.map(event => ({ ...event, filepath: null })),
       ...changes.map(({ id }) => ({ id, recurrence: this.byId(id)?.recurrence })),
     ]
-    await Promise.all([this.saveChanges(changes), ...events.map(({ id }) => this.remove(id))])
+    await Promise.all([this.saveChanges(changes), ...events.map(({ id }) => this.delete(id))])
     const callback = () => void this.saveChanges(restored)
     this.context.utils.showMiscNotification('Event deleted', { actionText: 'Undo', action: 'redirect', callback })
   }
@@ -60,12 +54,5 @@ export class EventEntityService extends EntityController<CalendarEvent> {
       this.context.utils.showErrorNotification(displayText)
       return false
     }
-  }
-
-  private async remove(id: string): Promise<void> {
-    const vaultId = this.byId(id)?.vaultId ?? this.activeVaultId
-    if (!vaultId) return
-    useEventStore().mutations.delete(id)
-    await this.context.workers.database.delete(vaultId, id, this.dbTable, { writeToDevice: true })
   }
 }

@@ -113,6 +113,7 @@ export const useEventStore = defineStore('event', () => {
     refresh: table.refresh,
     clear,
     update: (change: Change<CalendarEvent>): Promise<void> => table.save(deserializeGiven(change)),
+    delete: table.remove,
     indexedDBUpdate: table.indexedDBUpdate,
     indexedDBDelete: table.indexedDBDelete,
     mutations,
