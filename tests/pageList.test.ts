@@ -86,6 +86,14 @@ test('a filter narrows the list until it is taken away', async () => {
   await page.waitForSelector('.page-row[title="Taxes"]')
 })
 
+test('a page gets its day from the calendar behind two submenus', async () => {
+  await page.locator('.page-row[title="Taxes"]').click({ button: 'right' })
+  await page.locator('[role="menuitem"] ::-p-text(Schedule)').hover()
+  await page.locator('[role="menuitem"] ::-p-text(Select a Date)').hover()
+  await click('.day-calendar .today')
+  await page.waitForSelector('.page-row[title="Taxes"] .row-chip')
+})
+
 test('a new view is kept when it is saved, and only then', async () => {
   async function newView(): Promise<void> {
     await click('.sidebar-footer [aria-haspopup="menu"]')

@@ -22,7 +22,7 @@ export function useSubmenu(name: string, describe: () => Submenu) {
     await nextTick()
     if (active.value || !row.value) return
     // With the keys one comes here without leaving the row of another list.
-    events.emit('dropdown-button-hover')
+    events.emit('dropdown-button-hover', row.value.$el)
     const { component, bind, on, shift = 0 } = describe()
     active.value = true
     dropdown.show({
