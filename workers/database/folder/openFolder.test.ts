@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, renameSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
@@ -419,6 +419,18 @@ test('what cannot be read costs nothing but itself', async () => {
   expect((await application.pages()).map(({ title }) => title).sort()).toEqual(['a', 'b'])
   const message =
     'Some files of "Notes" cannot be read and are left out: Latin/.velnor.yaml (Not UTF-8 text), Linked/.velnor.yaml (A link, or no plain file)'
+  expect(application.window.sentTo('toast message')).toEqual([{ message }])
+})
+
+// Root may read everything, and Windows locks in another way.
+test.skipIf(!process.getuid?.())('a locked folder costs only what lies in it', async () => {
+  for (const name of ['Locked/a.md', 'b.md']) disk.put(name, 'Text')
+  chmodSync(disk.in('Locked'), 0)
+  application = await Application.open(disk)
+  await load()
+  chmodSync(disk.in('Locked'), 0o700)
+  expect(await application.pages()).toMatchObject([{ title: 'b' }])
+  const message = 'Some files of "Notes" cannot be read and are left out: Locked (No permission)'
   expect(application.window.sentTo('toast message')).toEqual([{ message }])
 })
 
