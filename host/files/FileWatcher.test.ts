@@ -27,7 +27,7 @@ const cases: Case[] = [
     work: async vault => {
       vault.put('temporary', 'edited')
       renameSync(vault.in('temporary'), vault.in('a.md'))
-      await wait(800)
+      await vault.untilTold('change document a.md')
       renameSync(vault.in('a.md'), vault.in('F/c.md'))
     },
     told: ['change document a.md', 'rename document a.md > F/c.md'],
@@ -37,9 +37,9 @@ const cases: Case[] = [
     files: ['a.md'],
     work: async vault => {
       vault.put('a.md', 'new')
-      await wait(800)
+      await vault.untilTold('change document a.md')
       renameSync(vault.in('a.md'), vault.in('b.md'))
-      await wait(800)
+      await vault.untilTold('rename document a.md > b.md')
       await vault.ask['entity:read']({ filepath: vault.in('a.md') })
     },
     told: ['change document a.md', 'rename document a.md > b.md', 'change document b.md'],
@@ -91,7 +91,7 @@ const cases: Case[] = [
       await vault.ask['entity:delete'](vault.page('Untitled.md', ''))
       await wait(2600)
       vault.put('Untitled.md', 'theirs')
-      await wait(800)
+      await vault.untilTold('add document Untitled.md')
       unlinkSync(vault.in('Untitled.md'))
     },
     told: ['add document Untitled.md', 'delete document Untitled.md'],

@@ -1,4 +1,5 @@
-import { lstat, readdir, rename, rmdir } from 'node:fs/promises'
+import { lstatSync, renameSync } from 'node:fs'
+import { lstat, readdir, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared/vaultFolder'
 import { editHeader } from './editHeader'
@@ -53,14 +54,14 @@ async function moveFolder(vault: VaultFolder, from: string, to: string): Promise
   if (!(await exists(from))) return createFolders(vault, to)
   await createFolders(vault, dirname(to))
   if (await isOtherFolder(from, to)) return mergeFolders(vault, from, to)
-  vault.register.registerRename(from, to)
-  try {
-    await rename(from, to)
-  } catch (error) {
-    vault.register.registerRename(to, from)
-    throw error
-  }
-  vault.register.registerFileWrite(to, await lstat(to))
+  moveEntry(vault, from, to)
+  vault.register.registerFileWrite(to, lstatSync(to))
+}
+
+/** In one step: the watcher must not look while the register names another place than the disk. */
+function moveEntry({ register }: VaultFolder, from: string, to: string): void {
+  renameSync(from, to)
+  register.registerRename(from, to)
 }
 
 /** Where the system ignores case, a new spelling leads to the folder itself. */
@@ -73,10 +74,8 @@ async function isOtherFolder(from: string, to: string): Promise<boolean> {
 async function mergeFolders(vault: VaultFolder, from: string, to: string): Promise<void> {
   for (const name of await readdir(from)) {
     const [source, target] = [join(from, name), join(to, name)]
-    if (!(await exists(target))) {
-      vault.register.registerRename(source, target)
-      await rename(source, target)
-    } else if (await isOtherFolder(source, target)) await mergeFolders(vault, source, target)
+    if (!lstatSync(target, { throwIfNoEntry: false })) moveEntry(vault, source, target)
+    else if (await isOtherFolder(source, target)) await mergeFolders(vault, source, target)
   }
   if ((await readdir(from)).length === 0) await rmdir(from)
 }

@@ -66,6 +66,10 @@ export class TestVault {
     )
   }
 
+  async untilTold(event: string): Promise<void> {
+    while (!this.told().includes(event)) await wait(20)
+  }
+
   async close(): Promise<void> {
     await this.layer.close()
     rmSync(this.outside, { recursive: true, force: true })

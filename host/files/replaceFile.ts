@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { lstatSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
-import { access, chmod, copyFile, constants, lstat, mkdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { lstatSync, mkdirSync, renameSync, rmSync, utimesSync, type Stats } from 'node:fs'
+import { access, chmod, copyFile, constants, lstat, rm, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
 import { FileFailureCode, pathCandidates, type FileMetadata } from '@/shared/vaultFolder'
 import { scopedLogger } from '../log/scopedLogger'
@@ -88,13 +88,22 @@ export function touchFile(vault: VaultFolder, path: string, times: Timestamps, b
 export async function createFolders(vault: VaultFolder, path: string, times: Timestamps = {}): Promise<void> {
   if (path === vault.path || (await exists(path))) return
   await createFolders(vault, dirname(path), times)
-  await mkdir(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'EEXIST') return
-    const { code } = describeFailure(error)
-    throw code === FileFailureCode.NO_ACCESS ? new FileError(code, 'parent dir is not writable') : error
-  })
+  makeFolder(vault, path)
   await setTimestamps(path, times, 'could not set timestamps for dir')
-  vault.register.registerFileWrite(path, await lstat(path))
+  vault.register.registerFileWrite(path, lstatSync(path))
+}
+
+/** In one step with its registration, or the watcher could take it for somebody else's. */
+function makeFolder({ register }: VaultFolder, path: string): void {
+  try {
+    mkdirSync(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') {
+      const { code } = describeFailure(error)
+      throw code === FileFailureCode.NO_ACCESS ? new FileError(code, 'parent dir is not writable') : error
+    }
+  }
+  register.registerFileWrite(path, lstatSync(path))
 }
 
 /**
