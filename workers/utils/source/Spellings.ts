@@ -10,8 +10,8 @@ export class Spellings {
 
   constructor(markdown: string, page: Node) {
     this.links = new Set(listLinks(markdown))
-    const escaped = markdown.includes('\\[') ? listLinks(markdown.replace(/\\(?=[[\]|#_*])/g, '')) : []
-    this.escapedLinks = new Set(escaped.filter(link => !this.links.has(link)))
+    const escaped = markdown.includes('\\[') ? markdown.replace(/\[\[[^\n]*?\]\]/g, '') : ''
+    this.escapedLinks = new Set(listLinks(escaped.replace(/\\(?=[[\]|#_*])/g, '')))
     if (!this.links.size) return
     page.descendants(({ text, marks, type }) => {
       if (text && !marks.some(mark => mark.type.spec.code))
@@ -22,7 +22,7 @@ export class Spellings {
 
   /** It led nowhere when the file was read, so the page holds it as text. That there is such a page now changes nothing. */
   isLinkInText(link: string): boolean {
-    return this.links.has(link) && this.linksInText.has(link)
+    return this.links.has(link) && this.linksInText.has(link) && !this.escapedLinks.has(link)
   }
 
   /** Text that the file takes care not to make a link of. */

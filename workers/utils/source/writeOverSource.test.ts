@@ -28,6 +28,7 @@ const texts = [
   '| n | word    |\n| - | ------- |\n| 1 | [[Setup|guide]] |',
   '| n | m |\n| - | - |\n| word | [[Setup|guide]] |\n',
   '\\[\\[Missing\\]\\] and [[Other]] word',
+  '[[Notes]] is written as \\[\\[Notes\\]\\]\n\nword',
   'Click ![[pic.png]] to word on.',
   '- ![[pic.png]]\n\n![[pic.png]]\n\nword',
   'Title\r\n=====\r\n\r\n* a\r\n\t+ __word__\r\n  goes on\r\n* c\n  \r\n***\r\n',
@@ -100,6 +101,13 @@ test.each([
     from: '"e"<',
     to: '"f"<',
     written: '* [a]\n* __b__\n\n[a]: https://c.d "f"',
+  },
+  {
+    name: 'a definition that becomes text leaves the rest alone, too',
+    text: '* [a]\n* __b__\n\n[a]: https://c.d "e"',
+    from: '"e"<',
+    to: '"e" f<',
+    written: '* [a]\n* __b__\n\n[a]: https://c.d "e" f',
   },
   {
     name: 'a moved block takes its bytes along',

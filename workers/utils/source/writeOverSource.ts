@@ -4,7 +4,7 @@ import type { ConversionContext } from '../ConversionContext'
 import { isEmptyParagraph } from '../pageNodes'
 import { findDefinitions } from '../reader/findDefinitions'
 import { readMarkdown } from '../reader/readMarkdown'
-import { writeMarkdown } from '../writer/writeMarkdown'
+import { textsOf, writeMarkdown } from '../writer/writeMarkdown'
 import { findStretches, widenChanges, type Stretch } from './findStretches'
 import { nameArrivedImages } from './nameArrivedImages'
 import { readPieces, type Piece } from './readPieces'
@@ -20,6 +20,11 @@ const attempts = [
   { write: writeAnew, reach: 4 },
 ]
 
+interface Reading {
+  read: (text: string) => readonly Unit[]
+  unitsOfPlain: () => readonly Unit[]
+}
+
 /**
  * The text of a page whose file says `source` so far. What was not changed keeps its bytes: people keep these files under
  * version control, and other programs read more in them than a page holds. No text counts until it reads back as the page.
@@ -34,18 +39,24 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   const stretches = findStretches(pieces, withoutImpliedEnd(units, pieces))
 
   const plain = once(() => writeMarkdown(page, context))
-  // Whoever edits the line that defines an address has not touched the links that refer to it.
-  const unitsOf = (text: string) => toUnits(readMarkdown(text, context, context.definitions).content.content)
-  // Some things never read back just as they are: an address becomes a link.
-  const unitsOfPlain = once(() => unitsOf(plain()))
+  // Whoever edits the line that defines an address has not touched the links that refer to it. In the line itself the
+  // name may be mere text from now on.
+  const readings = [context.definitions, {}].map(definitions => {
+    const read = (text: string) => toUnits(readMarkdown(text, context, definitions).content.content)
+    return { read, unitsOfPlain: once(() => read(plain())) }
+  })
+  // What is written anew refers only to what the page still defines.
+  const presentContext = { ...context, definitions: findDefinitions(textsOf(page)) }
   for (const { write, reach } of attempts) {
     const tried = widenChanges(stretches, reach)
     const models = findListModels(tried)
     const written = tried.map(stretch =>
-      stretch.isKept ? keepPiece(stretch.pieces[0]!, stretch.units[0]!, models) : write(stretch, models, context),
+      stretch.isKept
+        ? keepPiece(stretch.pieces[0]!, stretch.units[0]!, models)
+        : write(stretch, models, presentContext),
     )
     const text = joinStretches(tried, written, pieces, lineEnd)
-    if (saysTheSame(unitsOf(text), units, unitsOfPlain)) return text
+    if (saysTheSame(text, units, readings)) return text
   }
   return plain().replaceAll('\n', lineEnd)
 }
@@ -94,9 +105,15 @@ function isFilled({ node }: Unit): boolean {
   return !isEmptyParagraph(node)
 }
 
-function saysTheSame(found: readonly Unit[], meant: readonly Unit[], unitsOfPlain: () => readonly Unit[]): boolean {
-  const isAsMeant = (unit: Unit, at: number) => found.length === meant.length && isSameUnit(unit, meant[at])
-  const isAsPlain = (unit: Unit, at: number) =>
-    found.length === unitsOfPlain().length && isSameUnit(unit, unitsOfPlain()[at])
-  return found.every((unit, at) => isAsMeant(unit, at) || isAsPlain(unit, at))
+/** Some things never read back just as they are: an address becomes a link. They are as good as in the plain text. */
+function saysTheSame(text: string, meant: readonly Unit[], readings: readonly Reading[]): boolean {
+  const found = readings.map(({ read }) => once(() => read(text)))
+  const isSame = (units: readonly Unit[], others: readonly Unit[], at: number) =>
+    units.length === others.length && isSameUnit(units[at]!, others[at])
+  return found[0]!().every((_unit, at) =>
+    readings.some(({ unitsOfPlain }, reading) => {
+      const units = found[reading]!()
+      return isSame(units, meant, at) || isSame(units, unitsOfPlain(), at)
+    }),
+  )
 }
