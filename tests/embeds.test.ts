@@ -228,6 +228,17 @@ test('pasted and dropped images become files beside their page, and keep the wid
   expect(await readdir(application.folder)).toEqual(expect.arrayContaining(['image.png', 'one.jpg', 'two #2.jpg']))
 })
 
+test('a photo that is dropped below the text goes to its end', async () => {
+  await open('Plain')
+  const { x, y } = (await (await page.$('.editor-footer'))!.boundingBox())!
+  const data = { items: [], files: [join(application.profile, 'private.png')], dragOperationsMask: 1 }
+  const session = await page.createCDPSession()
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: x + 50, y: y + 90, data })
+  await expectFile('Plain', /^words\n+!\[private\.png\]\(private\.png\)/)
+  await open('Photos')
+})
+
 test('all of it is there after a restart', async () => {
   await application.restart()
   page = application.page
@@ -262,6 +273,11 @@ test('images in a line are shown there, and are text where the caret is', async 
   await page.keyboard.type(' here')
   await expectCount('li .text-picture', 2)
   await expectFile('Badges', badges.replace('.png]]', '.png]] here'))
+
+  const pasted = '[![a](art/drawing.svg)](https://example.com)'
+  await press('Control', 'End')
+  await transfer('paste', { 'text/plain': `\n${pasted}\n![b](art/c.png) ![d](art/e.png)` })
+  await expectFile('Badges', `${pasted}\n![b](art/c.png)\n![d](art/e.png)`)
 })
 
 test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {

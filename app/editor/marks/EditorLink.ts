@@ -7,8 +7,9 @@ import { Link } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { isOwnedAddress } from './addressOwners'
 
-const typedLink = /\[([^[\]]+)\]\(([^)]+)\)$/
-const pastedLink = /\[([^[\]]+)\]\(([^)]+)\)/g
+/** Behind an exclamation mark it is an image, which may itself be linked. */
+const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
+const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
 
 /** Links can be written as in markdown, and pasted. */
 export function createLink({ services }: EditorContext) {

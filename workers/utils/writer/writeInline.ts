@@ -125,7 +125,7 @@ function keepEscapedLinks(text: string, { context: { spellings } }: Writing): st
 
 /** Addresses, and what a page keeps as text: links that lead nowhere yet, images that have no place, HTML. */
 const asWritten =
-  /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\]\([^()\n]*\)(?:\]\([^()\n]*\))?|<\/?[A-Za-z][^<>\n]*>/g
+  /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\](?:\([^()\n]*\)|\[[^[\]\n]*\])(?:\](?:\([^()\n]*\)|\[[^[\]\n]*\]))?|<\/?[A-Za-z][^<>\n]*>/g
 
 function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: ReadonlySet<string>): string {
   if (angles) return breakAddresses(escapeAngles(escapePunctuation(text), htmlNames))

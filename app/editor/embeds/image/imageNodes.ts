@@ -1,5 +1,6 @@
-import { InputRule } from '@tiptap/core'
-import { Plugin, PluginKey, Selection } from '@tiptap/pm/state'
+import { InputRule, PasteRule } from '@tiptap/core'
+import type { NodeType } from '@tiptap/pm/model'
+import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { Image, ImageComponent as StoredImage, isSafeImageAddress } from '@/shared/pageHtml'
 import { useImageStore } from '@/store'
@@ -14,12 +15,15 @@ declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     imageComponent: {
       /** The images among the files, in place of the selection. */
-      uploadImage: (files: Iterable<File>) => ReturnType
+      uploadImage: (files: Iterable<File>, source?: 'Drop' | 'Autocomplete') => ReturnType
     }
   }
 }
 
-const typedImage = /!\[([^[\]]*)\]\((\S+?)(?:\s+["'](\S+)["'])?\)$/
+/** A linked one, such as a badge, stays in its line. */
+const typedImage = /(?<!\[)!\[([^[\]]*)\]\((\S+?)(?:\s+["'](\S+)["'])?\)$/
+/** Blocks need no blanks between them. */
+const pastedImage = /[ \t]*(?<!\[)!\[([^[\]]*)\]\(([^\s()]+)(?:\s+["'](\S+)["'])?\)[ \t]*/g
 
 export function createImage(context: EditorContext) {
   return Image.extend({ addNodeView: () => createEmbedView(ImageComponent, context) })
@@ -38,9 +42,9 @@ export function createImageComponent(context: EditorContext) {
 
     addCommands: () => ({
       uploadImage:
-        files =>
+        (files, source = 'Autocomplete') =>
         ({ tr, dispatch }) => {
-          if (dispatch) uploadImages(context, tr, { files: [...files], source: 'Autocomplete' })
+          if (dispatch) uploadImages(context, tr, { files: [...files], source })
           return true
         },
     }),
@@ -49,11 +53,18 @@ export function createImageComponent(context: EditorContext) {
       return [
         new InputRule({
           find: typedImage,
-          handler: ({ state: { tr }, range: { from, to }, match: [, alt, src = '', title] }) => {
-            if (!isSafeImageAddress(src)) return null
-            const record = useImageStore().bySrc(src)
-            const image = this.type.create({ ...(record ? { id: record.id } : { src }), alt, title: title ?? null })
-            return void insertBlocks(tr.delete(from, to), [image], { from, to: from })
+          handler: ({ state: { tr }, range, match }) => placeWritten(tr, range, match, this.type),
+        }),
+      ]
+    },
+
+    addPasteRules() {
+      return [
+        new PasteRule({
+          find: pastedImage,
+          handler: ({ state: { tr }, range, match }) => {
+            // In a list it stands in its line, as it does when it is read from a file.
+            if (tr.doc.resolve(range.from).depth === 1) placeWritten(tr, range, match, this.type)
           },
         }),
       ]
@@ -83,6 +94,20 @@ export function createImageComponent(context: EditorContext) {
       }),
     ],
   })
+}
+
+/** An image in place of its markdown. What is no address stays as it was written. */
+function placeWritten(
+  tr: Transaction,
+  { from, to }: { from: number; to: number },
+  [, alt, src = '', title]: RegExpMatchArray,
+  type: NodeType,
+) {
+  if (!isSafeImageAddress(src)) return null
+  const record = useImageStore().bySrc(src)
+  const image = type.create({ ...(record ? { id: record.id } : { src }), alt, title: title ?? null })
+  insertBlocks(tr.delete(from, to), [image], { from, to: from })
+  return undefined
 }
 
 /** On the sign of a list's item, its line is meant. */

@@ -22,7 +22,10 @@ test.each([
   ['<p onclick="run()" style="position:fixed" class="modal" id="app">{{ a }}</p>', '<p>{{ a }}</p>'],
   ['<script>run()</script><style>*{}</style><svg onload="run()"><text>a</text></svg>', ''],
   ['<a href=" javascript:run()">a</a><a href="/auth/login">b</a>', '<a>a</a><a>b</a>'],
-  ['<iframe src="https://example.com" srcdoc="a"></iframe><form><input name="attributes"></form>', ''],
+  [
+    '<iframe src="https://example.com" srcdoc="a"></iframe><form><input name="attributes"><input name="textContent"></form>![',
+    '![',
+  ],
   ['<img src="javascript:run()" onerror="run()"><constructor>a</constructor>', 'a'],
   [
     '<p>a [![b](https://example.com/b.png)](javascript:run()) ![](javascript:run()) <code>![](https://example.com)</code></p>',

@@ -26,9 +26,8 @@ const pageClasses = /^(?:text-highlight|diff--\w+|language-[\w+#-]+)$/
  */
 export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
-  const addresses = html.includes('![')
-    ? findAddresses([...page.childNodes].map(block => block.textContent!))
-    : new Map()
+  const lines = [...page.childNodes].map(block => (isForm(block) ? '' : block.textContent!))
+  const addresses = findAddresses(html.includes('![') ? lines : [])
 
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
@@ -38,8 +37,7 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   }
 
   function renderElement(element: Element): VNodeChild {
-    // A form answers with its fields when it is asked for anything by their names.
-    if (element instanceof HTMLFormElement) return null
+    if (isForm(element)) return null
     const name = element.localName
     if (Object.hasOwn(elements, name)) return h(elements[name]!, attributesOf(element, componentAttributes))
     if (name === 'img') return h(ImageComponent, attributesOf(element, componentAttributes))
@@ -58,6 +56,11 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   }
 
   return renderChildren(page)
+}
+
+/** A form answers with its fields when it is asked for anything by their names. */
+function isForm(node: Node): boolean {
+  return node instanceof HTMLFormElement
 }
 
 /** Images that stand in a line are text in a page. One that is not to be found stays so. */
