@@ -232,7 +232,6 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     activate,
     open,
     leave,
-    close,
     routeWithoutVault,
     reloadData,
     clearStoreVaultData,

@@ -119,10 +119,11 @@ export const useVaultStore = defineStore('vault', () => {
     if (remaining && remaining.id !== activeId.value) await opening.activate(remaining.id)
   }
 
+  /** The page that asks for it goes on by itself: a second way out would show the sign-in to who is signed in. */
   async function deleteLastVault(id: string): Promise<void> {
     if (!vaults.get(id)?.toBeDeleted) return
     await removeVault(id)
-    if (activeId.value === id) await opening.close()
+    if (activeId.value === id) opening.leave()
   }
 
   async function removeVault(id: string): Promise<void> {

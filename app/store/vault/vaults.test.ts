@@ -76,6 +76,7 @@ test('deleting the open vault opens another; the last one waits for its own page
   await useVaultStore().deleteLastVault('work')
   expect(database.rows('', 'vaults').size).toBe(0)
   expect([titles(), useVaultStore().active]).toEqual([[], null])
+  expect(services.router.currentRoute.value.path).toBe('/no-vault')
 })
 
 test('a new vault never takes over a folder that is in use', async () => {
