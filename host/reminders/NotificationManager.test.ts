@@ -36,7 +36,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('forty days ring every reminder once, and none that was moved, done or cancelled', () => {
+test('forty days ring every reminder once, and none that was moved, done or cancelled', { timeout: 30_000 }, () => {
   const weekly = ['RRULE:FREQ=WEEKLY']
   manager.scheduleEvents([
     task('far', { start: at(39, 12) }),

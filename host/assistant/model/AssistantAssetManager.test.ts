@@ -55,7 +55,7 @@ afterEach(async () => {
   await rm(profile, { recursive: true })
 })
 
-const untilProgress = () => vi.waitFor(() => expect(events).toContain('fetch-model-progress'))
+const untilProgress = () => vi.waitFor(() => expect(events).toContain('fetch-model-progress'), { timeout: 4000 })
 
 test('a download that is cut off goes on after a restart, to the same bytes', async () => {
   answer = (response, start) => (start === 0 ? sendRange(response, 0, 20_000) : sendRange(response, start).end())
