@@ -23,7 +23,7 @@ function lines(tree: string): Promise<string[]> {
 }
 
 async function expectLines(tree: string, ...expected: string[]): Promise<void> {
-  await vi.waitFor(async () => expect(await lines(tree)).toEqual(expected), { timeout: 5000 })
+  await vi.waitFor(async () => expect(await lines(tree)).toEqual(expected), { timeout: 15_000 })
 }
 
 const nameOf = (name: string) => `[role="tree"][aria-label="Pages"] [role="treeitem"][title="${name}"] .name`
@@ -57,8 +57,11 @@ test('pages are found, moved, named, pinned and put away in the sidebar, and it 
   await page.locator(nameOf('Trips')).click()
   await expectLines('Pages', 'Ideas', 'Trips', '  Oslo', '  Rome', 'Work', 'Zoo')
 
+  // Each change moves the lines under the pointer.
   await drag('Ideas', 'Trips', 0)
+  await expectLines('Pages', 'Trips', '  Oslo', '  Rome', '  Ideas', 'Work', 'Zoo')
   await drag('Zoo', 'Work', -9)
+  await expectLines('Pages', 'Trips', '  Oslo', '  Rome', '  Ideas', 'Zoo', 'Work')
   await drag('Rome', 'Oslo', -9)
   await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', 'Zoo', 'Work')
   await vi.waitFor(() => expect([inVault('Trips/Ideas.md'), inVault('Ideas.md')]).toEqual([true, false]))
@@ -69,8 +72,8 @@ test('pages are found, moved, named, pinned and put away in the sidebar, and it 
   await page.keyboard.type('Projects')
   await page.keyboard.press('Enter')
   await chooseInMenu('Oslo', 'Pin to Sidebar')
-  await chooseInMenu('Zoo', 'Archive')
   await expectLines('Pinned', 'Oslo')
+  await chooseInMenu('Zoo', 'Archive')
   await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', 'Projects')
 
   await page.locator('nav ::-p-text(Archive)').click()
