@@ -4,6 +4,7 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { TabType, ViewType } from '@/shared/constants'
 import { labelPatterns } from '@/shared/labels'
+import { definitionPattern } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../EditorContext'
 
 /** Labels are plain text that looks like a label; with Ctrl or Cmd a click lists the pages that carry it. */
@@ -40,13 +41,19 @@ export function createLabelDecoration({ services: { entities, tabs } }: EditorCo
 function markLabels(labels: DecorationSet, doc: Node, from: number, to: number): DecorationSet {
   const before: Decoration[] = []
   const found: Decoration[] = []
-  doc.nodesBetween(from, to, (node, pos) => {
+  doc.nodesBetween(from, to, (node, pos, parent) => {
     if (!node.isTextblock) return true
     before.push(...labels.find(pos + 1, pos + node.nodeSize - 1))
-    if (!node.type.spec.code) node.forEach((child, offset) => found.push(...labelsIn(child, pos + 1 + offset)))
+    if (!node.type.spec.code && !isDefinition(node, parent))
+      node.forEach((child, offset) => found.push(...labelsIn(child, pos + 1 + offset)))
     return false
   })
   return labels.remove(before).add(doc, found)
+}
+
+/** Its "#" begins the address of a link. */
+function isDefinition({ type, textContent }: Node, parent: Node | null): boolean {
+  return type.name === 'paragraph' && parent?.type.name !== 'listItem' && definitionPattern.test(textContent)
 }
 
 function labelsIn({ text, marks }: Node, start: number): Decoration[] {

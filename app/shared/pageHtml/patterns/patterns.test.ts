@@ -21,6 +21,11 @@ test.each([
     html: '<mermaid-component expression="a --&gt; b\\nstyle a fill: #f9f"></mermaid-component><p>#a</p>',
     labels: ['#a'],
   },
+  {
+    name: 'not in the address of a link',
+    html: '<p>[a]: #a</p><p>[b]: #b "c"</p><p>[d]: #d is text</p><ul><li><p>[e]: #e</p></li></ul>',
+    labels: ['#d', '#e'],
+  },
   { name: 'after a fence that never closes', html: '<p>```</p><p>#a <code>#b</code></p>', labels: ['#a'] },
 ])('labels are found $name', ({ html, labels }) => {
   expect(extractLabels(html)).toEqual(labels)
