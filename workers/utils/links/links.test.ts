@@ -29,6 +29,7 @@ function createContext(os: 'linux' | 'windows') {
   storage.set('v', 'image', [
     ...images.map(image => ({ id: image.replaceAll(sep, '/'), filepath: path(root, 'v', image) })),
     { id: 'web', remoteUri: 'https://example.org/a%b.png' },
+    { id: 'escaped', remoteUri: 'https://example.org/o%2Fa.png?token=1' },
   ])
   storage.set('v', 'document', [
     { id: 'deep', filepath: path(root, 'v', 'Work', 'Notes.md') },
@@ -45,6 +46,7 @@ test.each([
   { target: '../../a.png', found: 'a.png', name: 'the one the path leads to' },
   { target: 'Old/b.png', found: 'Work/Old/b.png', name: 'by the end of its path' },
   { target: 'https://example.org/a%b.png', found: 'web', name: 'by its whole address' },
+  { target: 'https://example.org/o%2Fa.png?token=1', found: 'escaped', name: 'by its address as it is written' },
   { target: 'example.org/a%b.png', found: undefined, name: 'not by a part of its address' },
 ])('the image $target is $name', ({ target, found }) => {
   for (const os of ['linux', 'windows'] as const) {

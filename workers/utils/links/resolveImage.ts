@@ -15,7 +15,8 @@ export function resolveImageLink(target: string, context: ConversionContext): Im
   const { storage, vaultId } = context
   const address = decodeAddress(target)
   if (/^https?:\/\//.test(address)) {
-    const [image] = storage.getByIndex(vaultId, EntityType.IMAGE, address, false)
+    // A record may have its address in either form.
+    const [image] = [target, address].flatMap(form => storage.getByIndex(vaultId, EntityType.IMAGE, form, false))
     return image ? { image } : resolvePageEmbed(address, context)
   }
   return resolveDeviceImage(address, context)
