@@ -17,6 +17,7 @@ const task = (text: string, completed = false) =>
 
 test.each([
   { text: '# a\n####### b\n#c\n    # d', html: '<h1>a</h1><p>####### b</p><p>#c</p><p>    # d</p>' },
+  { text: '##\na\n#\n- b', html: '<h2>a</h2><h1></h1><ul><li><p>b</p></li></ul>' },
   { text: '---\n- - -', html: '<hr><ul><li><p>- -</p></li></ul>' },
   {
     text: '- a\n  - b\n- c\n\n1. d\n2) e',

@@ -68,13 +68,18 @@ const readCode: Reader = (lines, at, schema) => {
   }
 }
 
+/** Where its signs stand alone, the line of text below them is the heading. */
 const readHeading: Reader = (lines, at, { nodes }) => {
-  const signs = headingPattern.exec(lines[at]!.text)
+  const { text, content } = lines[at]!
+  const signs = headingPattern.exec(text)
   if (!signs) return null
-  return {
-    blocks: [nodes.heading!.create({ level: signs[1]!.length }, lines[at]!.content.cut(signs[0].length))],
-    count: 1,
-  }
+  const below = signs[0] === text && isPlainText(lines[at + 1]) ? lines[at + 1] : undefined
+  const heading = nodes.heading!.create({ level: signs[1]!.length }, below?.content ?? content.cut(signs[0].length))
+  return { blocks: [heading], count: below ? 2 : 1 }
+}
+
+function isPlainText(line: Line | undefined): boolean {
+  return Boolean(line?.text.trim()) && !isInList(line!.text) && !otherBlocks.some(pattern => pattern.test(line!.text))
 }
 
 const readRule: Reader = (lines, at, { nodes }) =>
