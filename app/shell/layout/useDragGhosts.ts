@@ -10,7 +10,7 @@ export function useDragGhosts() {
   const offsetLeft = shallowRef(0)
   const offsetTop = shallowRef(0)
 
-  const draggedItem = computed(() => sidebar.draggedItem ?? sidebar.draggedPinItem ?? sidebar.draggedMenuItem)
+  const draggedItem = computed(() => sidebar.draggedEntry)
   const draggingFolder = computed(() => draggedItem.value !== null)
   const draggingPage = computed(() => drag.dragData !== null)
 

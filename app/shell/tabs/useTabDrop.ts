@@ -39,7 +39,7 @@ export function useTabDrop() {
   provide(zoneKey, zone)
 
   const sidebarItem = computed<SidebarItem | null>(() => {
-    const item = sidebar.draggedItem ?? sidebar.draggedMenuItem
+    const item = sidebar.draggedEntry
     return item && 'type' in item && typeof item.type === 'string' ? { id: item.id, type: item.type } : null
   })
   const isDragging = computed(() => store.draggingInfo !== null || sidebarItem.value !== null)

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { markRaw, shallowRef } from 'vue'
+import { computed, markRaw, shallowRef } from 'vue'
 import { FolderType, SidebarHideType } from '@/shared/constants'
 import type { Document, Folder, RecordStatus } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -52,6 +52,7 @@ export const useSidebarStore = defineStore('sidebar', () => {
   const draggedItem = shallowRef<(SidebarNode & DraggedEntry) | null>(null)
   const draggedPinItem = shallowRef<DraggedEntry | null>(null)
   const draggedMenuItem = shallowRef<DraggedEntry | null>(null)
+  const draggedEntry = computed(() => draggedItem.value ?? draggedPinItem.value ?? draggedMenuItem.value)
 
   function layerByParentId(parentId: string | null): SidebarNode[] {
     const { hideTypes } = useVaultSettingsStore().sidebarOptions
@@ -88,6 +89,8 @@ export const useSidebarStore = defineStore('sidebar', () => {
     draggedItem,
     draggedPinItem,
     draggedMenuItem,
+    /** Whichever of them it is. */
+    draggedEntry,
     mutations,
   }
 })
