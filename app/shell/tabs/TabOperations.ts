@@ -103,7 +103,8 @@ export class TabOperations {
     const group = this.store.groupById(groupId)
     if (!group) return
     const heir = this.widthHeir(group)
-    if (heir && (group.tabs?.length ?? 0) <= 1) this.setTabGroupWidth(heir.id, heir.width + group.width)
+    const endsGroup = group.tabs?.every(({ id }) => id === tab.id)
+    if (heir && endsGroup) this.setTabGroupWidth(heir.id, heir.width + group.width)
     this.store.close({ tab, groupId })
     this.cleanupTab(tab)
     await this.recalculateAllTabs()

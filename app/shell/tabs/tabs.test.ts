@@ -138,6 +138,14 @@ test('undoing a split whose page is gone by now leaves one tab', async () => {
   expect(layout()).toBe('>100: a b*')
 })
 
+test('undoing the opening of a tab that is gone by now changes no width', async () => {
+  await split('b')
+  await openBeside('c')
+  await services.tabs.closeTabsByEntityId('c')
+  await services.tabs.historyBackward()
+  expect(layout()).toBe('50: a* | >50: b*')
+})
+
 test('a new tab stands at the end, and can be dragged between any two', async () => {
   for (const id of ['b', 'c']) await openBehind(id)
   await services.tabs.closeTabsByEntityId('b')
