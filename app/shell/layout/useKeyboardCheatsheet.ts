@@ -29,7 +29,10 @@ export function useKeyboardCheatsheet(): void {
     if (key === modifier) timer = setTimeout(show, HOLD_TIME)
   }
 
-  const listeners = { keydown: handleKeyDown, keyup: end, pointerdown: end, blur: end }
+  /** With the key held, it zooms; the open sheet it scrolls. */
+  const handleWheel = (): void => clearTimeout(timer)
+
+  const listeners = { keydown: handleKeyDown, keyup: end, pointerdown: end, wheel: handleWheel, blur: end }
   const kinds = Object.keys(listeners) as (keyof typeof listeners)[]
 
   onMounted(() => {

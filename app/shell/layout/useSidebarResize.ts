@@ -17,6 +17,7 @@ export function useSidebarResize() {
   const sidebarWidth = computed(() => (resizingSidebar.value ? resizingSidebarWidth.value : misc.sidebarWidth))
 
   function startResize(press: PointerEvent): void {
+    if (press.button !== 0) return
     press.preventDefault()
     const startWidth = misc.sidebarWidth
     resizingSidebarWidth.value = startWidth
@@ -32,9 +33,11 @@ export function useSidebarResize() {
       resizingSidebar.value = false
       window.removeEventListener('pointermove', follow)
       window.removeEventListener('pointerup', finish)
+      window.removeEventListener('pointercancel', release)
     }
     window.addEventListener('pointermove', follow)
     window.addEventListener('pointerup', finish)
+    window.addEventListener('pointercancel', release)
   }
 
   function resizeByKey(direction: 1 | -1): void {

@@ -47,7 +47,7 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
 
   function startResize(position: number, press: PointerEvent): void {
     const pair = pairAt(position)
-    if (!pair) return
+    if (!pair || press.button !== 0) return
     press.preventDefault()
     isResizing.value = true
 
@@ -62,9 +62,11 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
       liveWidths.value = {}
       window.removeEventListener('pointermove', follow)
       window.removeEventListener('pointerup', finish)
+      window.removeEventListener('pointercancel', release)
     }
     window.addEventListener('pointermove', follow)
     window.addEventListener('pointerup', finish)
+    window.addEventListener('pointercancel', release)
   }
 
   function resizeBy(position: number, pixels: number): void {
