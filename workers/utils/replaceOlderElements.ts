@@ -27,7 +27,9 @@ export function replaceOlderElements(html: string, nameOfLabel: (id: string) => 
     const summary = callout.querySelector('summary')
     const kind = summary?.getAttribute('type') ?? callout.getAttribute('type') ?? 'info'
     const isOpen = (summary?.getAttribute('open') ?? callout.getAttribute('open')) !== 'false'
-    const content = callout.querySelector('[data-type="detailsContent"]')?.innerHTML ?? ''
+    const content =
+      callout.querySelector('[data-type="detailsContent"]')?.innerHTML ??
+      callout.innerHTML.replace(summary?.outerHTML ?? '', '')
     const title = `<p>[!${kind}]${isOpen ? '+' : '-'} ${summary?.innerHTML ?? ''}</p>`
     callout.outerHTML = `<blockquote>${title}${content}</blockquote>`
   }

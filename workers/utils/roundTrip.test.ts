@@ -40,6 +40,11 @@ test.each([
     markdown: '> [!warning]- Frost\n> a\n> b\n\nc',
   },
   {
+    name: 'a callout without an element around its text',
+    html: '<details><summary>Frost</summary><p>a</p></details>',
+    markdown: '> [!info]+ Frost\n> a\n',
+  },
+  {
     name: 'a task list',
     html:
       '<ul data-type="taskList"><li data-checked="true"><label><input type="checkbox"></label><div><p>a</p>' +
