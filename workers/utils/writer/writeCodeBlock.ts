@@ -1,18 +1,21 @@
 import type { Node } from '@tiptap/pm/model'
 
 export function writeCodeBlock(block: Node): string[] {
-  const code = block.textContent
-  // A fence within the code must not end it.
-  const longestFence = Math.max(2, ...[...code.matchAll(/^[ \t]*(`{3,})/gm)].map(match => match[1]!.length))
-  const fence = '`'.repeat(longestFence + 1)
   const { language, info } = block.attrs as Record<string, string | null>
   const description = [language, language && info].filter(Boolean).join(' ').replaceAll('`', '')
-  return [fence + description, ...code.split('\n'), fence]
+  return writeFenced(block.textContent.split('\n'), description)
 }
 
 export function writeDiagram(block: Node): string[] {
   const source = String(block.attrs.expression)
-  return ['```mermaid', ...(source ? source.replaceAll('\\n', '\n').split('\n') : []), '```']
+  return writeFenced(source ? source.replaceAll('\\n', '\n').split('\n') : [], 'mermaid')
+}
+
+/** A fence within the lines must not end them. */
+function writeFenced(lines: readonly string[], description: string): string[] {
+  const fences = lines.flatMap(line => /^[ \t]*(`{3,})/.exec(line)?.[1] ?? [])
+  const fence = '`'.repeat(Math.max(2, ...fences.map(({ length }) => length)) + 1)
+  return [fence + description, ...lines, fence]
 }
 
 export function writeFormula(block: Node): string[] {
