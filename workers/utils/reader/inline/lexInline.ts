@@ -35,8 +35,13 @@ export type InlineToken =
 
 /** The signs hug the text, so that a comparison is no highlight. */
 const highlightPattern = /^==(?![\s=])([^=\n]*[^\s=])==(?!=)/
-/** The signs hug the formula and no digit follows, so that two prices are no formula. */
-const mathPattern = /^\$(?![\s$])([^$]*[^\s$\\])\$(?!\d)/
+/**
+ * The signs hug the formula and no digit follows, so that two prices are no formula. A dollar behind a backslash belongs
+ * to it.
+ */
+const formula = /\$(?![\s$])((?:[^$\\]|\\[^])*)(?<![\s\\])\$(?!\d)/
+const mathPattern = new RegExp(`^${formula.source}`)
+const masked = new RegExp(`\\[\\[[^\\n]*?\\]\\]|(?<!\\\\)${formula.source}`, 'g')
 /** Looking further would take very long in a text full of opening brackets. */
 const longestLink = 2000
 /** Paths in files hold blanks, which the rules for markdown links do not foresee. */
@@ -100,7 +105,7 @@ const marked = new Marked({
   hooks: {
     emStrongMask: source =>
       source.includes('[[') || source.includes('$')
-        ? source.replace(/\[\[[^\n]*?\]\]|\$(?![\s$])[^$]*[^\s$\\]\$(?!\d)/g, found => 'a'.repeat(found.length))
+        ? source.replace(masked, found => 'a'.repeat(found.length))
         : source,
   },
 })
