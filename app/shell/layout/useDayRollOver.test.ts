@@ -54,15 +54,19 @@ test('a clock that jumps over the hour before still reaches the new day', () => 
   expect(shownDay()).toBe('2024-03-31')
 })
 
+const hostTells = () => hostSends['system:resume']?.()
+const personReturns = () => window.dispatchEvent(new Event('focus'))
+
 test.each([
-  { slept: '2024-05-11T08:00', day: '2024-05-11', newDays: 1 },
-  { slept: '2024-05-11T01:00', day: '2024-05-10', newDays: 0 },
-])('a computer that wakes up at $slept shows $day', ({ slept, day, newDays }) => {
+  { slept: '2024-05-11T08:00', wake: hostTells, day: '2024-05-11', newDays: 1 },
+  { slept: '2024-05-11T08:00', wake: personReturns, day: '2024-05-11', newDays: 1 },
+  { slept: '2024-05-11T01:00', wake: hostTells, day: '2024-05-10', newDays: 0 },
+])('a computer that sleeps until $slept shows $day', ({ slept, wake, day, newDays }) => {
   const { services, shownDay } = showLayout('2024-05-10T22:00')
   const newDay = vi.fn()
   services.events.on('new-day', newDay)
   vi.setSystemTime(new Date(slept))
   vi.advanceTimersByTime(minutes(5))
-  hostSends['system:resume']?.()
+  wake()
   expect([shownDay(), newDay.mock.calls.length]).toEqual([day, newDays])
 })

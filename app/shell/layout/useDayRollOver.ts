@@ -52,8 +52,15 @@ export function useDayRollOver(): void {
   useHostEvent('new-day', startNewDay)
   useHostEvent('system:resume', wakeUp)
   onBeforeUnmount(events.on('app:resume', wakeUp))
-  onMounted(() => (globalInterval = setInterval(handleGlobalInterval, TICK)))
-  onBeforeUnmount(() => clearInterval(globalInterval))
+  onMounted(() => {
+    globalInterval = setInterval(handleGlobalInterval, TICK)
+    // A browser tells nothing of the computer's sleep.
+    window.addEventListener('focus', wakeUp)
+  })
+  onBeforeUnmount(() => {
+    clearInterval(globalInterval)
+    window.removeEventListener('focus', wakeUp)
+  })
 }
 
 /** The day of My Day to which a moment belongs. */
