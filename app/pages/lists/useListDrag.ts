@@ -11,6 +11,8 @@ interface ListDragOptions {
   scroller: () => HTMLElement | null
   rows: () => readonly PageListRow[]
   isGrouped: () => boolean
+  /** What the rows show of their pages. */
+  properties: () => ReadonlySet<string>
   /** The element of a page's row. */
   rowElement: (pageId: string) => HTMLElement | null
   onDrop: () => void
@@ -19,7 +21,7 @@ interface ListDragOptions {
 const FLASH_DELAY = 100
 
 /** Pages are moved in a list by hand, and between the sections of their statuses. */
-export function useListDrag({ scroller, rows, isGrouped, rowElement, onDrop }: ListDragOptions) {
+export function useListDrag({ scroller, rows, isGrouped, properties, rowElement, onDrop }: ListDragOptions) {
   const { entities, events, utils } = useServices()
   const { listId } = usePageListContext()
   const drag = useDragStore()
@@ -29,7 +31,9 @@ export function useListDrag({ scroller, rows, isGrouped, rowElement, onDrop }: L
   const { press, endedDrag } = usePointerDrag<string>({
     scroller,
     onStart(pageId, { pageX, pageY }) {
-      drag.setDrag({ entityId: listId, data: { pageId } })
+      const { left = pageX, width = 0 } = rowElement(pageId)?.getBoundingClientRect() ?? {}
+      const row = { width, offsetX: pageX - left, properties: properties() }
+      drag.setDrag({ entityId: listId, data: { pageId }, row })
       events.emit('sidebar:dragstart', { pageX, pageY })
     },
     onMove(pageId, { y }) {

@@ -6,6 +6,14 @@ export interface PageDrag {
   /** The view or folder whose list it is. */
   entityId: string
   data: { pageId: string }
+  /** The row as it was picked up: its picture follows the pointer. */
+  row: {
+    width: number
+    /** From its left edge to the pointer. */
+    offsetX: number
+    /** The names of those that the list shows of its pages. */
+    properties: ReadonlySet<string>
+  }
 }
 
 export const useDragStore = defineStore('drag', () => {
