@@ -27,6 +27,7 @@ import { createLabelDecoration } from './labels/LabelDecoration'
 import { createLabelSuggestions } from './labels/LabelSuggestions'
 import { LastFocusPosition } from './LastFocusPosition'
 import { createEventMention, createPageLink, createTemplatePicker } from './links/inlineNodes'
+import { EditedList } from './lists/EditedList'
 import { EditorListItem } from './lists/EditorListItem'
 import { PastedBlocks } from './lists/PastedBlocks'
 import { PastedLines } from './lists/PastedLines'
@@ -82,6 +83,7 @@ basic(({ config }) => EditorStarterKit.configure(config.starterKit))
 basic(() => page.Paragraph)
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
+basic(() => EditedList)
 basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)
