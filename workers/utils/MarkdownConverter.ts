@@ -12,6 +12,7 @@ import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
 import { replaceOlderElements } from './replaceOlderElements'
+import { followDefinitions } from './source/followDefinitions'
 import { writeOverSource } from './source/writeOverSource'
 import { writeMarkdown } from './writer/writeMarkdown'
 
@@ -48,10 +49,14 @@ export class MarkdownConverter {
     return readPageHtml(replaceOlderElements(html, labelOf), pageSchema(), parseMarkup)
   }
 
-  private writePage({ content, mdContent }: ConvertedRecord, context: ConversionContext): string {
+  private writePage({ content, mdContent, storedContent }: ConvertedRecord, context: ConversionContext): string {
     const html = content ?? ''
     try {
-      const page = this.parse(html, context)
+      const given = this.parse(html, context)
+      const page =
+        mdContent && storedContent
+          ? followDefinitions(given, this.parse(storedContent, context), readMarkdown(mdContent, context))
+          : given
       if (mdContent) return writeOverSource(page, mdContent, this.lineEnd, context)
       const markdown = writeMarkdown(page, context)
       return this.lineEnd === '\n' ? markdown : markdown.replaceAll('\n', this.lineEnd)

@@ -121,6 +121,20 @@ test.each([
   expect(write(read(text).replace(from, to), text)).toBe(written)
 })
 
+test('links follow the definition that was changed before', () => {
+  const { read, converter } = openVault()
+  const text = '| _n_ | m |\n|-|-|\n| [x][a] | [y](https://c.d) |\n\n[a]: https://c.d/1\nword'
+  const save = (storedContent: string, mdContent: string, from: string, to: string) => {
+    const content = storedContent.replace(from, to)
+    return { content, text: converter.parseHTMLtoMD('v', [{ content, storedContent, mdContent, filepath }])[0]! }
+  }
+  const first = save(read(text), text, '/1</p>', '/2</p>')
+  expect(first.text).toBe(text.replace('/1', '/2'))
+  const second = save(first.content, first.text, 'word', 'words')
+  expect(second.text).toBe(text.replace('/1', '/2').replace('word', 'words'))
+  expect(save(second.content, second.text, 'https://c.d/1"', 'https://e.f"').text).toContain('| [x](https://e.f) |')
+})
+
 test('links keep their text when pages come and go, and follow those that move', () => {
   const { read, write, addPage, storage } = openVault()
   const text = '* [[Later]] [[Bb/Notes|mine]] [[Setup]] word'

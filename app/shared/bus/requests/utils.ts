@@ -22,8 +22,8 @@ export interface IndexedRecord {
 export interface ConvertedRecord {
   content?: string | null
   /**
-   * Of a page whose file was changed by another program: its content as it is stored. Ids of tasks, colours and the
-   * like, which no file holds, are kept from it.
+   * The page's content as it is stored. When its file was changed by another program, ids of tasks, colours and the like,
+   * which no file holds, are kept from it. When the page was changed, it tells which addresses its links had.
    */
   storedContent?: string | null
   id?: string

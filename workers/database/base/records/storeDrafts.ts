@@ -64,6 +64,8 @@ export async function convertDrafts<Row extends { id: string }>(
     ...wholeRecord(draft),
     vaultId,
     content: bodyOf(draft.given, contentKey),
+    // Links may refer to addresses that were changed since the page was read.
+    storedContent: draft.stored?.mdContent?.includes(']: ') ? bodyOf(draft.stored, contentKey) : undefined,
   }))
   const texts = inputs.length === 1 ? [await parser.parse(inputs[0]!)] : await parser.parseBatch(vaultId, inputs)
   changed.forEach(({ fields }, index) => {
