@@ -75,9 +75,14 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
   }
 
   async function restoreVaults(): Promise<Vault[]> {
-    const restored = await Promise.all(readSpareVaults().map(vault => services.workers.database.Vaults.save('', vault)))
+    const { serviceRegistry, workers } = services
+    const restored = await Promise.all(readSpareVaults().map(vault => workers.database.Vaults.save('', vault)))
+    // The folders of the vaults that it found are compared by the database itself, which may have looked too early.
+    for (const vault of restored) {
+      serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.LOAD_VAULT_CHANGES, { payload: vault })
+    }
     const message = 'The database on this device was damaged. Your vaults are read again from their folders.'
-    if (restored.length > 0) services.serviceRegistry.emit(ServiceKey.TOAST, 'message', { message })
+    if (restored.length > 0) serviceRegistry.emit(ServiceKey.TOAST, 'message', { message })
     return restored
   }
 
