@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
@@ -396,7 +397,8 @@ test('two copies of a page and its file stay one text while somebody types', asy
   await vi.waitFor(async () => expect(await file('Plan')).toBe('one left right'))
 
   await untilFolderIsWatched()
-  await writeFile(join(application.folder, 'Plan.md'), 'zero\none left right')
+  // In one go: a file that somebody has only begun to write may be replaced meanwhile.
+  writeFileSync(join(application.folder, 'Plan.md'), 'zero\none left right')
   for (const letter of ' and on') {
     await press(`"${letter}"`)
     await new Promise(resolve => setTimeout(resolve, 80))

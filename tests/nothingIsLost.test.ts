@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { appendFileSync } from 'node:fs'
 import { appendFile, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -69,7 +70,8 @@ test('what another program adds while somebody types is in a file in the end, wh
       [`two${delay}`, 600],
     ] as const) {
       await wait(pause)
-      await appendFile(pathOf('Plan.md'), `\r\n${word}`)
+      // In one go: what is written into a file that is just being replaced goes with it, whoever replaces it.
+      appendFileSync(pathOf('Plan.md'), `\r\n${word}`)
       words.push(word)
     }
     words.push(`typed${delay}`)
