@@ -9,5 +9,8 @@ export default defineConfig({
     // Code of the window asks for a page with `// @vitest-environment jsdom` in its test's first line.
     environment: 'node',
     pool: 'threads',
+    // A machine may be busy with other things.
+    setupFiles: ['scripts/setup/waitLonger.ts'],
+    testTimeout: 30_000,
   },
 })

@@ -23,6 +23,8 @@ export class Phone {
     })
     const session = await page.createCDPSession()
     if (os === 'ios') await session.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47, bottom: 34 } })
+    // The browser asks before it leaves a page that is still being saved.
+    page.on('dialog', dialog => void dialog.accept())
     await page.goto(url)
     return new Phone(page, session)
   }

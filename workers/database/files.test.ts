@@ -146,6 +146,11 @@ test('the whole vault is written into a folder that it gets later, and what fail
 
   const withFolder = { ...plain, filepath: '/vaults/later' }
   await window.save('', 'vaults', withFolder)
+  await vi.waitFor(() =>
+    expect(window.sentTo('deviceService vault:registerWatch')).toContainEqual({ id: plain.id, path: '/vaults/later' }),
+  )
+  // Not even what is saved before its folder has a place comes to lie outside.
+  await window.save(plain.id, 'documents', page('B', { projectId: 'notes' }))
   await window.ask('database sync content to device', { payload: { vault: withFolder } })
   expect(Object.fromEntries(window.disk.files)).toEqual({
     '/vaults/later/A.md': 'A',

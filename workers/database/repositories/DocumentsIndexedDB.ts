@@ -94,6 +94,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
     const { $config, $deviceService } = this.context
     const folder = merged.projectId ? await $deviceService.Projects.table(vault.id).get(merged.projectId) : null
+    // The vault has just got its folder, where all are placed in their order.
+    if (folder && !folder.filepath) return merged.filepath ?? null
     const { sep } = $config
     const base = pagePathBase(merged, folder?.filepath, { vaultPath: vault.filepath ?? '', sep })
     // A person may have given the file a name that not every system would take.

@@ -86,16 +86,14 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
 
     const merged = { name: '', entityId: '', ...stored, ...image }
     const ext = safeFileName(merged.ext, '')
-    const base = attachmentPathBase({ name: merged.name, ext }, await this.pagePath(vault, merged.entityId), location)
+    const { Documents } = this.context.$deviceService
+    const page = await Documents.table(vault.id).get(merged.entityId)
+    // In a vault that is given a folder, the images are written before the pages that name them.
+    const pagePath = page && (page.filepath ?? (await Documents.createFilepathBase(null, page, true, vault)))
+    if (page && !pagePath) return current
+    const base = attachmentPathBase({ name: merged.name, ext }, pagePath, location)
     const own = this.files.ownPaths(vault.id, image.id, current)
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
-  }
-
-  /** In a vault that is given a folder, the images are written before the pages that name them. */
-  private async pagePath(vault: Vault, pageId: string): Promise<string | null> {
-    const { Documents } = this.context.$deviceService
-    const page = await Documents.table(vault.id).get(pageId)
-    return page && (page.filepath ?? Documents.createFilepathBase(null, page, true, vault))
   }
 
   /** For a file that the window writes before it saves the image: until then nobody else gets the path. */

@@ -62,6 +62,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const folder = { ...stored, ...change }
     const parent = folder.parentId ? await this.table(vault.id).get(folder.parentId) : null
     const own = stored?.filepath
+    if (parent && !parent.filepath) return own ?? null
     // Two devices can have put two folders into each other. No directory can lie in itself, so this one stays.
     const isInItself = own && parent?.filepath && (parent.filepath + sep).startsWith(own + sep)
     const parentPath = isInItself ? folderOf(own, sep) : parent?.filepath
