@@ -103,18 +103,32 @@ test('the events of an integration are listed alone, and every list is one page'
   expect(await list({ cursor: id })).toEqual([])
 })
 
-test('after a restart events of every calendar can be found, and the host hears of those to come', async () => {
+describe('after a restart', () => {
   const later = { ...start, dateTime: new Date(Date.now() + 3_600_000).toISOString() }
-  await save({ ...standup, start: { ...start, dateTime: '2020-03-04T10:00:00.000Z' } })
-  await save({ id: 'ics_calendar/1', integrationType: 'ics_calendar', integrationId: 'feed', summary: 'Match' })
-  await save({ id: 'google_calendar/1', ...google, summary: 'Review', start: later })
-  await window.kill()
-  window = await TestWindow.open(window.disk)
-  await window.quiet()
-  const filled = window.sentTo('searchService search initial index') as { index: string; entity: object[] }[]
-  const found = filled.flatMap(({ index, entity }) => (index === 'event' ? entity : []))
-  expect(found).toMatchObject([{ summary: 'Standup' }, { summary: 'Review' }, { summary: 'Match' }])
-  expect(window.sentTo('deviceService notification:schedule')).toMatchObject([[{ summary: 'Review' }]])
+  const review = { id: 'google_calendar/1', ...google, summary: 'Review', start: later }
+
+  test.each([
+    {
+      name: 'events of every calendar',
+      saved: [
+        { ...standup, start: { ...start, dateTime: '2020-03-04T10:00:00.000Z' } },
+        { id: 'ics_calendar/1', integrationType: 'ics_calendar', integrationId: 'feed', summary: 'Match' },
+        review,
+      ],
+      found: ['Standup', 'Review', 'Match'],
+    },
+    { name: 'events in a vault that has none of its own', saved: [review], found: ['Review'] },
+  ])('$name can be found, and the host hears of those to come', async ({ saved, found }) => {
+    for (const event of saved) await save(event)
+    await window.kill()
+    window = await TestWindow.open(window.disk)
+    await window.quiet()
+    const filled = window.sentTo('searchService search initial index') as { index: string; entity: object[] }[]
+    expect(filled.flatMap(({ index, entity }) => (index === 'event' ? entity : []))).toMatchObject(
+      found.map(summary => ({ summary })),
+    )
+    expect(window.sentTo('deviceService notification:schedule')).toMatchObject([[{ summary: 'Review' }]])
+  })
 })
 
 test('in a new folder of the vault an event gets a new file', async () => {

@@ -34,10 +34,11 @@ export class RecordIndexes<Row extends { id: string }> {
       const { idleTime } = context.$deviceService
       await idleTime.come()
       const ids = (await repository.table(vaultId).listKeys()) as string[]
-      for (const [index, id] of ids.entries()) {
-        if (taken.has(id)) continue
+      // The first page also of an empty table: events of other calendars come with the vault's own.
+      for (const [index, cursor] of [null, ...ids.slice(0, -1)].entries()) {
+        if (taken.has(ids[index] ?? '')) continue
         // Not by `listPaginated`, which leaves out the events of other calendars and folders that hang nowhere.
-        this.offer(vaultId, await repository.list(vaultId, undefined, undefined, ids[index - 1] ?? null, READ_AT_ONCE))
+        this.offer(vaultId, await repository.list(vaultId, undefined, undefined, cursor, READ_AT_ONCE))
         await idleTime.come()
       }
     } finally {
