@@ -33,7 +33,7 @@ export function readFolderSettings(properties: FolderEntry['properties']): Parti
   const { type, icon } = properties
   return {
     properties,
-    ...(type === FolderType.PROJECT && { type }),
+    ...(Boolean(type) && { type: type === FolderType.PROJECT ? type : FolderType.FOLDER }),
     ...(typeof icon === 'string' && icon && { icon }),
   }
 }

@@ -195,6 +195,10 @@ describe('what others do while the vault is open', () => {
   })
 
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {
+    disk.put('F/.velnor.yaml', '---\ntype: project\n---')
+    await untilTold(async () => expect(await application.folders()).toMatchObject([{ type: 'project' }]))
+    disk.put('F/.velnor.yaml', '---\ntype: folder\n---')
+    await untilTold(async () => expect(await application.folders()).toMatchObject([{ type: 'folder' }]))
     disk.put('F/.velnor.yaml', '---\ntype: project\nicon: x\n---')
     disk.put('F/data.json', '{}')
     await untilTold(async () => {
