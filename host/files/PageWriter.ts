@@ -1,13 +1,22 @@
 import type { FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
+import { writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { isMissing, outcomeOf } from './FileError'
-import { mergeVaultFile } from './mergeVaultFile'
+import { FormerFile } from './FormerFile'
+import { mergeVaultFile, type MergedFile } from './mergeVaultFile'
 import { moveFile } from './moveFile'
 import { readStoredFile, type StoredFile } from './readVaultFile'
-import { exists, getTimestamps, replaceFile, replaceKeeping, touchFile } from './replaceFile'
+import { createFolders, exists, getTimestamps, keepBeside, replaceFile, replaceKeeping, touchFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Files written at the same time: more would run out of open files. */
 const BATCH_SIZE = 100
+
+interface Written {
+  keptCopy?: string
+  /** What the page replaced. */
+  former?: FormerFile | null
+}
 
 /**
  * Writes pages and events. Others work on the same files, so what lies on disk is looked at before it is replaced:
@@ -40,19 +49,19 @@ export class PageWriter {
       await this.folders.forWriting(oldPath, vault.id)
       if (!(await exists(oldPath))) return this.write(vault, path, record, oldObj)
 
-      const { keptCopy } = await this.write(vault, oldPath, record, oldObj)
-      return { keptCopy: (await moveFile(vault, oldPath, path)) ?? keptCopy }
+      const written = await this.write(vault, oldPath, record, oldObj)
+      return { ...written, keptCopy: (await moveFile(vault, oldPath, path)) ?? written.keptCopy }
     })
   }
 
   private inVault(
     { filepath, vaultId }: VaultFileWrite,
-    work: (vault: VaultFolder, path: string) => Promise<Partial<FileOutcome>>,
+    work: (vault: VaultFolder, path: string) => Promise<Written>,
   ): Promise<FileOutcome> {
     if (!filepath) return Promise.resolve({ filepath: '' })
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
-      return vault.inTurn(() => insist(() => work(vault, filepath)))
+      return keepLateText(vault, filepath, await vault.inTurn(() => insist(() => work(vault, filepath))))
     })
   }
 
@@ -65,7 +74,7 @@ export class PageWriter {
           return outcomeOf(path, async () => {
             if (!path) return
             const vault = await this.folders.forWriting(path, record.vaultId)
-            return insist(() => this.write(vault, path, record))
+            return keepLateText(vault, path, await insist(() => this.write(vault, path, record)))
           })
         }),
       )
@@ -77,7 +86,7 @@ export class PageWriter {
     path: string,
     record: VaultFileWrite,
     before?: VaultFileWrite,
-  ): Promise<Partial<FileOutcome>> {
+  ): Promise<Written> {
     const times = getTimestamps({ ...before?.metadata, ...record.metadata })
     for (;;) {
       const current = await readIfThere(path)
@@ -88,16 +97,44 @@ export class PageWriter {
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
         continue
       }
-      const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost, () =>
+      const written = await replaceWatched(path, current, merged, () =>
         replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
       )
-      if (!isDone) continue
+      if (!written) continue
 
       // Theirs is in the file now, but nobody told the database: the watcher shall find a change.
       if (merged.holdsNews) vault.register.expectNews(path)
-      return { keptCopy }
+      return written
     }
   }
+}
+
+/** Null when the file was another by then. */
+async function replaceWatched(
+  path: string,
+  current: StoredFile | null,
+  { isForeignLost }: MergedFile,
+  replace: () => Promise<boolean>,
+): Promise<Written | null> {
+  const former = current && (await FormerFile.open(path, current.stats))
+  let isDone = false
+  try {
+    // One that another program has just emptied, to write it anew, holds nothing to keep.
+    const isKept = isForeignLost && current?.text.trim() !== ''
+    const replaced = await replaceKeeping(path, isKept, replace)
+    isDone = replaced.isDone
+    return isDone ? { keptCopy: replaced.keptCopy, former } : null
+  } finally {
+    if (!isDone) await former?.close()
+  }
+}
+
+/** Beside the page, where its owner finds it. The other files need not wait for it. */
+async function keepLateText(vault: VaultFolder, path: string, { keptCopy, former }: Written): Promise<Written> {
+  const text = await former?.readLateText()
+  if (!text?.trim()) return { keptCopy }
+  await createFolders(vault, dirname(path))
+  return { keptCopy: await keepBeside(path, free => writeFile(free, text, { flag: 'wx' })) }
 }
 
 /** Others may remove a file in the middle of our work on it; then it is to be done anew, from what there is now. */

@@ -1,4 +1,13 @@
-import { readdirSync, readFileSync, renameSync, unlinkSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  unlinkSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
@@ -13,7 +22,7 @@ class OtherProgram {
 
   constructor(private readonly vault: TestVault) {}
 
-  act(): void {
+  async act(): Promise<void> {
     const files = this.vault.files().filter(name => name.endsWith('.md'))
     const path = this.vault.in(pick(files) ?? 'first.md')
     const action = Math.random()
@@ -24,10 +33,17 @@ class OtherProgram {
     unlinkSync(path)
   }
 
-  private write(path: string, before?: string): void {
+  /** Half of the time in one step, else as most programs do: open, and write a moment later. */
+  private async write(path: string, before?: string): Promise<void> {
     if (before) this.givenUp.add(before)
     const text = `theirs ${this.count++}`
     this.written.add(text)
+    if (Math.random() < 0.5) {
+      const file = openSync(path, 'w')
+      await wait(Math.random() * 10)
+      writeSync(file, text)
+      return closeSync(file)
+    }
     writeFileSync(join(this.vault.outside, 'temporary'), text)
     renameSync(join(this.vault.outside, 'temporary'), path)
   }
@@ -91,7 +107,7 @@ test('whatever others and the application write at the same time is on disk, or 
   const end = Date.now() + 4000
   const othersWork = async () => {
     while (Date.now() < end) {
-      others.act()
+      await others.act()
       await wait(Math.random() * 60)
     }
   }

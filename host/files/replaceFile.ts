@@ -116,7 +116,7 @@ export async function replaceKeeping(
   replace: () => Promise<boolean>,
 ): Promise<{ isDone: boolean; keptCopy?: string }> {
   if (!isSomeoneElses) return { isDone: await replace() }
-  const copy = await copyAside(path)
+  const copy = await keepBeside(path, free => copyFile(path, free, constants.COPYFILE_EXCL))
   const asCopied = await lstat(copy)
   let isDone = false
   try {
@@ -127,14 +127,15 @@ export async function replaceKeeping(
   return isDone ? { isDone, keptCopy: copy } : { isDone }
 }
 
-async function copyAside(path: string): Promise<string> {
+/** Under the next free name; `create` has to refuse one that is taken. */
+export async function keepBeside(path: string, create: (free: string) => Promise<void>): Promise<string> {
   const { dir, name, ext } = parse(path)
   const candidates = pathCandidates(join(dir, name), ext, sep)
   candidates.next()
   for (;;) {
     const copy = candidates.next().value
     try {
-      await copyFile(path, copy, constants.COPYFILE_EXCL)
+      await create(copy)
       return copy
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error

@@ -1,4 +1,15 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { TestVault } from './TestVault'
@@ -53,6 +64,19 @@ describe('a text that another program wrote unnoticed', () => {
     })
     expect(outcome.keptCopy).toBe(vault.in('Plan 1.md'))
     expect([vault.read('Plan.md'), vault.read('Plan 1.md')]).toEqual(['ours', 'theirs'])
+  })
+
+  test.each(['a', 'w'])('into the file that is just being replaced stays too (opened with "%s")', async flag => {
+    vault.put('Plan.md', 'before')
+    const change = { oldObj: vault.page('Plan.md', 'before'), mods: vault.page('Plan.md', 'ours') }
+    const saved = vault.ask['entity:update'](change)
+    const theirs = openSync(vault.in('Plan.md'), flag)
+    while (vault.read('Plan.md') !== 'ours') await new Promise(setImmediate)
+    writeSync(theirs, ', and theirs')
+    closeSync(theirs)
+    expect((await saved).keptCopy).toBe(vault.in('Plan 1.md'))
+    expect(vault.read('Plan 1.md')).toContain('theirs')
+    expect(vault.files()).toEqual(['Plan 1.md', 'Plan.md'])
   })
 
   test('stays in its place when only the header changes', async () => {
