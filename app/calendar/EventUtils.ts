@@ -8,6 +8,7 @@ import {
   formatInstanceDate,
   formatTimeLabel,
   formatTimeSpan,
+  hasSeveralADay,
   isAllDay,
   recurrenceText,
   toDayKey,
@@ -115,7 +116,11 @@ function lastingIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent
 }
 
 /** Most occurrences are stored nowhere, so the page's own id tells whose notes it holds, whatever is written in it. */
-function notesIdOf({ id, velnorRecurringId, originalStartTime }: CalendarEvent): string {
+function notesIdOf(event: CalendarEvent): string {
+  const { velnorRecurringId, originalStartTime } = event
   const day = extractDate(originalStartTime)
-  return idFromText(`notes of ${velnorRecurringId && day ? `${velnorRecurringId} ${toDayKey(day)}` : id}`)
+  const series = velnorRecurringId ? useEventStore().byId(velnorRecurringId) : null
+  const isAloneOnDay = velnorRecurringId && day && !(series && hasSeveralADay(series))
+  // The day stays the same when the series moves to another hour.
+  return idFromText(`notes of ${isAloneOnDay ? `${velnorRecurringId} ${toDayKey(day)}` : lastingIdOf(event)}`)
 }

@@ -63,6 +63,10 @@ export class EventSeries {
     this.listed = listed.map(time => (this.excluded.has(this.keyOfTime(time)) ? { ...time, day: NaN } : time))
   }
 
+  get hasSeveralADay(): boolean {
+    return this.times !== null
+  }
+
   /** Of its rule; 0 when it goes on. */
   get count(): number {
     return this.times?.count ?? this.days?.count ?? 0

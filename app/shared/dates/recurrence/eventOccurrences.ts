@@ -66,6 +66,11 @@ function instanceAt(parentId: string, event: CalendarEvent, moment: Date, origin
   }
 }
 
+/** Whether the day alone does not tell which occurrence is meant. */
+export function hasSeveralADay(event: CalendarEvent): boolean {
+  return EventSeries.of(event)?.hasSeveralADay ?? false
+}
+
 /** How many occurrences of a counted rule are still to come after a day. */
 export function remainingOccurrences(event: CalendarEvent, date: Date): number {
   const days = EventSeries.of(event)?.days

@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { getCalendarRange, getRecurringEventInstances } from '@/shared/dates'
+import type { CalendarEvent } from '@/shared/records'
+import { useEventStore, useVaultStore } from '@/store'
+import { FakeDatabase } from '@/store/testing/FakeDatabase'
+import { openTestWindow } from '@/store/testing/openTestWindow'
+
+const at = (hour: number) => ({ date: null, dateTime: new Date(2026, 4, 4, hour) })
+const series: CalendarEvent = { id: 'series', vaultId: 'v', summary: 'Rounds', start: at(9), end: at(10) }
+
+function occurrences(event: CalendarEvent): CalendarEvent[] {
+  return getRecurringEventInstances(event, getCalendarRange(new Date(2026, 4, 5), 'day'))
+}
+
+test('notes belong to one occurrence, also where a day has several or the series moves to another hour', async () => {
+  const database = new FakeDatabase()
+  database.put('', 'vaults', { id: 'v', name: 'home', type: 'local' })
+  const { utils } = openTestWindow(database).services
+  await useVaultStore().initialize()
+
+  const hourly = { ...series, recurrence: ['RRULE:FREQ=DAILY;BYHOUR=9,15'] }
+  const daily = { ...series, id: 'daily', recurrence: ['RRULE:FREQ=DAILY'] }
+  useEventStore().mutations.initialize([hourly, daily])
+
+  const [morning, afternoon] = occurrences(hourly)
+  await utils.event.createMeetingNotes(morning!)
+  expect(utils.event.getMeetingNotes(morning!)).not.toBeNull()
+  expect(utils.event.getMeetingNotes(afternoon!)).toBeNull()
+
+  await utils.event.createMeetingNotes(occurrences(daily)[0]!)
+  const [moved] = occurrences({ ...daily, start: at(11), end: at(12) })
+  expect(utils.event.getMeetingNotes(moved!)).not.toBeNull()
+})
