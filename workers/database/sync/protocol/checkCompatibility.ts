@@ -13,7 +13,8 @@ export async function checkCompatibility(
   const demanded = user.compatibility?.minimal ?? ''
   if (isLower(version, demanded)) {
     context.emit('database', 'protocol-compatibility-error', undefined)
-    context.emit('appEvents', 'redirect', { route: '/upgrade' })
+    // Every new connection looks again, and whoever went back to their pages is not to be taken away from them.
+    if (context.$deviceService.cloud.isCompatible) context.emit('appEvents', 'redirect', { route: '/upgrade' })
     return {
       compatible: false,
       message: `Incompatible version, download the latest version from ${feBaseUrl}/download`,
