@@ -31,12 +31,20 @@ test.each([
     standing: true,
     found: ['Everyone', 'xyz'],
   },
-])('$name', ({ query, found, newId, allowNew = false, items = labels, standing }) => {
+  {
+    name: 'finds an entry by more than its label',
+    query: '4pm',
+    items: [{ id: 16, label: '4:00pm' }],
+    finds: (query: string) => query === '4pm',
+    found: ['4:00pm'],
+  },
+])('$name', ({ query, found, newId, allowNew = false, items = labels, standing, finds }) => {
   const result = searchItems(items, query, {
     search: true,
     allowNew,
     defaultNewOption: standing ? { id: 'all', label: 'Everyone' } : null,
     showNullValueOptions: true,
+    finds,
   })
   expect(result.map(item => item.label)).toEqual(found)
   if (newId) expect(result.at(-1)).toMatchObject({ id: newId, new: true })

@@ -6,6 +6,8 @@ export interface SearchOptions {
   /** Always listed, first. */
   defaultNewOption: SelectItem | null
   showNullValueOptions: boolean
+  /** What else finds an entry than a part of its label. */
+  finds?: ((query: string, item: SelectItem) => boolean) | null
 }
 
 const asName = (text: string) => text.toLowerCase().replaceAll(' ', '-')
@@ -31,7 +33,8 @@ export function searchItems(items: SelectItem[], query: string, options: SearchO
 
   const found = all.filter(item => {
     const label = item.label.toLowerCase()
-    return item === first || label.includes(asName(query)) || label.includes(query.toLowerCase())
+    const isInLabel = label.includes(asName(query)) || label.includes(query.toLowerCase())
+    return item === first || isInLabel || options.finds?.(query, item)
   })
   if (options.allowNew && offersNew(query, found)) found.push(createItem(query))
   return listed(found)
