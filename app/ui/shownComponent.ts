@@ -1,4 +1,5 @@
 import { defineAsyncComponent, markRaw, type AsyncComponentLoader, type Component } from 'vue'
+import LoadFailure from './LoadFailure.vue'
 
 /** Fetches a component's code when it is first shown. */
 export type ComponentLoader = () => Promise<unknown>
@@ -28,7 +29,8 @@ export function resolveComponent(component: ShownContent['component']): Componen
   const known = loaded.get(component)
   if (known) return known
 
-  const resolved: Component = markRaw(defineAsyncComponent(component as AsyncComponentLoader<Component>))
+  const loader = component as AsyncComponentLoader<Component>
+  const resolved: Component = markRaw(defineAsyncComponent({ loader, errorComponent: LoadFailure }))
   loaded.set(component, resolved)
   return resolved
 }

@@ -5,11 +5,14 @@ export function loadOnDemand<Library>(fetch: () => Promise<Library>) {
   const library: ShallowRef<Library | null> = shallowRef(null)
   let loading: Promise<void> | undefined
 
-  /** Also resolves when it failed: what needs the library stays plain. */
+  /** Also resolves when it failed: what needs the library stays plain until somebody asks for it again. */
   function load(): Promise<void> {
     return (loading ??= fetch().then(
       loaded => void (library.value = loaded),
-      (error: unknown) => console.error('A library could not be loaded', error),
+      (error: unknown) => {
+        loading = undefined
+        console.error('A library could not be loaded', error)
+      },
     ))
   }
 
