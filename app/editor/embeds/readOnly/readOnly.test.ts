@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import { h, render, type Component } from 'vue'
+import { h, nextTick, render, type Component } from 'vue'
 import type { Document } from '@/shared/records'
 import { useAnonymousDocumentStore } from '@/store'
 import { openTestWindow } from '@/store/testing/openTestWindow'
@@ -41,6 +41,14 @@ test('a component is given no attribute that runs or replaces anything', () => {
     '<image-component src="https://example.com/a.png" width="9" onload="run()" innerHTML="b">',
   ).querySelector('img')!
   expect(image.getAttributeNames().sort()).toEqual(['src', 'width'])
+})
+
+test('the words of a picture stand in for it when it does not come', async () => {
+  const page = show('<p>Build ![passing](https://example.com/badge.svg)</p>')
+  page.querySelector('img')!.dispatchEvent(new Event('error'))
+  await nextTick()
+  expect(page.querySelector('img')).toBeNull()
+  expect(page.textContent).toBe('Build passing')
 })
 
 test('a player shows a video of the video host or nothing', () => {
