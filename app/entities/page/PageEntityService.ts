@@ -193,7 +193,9 @@ export class PageEntityService extends PageContentService {
     if (!version) return
     await this.store.flush(pageId)
     await entities.version.createVersionFromPage(pageId)
-    await this.saveToStore({ id: pageId, ...version.content, updateId: crypto.randomUUID() })
+    // A version does not name what the page did not have, and what a save does not name stays.
+    const { content, title, icon = null, pageStatus = null } = version.content
+    await this.saveToStore({ id: pageId, content, title, icon, pageStatus, updateId: crypto.randomUUID() })
     tracking.trackEventV2('Version History', { action: 'Restore', entityId: pageId })
   }
 

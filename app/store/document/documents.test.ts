@@ -241,6 +241,19 @@ test('a page comes back from the archive with all that it holds, and takes it al
   expect(documents.taskMap.get('t2')).toBe('other')
 })
 
+test('a page goes back to a version without the status and the icon that it got since', async () => {
+  const since = { content: '<p>since</p>', icon: '🎉', pageStatus: 'done' }
+  const { database, services, documents } = await openHome(storedPage('plan', since))
+  const content = { content: '<p>then</p>', title: 'plan' }
+  database.put('home', 'versions', { id: 'then', entityId: 'plan', content })
+
+  await services.entities.page.restoreFromVersion('plan', 'then')
+  await vi.advanceTimersByTimeAsync(500)
+  const restored = { ...content, icon: null, pageStatus: null }
+  expect(documents.byId('plan')).toMatchObject(restored)
+  expect(database.rows('home', 'documents').get('plan')).toMatchObject(restored)
+})
+
 test('another vault gets neither late pages nor late changes of the former one', async () => {
   const { database, documents, contentOf } = await openHome(...['a', 'b', 'c'].map(id => storedPage(id)))
   database.put('work', 'documents', storedPage('w', { vaultId: 'work' }))

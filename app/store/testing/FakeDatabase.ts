@@ -1,3 +1,4 @@
+import { isUndefined, omitBy } from 'lodash-es'
 import type { WorkerHandle } from '@/bus/WorkerEndpoint'
 import type { ServiceMessage } from '@/shared/bus'
 import { GenericOperation } from '@/shared/constants'
@@ -81,7 +82,9 @@ export class FakeDatabase implements WorkerHandle {
       case 'database save':
       case 'database create bulk':
         for (const entity of entities) {
-          const { basedOn, ...fields } = entity
+          const { basedOn, ...given } = entity
+          // What is undefined was not meant to be set.
+          const fields = omitBy(given, isUndefined) as Row
           const stored = rows.get(entity.id)
           this.saves.push({ table, entity: fields })
           const isJoined = typeof basedOn === 'string' && stored && 'content' in fields
