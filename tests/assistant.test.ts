@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { addDays, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -19,6 +21,7 @@ beforeAll(async () => {
     files: {
       'Chores.md': `- [ ] pay the rent  ${inDays(2)}\n- [x] empty the bins  ${inDays(1)}`,
       'Someday.md': `- [ ] paint the fence  ${inDays(40)}`,
+      'Plans.md': 'The rent is paid on the first.',
       'Garden.md': 'First words.\n\nBeans are sown in May.',
     },
     config: { chatService: { url: chat.url, model: 'chosen' } },
@@ -145,6 +148,28 @@ test('a summary and a diagram land in the page while one types elsewhere in it',
   await expectText('.ProseMirror blockquote', 'Beans in May.\n\nThat is all.')
   await page.keyboard.type(' after.')
   await expectText('.ProseMirror', 'First words. Before, after.')
+})
+
+test('a summary and a diagram are complete in a page that was left meanwhile', async () => {
+  let goOn = () => {}
+  const left = new Promise<void>(resolve => (goOn = resolve))
+  chat.answers.push(['Rent ', left, 'is due.\n\nSoon.'], [left, 'graph TD\n  A(Earn) --> B(Pay)'])
+  await page.locator('.sidebar ::-p-text(Plans)').click()
+  for (const button of ['TL;DR', 'Mermaid Wizard']) {
+    await page.locator('.ProseMirror ::-p-text(The rent)').click({ count: 3 })
+    await page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
+    await expectText('.ProseMirror blockquote', 'Rent')
+  }
+  await expectText('.ProseMirror', 'Loading...')
+
+  await page.locator('.sidebar ::-p-text(Someday)').click()
+  await expectText('.ProseMirror', 'paint the fence')
+  goOn()
+  await eventually(async () => expect(await readFile(join(application.folder, 'Plans.md'), 'utf8')).toContain('Earn'))
+  expect(await textOf('.ProseMirror')).not.toContain('due')
+  await page.locator('.sidebar ::-p-text(Plans)').click()
+  await expectText('.ProseMirror blockquote', 'Rent is due.\n\nSoon.')
+  await expectText('.ProseMirror', 'Pay')
 })
 
 test('switched off, it has neither a key nor a way in', async () => {

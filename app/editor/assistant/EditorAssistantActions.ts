@@ -1,13 +1,19 @@
 import type { Editor, JSONContent } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
+import { Selection, type Transaction } from '@tiptap/pm/state'
 import type { AssistantMessage } from '@/shared/bus/requests/assistant'
+import { HeldPage } from '../content/HeldPage'
 import type { EditorContext } from '../EditorContext'
 import { toExpression } from '../embeds/mermaid/diagramText'
 
 const DIAGRAM = 'mermaid-component'
-const placeholderDiagram = 'graph TD\n\tA(Loading...)\n'
+const placeholderDiagram = toExpression('graph TD\n\tA(Loading...)\n')
 const emptyParagraph = { type: 'paragraph' }
+
+interface FoundNode {
+  node: Node
+  pos: number
+}
 
 /** Writes what the assistant makes of the selected text into the page. The user can go on typing meanwhile. */
 export class EditorAssistantActions {
@@ -20,15 +26,22 @@ export class EditorAssistantActions {
     const { events, utils } = this.context.services
     const prompt = `summarize the following text into few sentences:\n${this.selectedText}`
     const id = crypto.randomUUID()
-    const isStillShown = this.watchPage()
+    const page = new HeldPage(this.editor, this.context)
     const position = this.insertAfterSelection([emptyParagraph, quote(id)])
 
+    let unwritten = ''
     const stop = events.on<AssistantMessage>(`assistant-summary-emit-${id}`, ({ type, content }) => {
+      if (type === 'content') unwritten += content
       if (type === 'end') {
         stop()
         if (content.failure) utils.assistant.showFailure(content.failure)
-      } else if (!isStillShown()) utils.assistant.cancel(id)
-      else if (type === 'content') this.insertContentInBlockquote(id, content, position)
+      }
+      if (!page.isThere) return utils.assistant.cancel(id)
+      // Whoever has left the page finds the whole summary there.
+      if (!page.isShown && type !== 'end') return
+      const text = unwritten
+      unwritten = ''
+      page.change(transaction => insertContentInBlockquote(transaction, id, text, position))
     })
     utils.assistant.generateSummary(prompt, id)
   }
@@ -37,41 +50,21 @@ export class EditorAssistantActions {
     const { utils } = this.context.services
     const text = this.selectedText
     const id = crypto.randomUUID()
+    const page = new HeldPage(this.editor, this.context)
     this.insertAfterSelection([
       emptyParagraph,
       { type: 'paragraph', content: [{ type: 'text', text: 'Generated Flowchart:' }] },
-      { type: DIAGRAM, attrs: { id, expression: toExpression(placeholderDiagram) } },
+      { type: DIAGRAM, attrs: { id, expression: placeholderDiagram } },
       emptyParagraph,
     ])
 
     const answer = await utils.assistant.generateMermaid(text)
     if (answer.includes('Not possible')) return utils.showMiscNotification('Invalid input. Could not generate chart.')
-    const found = answer && !this.editor.isDestroyed && this.findById(DIAGRAM, id)
-    if (!found) return
-    this.editor.view.dispatch(
-      this.editor.state.tr.setNodeAttribute(found.pos, 'expression', toExpression(answer.trim())),
-    )
-  }
-
-  /** A quote that the user has removed comes back at `position`. Neither the caret nor the view is moved. */
-  insertContentInBlockquote(id: string, text: string, position: number): void {
-    if (!text) return
-    if (!this.findById('blockquote', id)) {
-      const at = Math.min(position, Selection.atEnd(this.editor.state.doc).to)
-      this.editor.commands.insertContentAt(placeForBlocks(this.editor.state.doc, at), quote(id), {
-        updateSelection: false,
-      })
-    }
-    const found = this.findById('blockquote', id)
-    if (!found) return
-
-    const { tr } = this.editor.state
-    for (const [place, line] of text.split(/\n+/).entries()) {
-      const end = () => Selection.findFrom(tr.doc.resolve(tr.mapping.map(found.pos + found.node.nodeSize)), -1, true)!
-      if (place > 0 && end().$to.parent.content.size > 0) tr.split(end().to)
-      if (line) tr.insert(end().to, this.editor.schema.text(line))
-    }
-    this.editor.view.dispatch(tr)
+    if (!answer) return
+    page.change(transaction => {
+      const found = findDiagram(transaction.doc, id)
+      if (found) transaction.setNodeAttribute(found.pos, 'expression', toExpression(answer.trim()))
+    })
   }
 
   private get selectedText(): string {
@@ -87,21 +80,44 @@ export class EditorAssistantActions {
     this.editor.chain().focus().insertContentAt(position, blocks).run()
     return position
   }
+}
 
-  /** The same editor turns to other pages, and they must not get the rest of this one's summary. */
-  private watchPage(): () => boolean {
-    const { documentId } = this.context
-    return () => !this.editor.isDestroyed && this.context.documentId === documentId
+/** A quote that the user has removed comes back at `position`. Neither the caret nor the view is moved. */
+function insertContentInBlockquote(transaction: Transaction, id: string, text: string, position: number): void {
+  const { schema } = transaction.doc.type
+  if (text && !findById(transaction.doc, 'blockquote', id)) {
+    const at = Math.min(position, Selection.atEnd(transaction.doc).to)
+    transaction.insert(placeForBlocks(transaction.doc, at), schema.nodeFromJSON(quote(id)))
   }
+  for (const [place, line] of text.split(/\n+/).entries()) {
+    const end = endOfQuote(transaction.doc, id)
+    if (place > 0 && end && end.parent.content.size > 0) transaction.split(end.pos)
+    if (line) transaction.insert(endOfQuote(transaction.doc, id)!.pos, schema.text(line))
+  }
+}
 
-  private findById(type: string, id: string): { node: Node; pos: number } | undefined {
-    let found: { node: Node; pos: number } | undefined
-    this.editor.state.doc.descendants((node, pos) => {
-      if (node.type.name === type && node.attrs.id === id) found ??= { node, pos }
-      return !found && !node.isTextblock
-    })
-    return found
-  }
+/** A page that was stored and read again has forgotten the ids of its diagrams. Then the only one that waits is meant. */
+function findDiagram(doc: Node, id: string): FoundNode | undefined {
+  const waiting: FoundNode[] = []
+  doc.descendants((node, pos) => {
+    if (node.type.name === DIAGRAM && node.attrs.expression === placeholderDiagram) waiting.push({ node, pos })
+    return !node.isTextblock
+  })
+  return findById(doc, DIAGRAM, id) ?? (waiting.length === 1 ? waiting[0] : undefined)
+}
+
+function endOfQuote(doc: Node, id: string): ResolvedPos | undefined {
+  const found = findById(doc, 'blockquote', id)
+  return found && Selection.findFrom(doc.resolve(found.pos + found.node.nodeSize), -1, true)?.$to
+}
+
+function findById(doc: Node, type: string, id: string): FoundNode | undefined {
+  let found: FoundNode | undefined
+  doc.descendants((node, pos) => {
+    if (node.type.name === type && node.attrs.id === id) found ??= { node, pos }
+    return !found && !node.isTextblock
+  })
+  return found
 }
 
 function quote(id: string): JSONContent {

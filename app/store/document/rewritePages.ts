@@ -66,7 +66,7 @@ export function createPageRewriting(services: AppServices, tables: PageTables, s
     }
   }
 
-  return { addTaskToStart, removeTaskFromDocument, removeEventFromDocuments, rewriteOnEntityUpdate }
+  return { rewrite, addTaskToStart, removeTaskFromDocument, removeEventFromDocuments, rewriteOnEntityUpdate }
 }
 
 function isSameTask(written: ParsedTask, task: Task): boolean {

@@ -142,6 +142,8 @@ export const useDocumentStore = defineStore('document', () => {
     dailyDoc: dailyPages.dailyDoc,
     openDay,
     updateMyDayTemplates: dailyPages.updateMyDayTemplates,
+    /** Changes the content of a page that no editor needs to show. */
+    rewrite: rewriting.rewrite,
     addTaskToStart: rewriting.addTaskToStart,
     removeTaskFromDocument: rewriting.removeTaskFromDocument,
     removeEventFromDocuments: rewriting.removeEventFromDocuments,

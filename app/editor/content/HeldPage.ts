@@ -1,0 +1,44 @@
+import type { Editor } from '@tiptap/core'
+import type { Schema } from '@tiptap/pm/model'
+import { EditorState, type Transaction } from '@tiptap/pm/state'
+import { writePageHtml } from '@/shared/pageHtml'
+import { useDocumentStore } from '@/store'
+import type { EditorContext } from '../EditorContext'
+import { parsePage } from './parsePage'
+
+/** The page in which something was begun. When that is done, the editor may show another one or be gone. */
+export class HeldPage {
+  private readonly id: string | null
+  /** An editor loses its own when it ends. */
+  private readonly schema: Schema
+
+  constructor(
+    private readonly editor: Editor,
+    private readonly context: Pick<EditorContext, 'documentId'>,
+  ) {
+    this.id = context.documentId
+    this.schema = editor.schema
+  }
+
+  get isShown(): boolean {
+    return !this.editor.isDestroyed && this.context.documentId === this.id
+  }
+
+  get isThere(): boolean {
+    return this.isShown || useDocumentStore().byId(this.id ?? '') !== null
+  }
+
+  change(edit: (transaction: Transaction) => void): void {
+    if (this.isShown) {
+      const { tr } = this.editor.state
+      edit(tr)
+      if (tr.docChanged) this.editor.view.dispatch(tr)
+    } else if (this.id) {
+      void useDocumentStore().rewrite(this.id, content => {
+        const { tr } = EditorState.create({ doc: parsePage(content, this.schema) })
+        edit(tr)
+        return tr.docChanged ? writePageHtml(tr.doc) : content
+      })
+    }
+  }
+}
