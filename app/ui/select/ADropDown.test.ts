@@ -24,7 +24,10 @@ test('chosen rows come first, and stay in their place while they are ticked', as
 
   list.root.querySelectorAll('label').item(3).click()
   expect(list.heard()).toEqual([{ event: 'change', values: [['c', 'b']] }])
+  await press(field, 'ArrowUp')
+  await press(field, 'Enter', { shiftKey: true })
   expect(rows()).toEqual(['C', 'A', 'B', 'D'])
+  await press(field, 'Enter', { shiftKey: true })
 
   await type(field, 'x')
   await type(field, '')

@@ -30,6 +30,7 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   }
 
   function setQuery(text: string): void {
+    if (text === queryString.value) return
     queryString.value = text
     if (selectedIndex.value >= searchResults.value.length) selectedIndex.value = 0
     drawnCount.value = selectedIndex.value + DRAWN_AT_ONCE
