@@ -367,6 +367,24 @@ test('what was typed last is kept when the page is left at once', async () => {
   await ready()
 })
 
+test('the arrow down leaves a title from its last line, wherever in it the caret is', async () => {
+  await open('Other')
+  await page.evaluate(title => {
+    const { entities, tabs } = window.services
+    return entities.page.update({ id: tabs.activeTab()!.entityId, title })
+  }, 'Long '.repeat(40).trim())
+  await page.locator('[aria-label="Title"]').click()
+  const isInText = () => page.$eval('.ProseMirror', text => text === document.activeElement)
+  await press('Control+Home', 'ArrowDown')
+  expect(await isInText()).toBe(false)
+  await press('Control+End', 'Home', 'ArrowDown')
+  await vi.waitFor(async () => expect(await isInText()).toBe(true))
+  await page.evaluate(() => {
+    const { entities, tabs } = window.services
+    return entities.page.update({ id: tabs.activeTab()!.entityId, title: 'Other' })
+  })
+})
+
 test('a title is kept when its page is closed before the field is left', async () => {
   await open('Other')
   await page.locator('[aria-label="Title"]').click()
