@@ -22,12 +22,16 @@ interface Chooser {
 export function taskDateChoices(service: TaskEntityService, chooser: Chooser) {
   const { origin } = chooser
 
-  function choose(action: TrackingAction, change: (task: Task) => Partial<Dates>, tell: (task: Task) => Promise<void>) {
+  function choose(
+    action: TrackingAction | null,
+    change: (task: Task) => Partial<Dates>,
+    tell: (task: Task) => Promise<void>,
+  ) {
     const task = chooser.current()
     if (!task) return
     chooser.write?.({ ...task, ...change(task) })
     void tell(task)
-    chooser.track(action)
+    if (action) chooser.track(action)
   }
 
   function moveTo(action: TrackingAction, day: Date): void {
@@ -62,7 +66,7 @@ export function taskDateChoices(service: TaskEntityService, chooser: Chooser) {
       ),
     recurrence: (rrule: string | null) =>
       choose(
-        'Set Recurrence',
+        rrule ? 'Set Recurrence' : null,
         () => ({ rrule }),
         task => service.setRecurrence(task, rrule),
       ),
