@@ -71,6 +71,8 @@ function takeOverBack(router: Router): NativeShell['onBackButton'] {
     listener = given
     // From the first entry the step would leave the application.
     if (!history.state.back) history.push(history.location)
-    return () => (listener = null)
+    return () => {
+      if (listener === given) listener = null
+    }
   }
 }
