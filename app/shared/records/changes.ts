@@ -36,3 +36,8 @@ export interface SaveOptions {
 export type QueryOperator = 'eq' | 'neq' | 'lt' | 'gt'
 /** One condition a field; all must hold. "eq" and "neq" with a list test membership. */
 export type DatabaseQuery = Record<string, Partial<Record<QueryOperator, unknown>>>
+
+/** All that is said of a record for which the other side has chosen a place. */
+export function isPathAlone(record: object): boolean {
+  return Object.keys(record).every(field => field === 'id' || field === 'filepath')
+}

@@ -1,6 +1,13 @@
 import { EntityType, IntegrationType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import { ChangeType, type ChangeRecord, type SaveOptions, type StoredEvent, type Vault } from '@/shared/records'
+import {
+  ChangeType,
+  isPathAlone,
+  type ChangeRecord,
+  type SaveOptions,
+  type StoredEvent,
+  type Vault,
+} from '@/shared/records'
 import { eventPathBase, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
 import { definedFields } from '../base/Fields'
@@ -35,19 +42,18 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override writer = new DeviceEntityWriter(new EntityDeviceIO(this.context), {
     serialize: (event: StoredEvent) => (isBuiltIn(event) ? this.createDeviceWriteMeta(event) : null),
   })
-  private readonly saves = new KeyedQueue()
+  private readonly changes = new KeyedQueue()
   /** New events of feeds, of which the host has not heard yet. */
   private readonly arrived: StoredEvent[] = []
   /** Of events that have moved to another calendar since the start. */
   private readonly newIds = new Map<string, string>()
 
-  /** One after another for each event: one that changes to another calendar may get another id on the way. */
+  /** One change of an event after another: one that changes to another calendar may get another id on the way. */
   override save(vaultId: string, event: Fields<StoredEvent>, options: SaveOptions = {}): Promise<StoredEvent> {
     const settings = { ...options, keepStatus: true }
-    const isPathAlone = Object.keys(event).every(field => field === 'id' || field === 'filepath')
-    if (isPathAlone) return super.save(vaultId, event, settings)
+    if (isPathAlone(event)) return super.save(vaultId, event, settings)
     const given = definedFields(event)
-    return this.saves.run([event.id], () => this.saveInCalendar(vaultId, this.withPresentId(given), settings))
+    return this.changes.run([event.id], () => this.saveInCalendar(vaultId, this.withPresentId(given), settings))
   }
 
   /** A new event says to which calendar it belongs. */
@@ -55,14 +61,12 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return stored || change.calendarId || change.integrationId ? change : null
   }
 
-  override async delete(
+  override delete(
     vaultId: string,
-    given: Fields<StoredEvent>,
+    event: Fields<StoredEvent>,
     options: SaveOptions = {},
   ): Promise<Fields<StoredEvent>> {
-    const event = this.withPresentId(given)
-    const isElsewhere = !options.postprocess && (await this.isStoredWithGoogle(vaultId, event))
-    return isElsewhere ? this.googleEvents.delete(vaultId, event, options) : super.delete(vaultId, event, options)
+    return this.changes.run([event.id], () => this.deleteInCalendar(vaultId, this.withPresentId(event), options))
   }
 
   /** Events of every calendar, all in one page: those of the vault's own first, then Google's, then subscribed ones. */
@@ -183,6 +187,15 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     if (ofGoogle) await this.googleEvents.save(vaultId, { id: ofGoogle.id, status: 'cancelled' }, settings)
     if (saved.sendUpdates) this.resetSendUpdates(vaultId, saved.id, options)
     return saved
+  }
+
+  private async deleteInCalendar(
+    vaultId: string,
+    event: Fields<StoredEvent>,
+    options: SaveOptions,
+  ): Promise<Fields<StoredEvent>> {
+    const isElsewhere = !options.postprocess && (await this.isStoredWithGoogle(vaultId, event))
+    return isElsewhere ? this.googleEvents.delete(vaultId, event, options) : super.delete(vaultId, event, options)
   }
 
   private withPresentId(event: Fields<StoredEvent>): Fields<StoredEvent> {

@@ -53,6 +53,11 @@ test('a change that comes after the deletion makes no event', async () => {
   expect(await events()).toEqual([])
 })
 
+test('an event that is deleted while it is being saved is gone', async () => {
+  await Promise.all([save(standup), remove(standup)])
+  expect(await events()).toEqual([])
+})
+
 describe('an event that changes to another calendar', () => {
   beforeEach(async () => {
     await save(standup)
