@@ -116,6 +116,12 @@ test('a repeating task that is cut here and put there later keeps its ticked day
   expect(tasks.byId('water__2024-03-05')?.completed).toBe(false)
 })
 
+test('a task that left its page does not come back with a late change', async () => {
+  const { tasks, services } = await openVault()
+  await services.entities.task.moveToDate({ id: 'gone', text: 'gone', completed: false }, march(5))
+  expect(tasks.byId('gone')).toBeNull()
+})
+
 test('ticks from lists are applied together, the last one of a task counting', async () => {
   const { tasks } = await openVault({ id: 'a' }, { id: 'b' })
   vi.useFakeTimers()

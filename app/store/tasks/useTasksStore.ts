@@ -36,6 +36,8 @@ export const useTasksStore = defineStore('tasks', () => {
     // The page may hold a newer text of the task than the record.
     for (const pageId of tables.pages.get(change.id) ?? []) void documents.flush(pageId)
     const previous = byId(change.id)
+    // Its page does not hold it any more. What makes a record is a whole task.
+    if (!previous && change.text === undefined) return
     const isOccurrence = previous?.id === change.id && previous.recurrentId
     // Without its hash: what the page says next counts, also when it takes the change back.
     mutations.update({ ...(isOccurrence && previous), ...change, hash: undefined })
