@@ -85,6 +85,21 @@ test('a change that could not be saved is told, and saved later with what came a
   expect(database.rows('home', 'localConfig').get('sidebarOptions')).toMatchObject({ hideTypes: ['clip'] })
 })
 
+test('what others change does not take back what is being saved here', async () => {
+  const { database } = await openHome()
+  const trips = { id: 'trips', vaultId: 'home', name: 'Trips', type: 'folder' }
+  database.put('home', 'projects', trips)
+  await useVaultStore().reloadData('home')
+  const folders = useFolderStore()
+  const saved = folders.update({ id: 'trips', name: 'Journeys' })
+  storePaths.dispatch('folder/indexedDBUpdate', [{ ...trips, icon: 'x' }])
+  await saved
+  // The folder around them was renamed before.
+  const places = ['trips', 'gone'].map(id => ({ id, filepath: `/home/2024/${id}` }))
+  storePaths.dispatch('folder/indexedDBUpdate', places)
+  expect(folders.list).toEqual([{ ...trips, name: 'Journeys', icon: 'x', filepath: '/home/2024/trips' }])
+})
+
 test('a level of the sidebar holds its pages and folders in their order, without the hidden kinds', async () => {
   await openHome()
   const page = (id: string, fields: object) =>

@@ -30,12 +30,12 @@ const remove = (ids: string[]) =>
   })
 
 describe("the window's store", () => {
-  test('is not told what the window itself has saved', async () => {
+  test('is told of what the window itself has saved only where it lies', async () => {
     await saveMany(pages(3))
     await window.save(vault.id, 'documents', { id: '0', title: 'New' })
     await vi.waitFor(() => expect(window.sentTo('searchService search index')).toHaveLength(2))
     await window.quiet()
-    expect(window.sentTo(UPDATES)).toEqual([])
+    expect(window.sentTo(UPDATES)).toEqual([[{ id: '0', filepath: `${vault.filepath}/New.md` }]])
   })
 
   test('hears of a burst in a few messages, without the markdown', async () => {

@@ -1,8 +1,9 @@
+import { partition } from 'lodash-es'
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
-import type { Document, StoredDocument } from '@/shared/records'
+import { isPathAlone, type Document, type StoredDocument } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
 import { asList } from '../records/changes'
 import { readInBatches } from '../records/readInBatches'
@@ -122,7 +123,9 @@ export function createPageReceiving(
   function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): void {
     const vaultId = useKnownVaults().activeVaultId
     const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
-    const taken = received.map(page => take(readStoredPage(page)))
+    const [moved, given] = partition(received, isPathAlone)
+    for (const { id, filepath } of moved) pages.mergeKnown({ id, filepath })
+    const taken = given.map(page => take(readStoredPage(page)))
     services.entities.page.postprocessBatch(taken)
   }
 

@@ -87,14 +87,13 @@ export const useFolderStore = defineStore('folder', () => {
     const folder = byId(id)
     if (!folder) return
     const documents = useDocumentStore()
-    const folderIds = withFoldersInside(id)
-    const pageIds = folderIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
+    const pageIds = withFoldersInside(id).flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
 
     await documents.flush()
     await orTell('deleted', workers.database.delete(folder.vaultId, id, 'projects'))
     for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
     documents.mutations.batchDelete(pageIds)
-    await forget(folderIds)
+    await forget(withFoldersInside(id))
   }
 
   /** The database archives the pages inside and reports them. */

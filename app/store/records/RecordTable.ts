@@ -70,6 +70,11 @@ export class RecordTable<Row extends { id: string }> {
     return this.set((known || !Object.isFrozen(fields) ? { ...known, ...fields } : fields) as Row)
   }
 
+  /** For fields that would make no whole record. */
+  mergeKnown(fields: Partial<Row> & { id: string }): void {
+    if (this.stored.has(fields.id)) this.merge(fields)
+  }
+
   delete(ids: Iterable<string>): void {
     for (const id of ids) {
       const previous = this.stored.get(id)

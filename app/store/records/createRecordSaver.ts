@@ -32,6 +32,8 @@ export function createRecordSaver<Row extends { id: string }>(
       saver.save({ vaultId, fields, uncommitted: [], stampsUpdate: false })
       return saver.flush(fields.id)
     },
+    /** What the database does not have yet. */
+    unstored: (id: string): Change<Row> | undefined => saver.unstored(id),
     /** For records that are gone: storing them would bring them back. */
     discard: (ids: readonly string[]): void => saver.discard(({ fields }) => ids.includes(fields.id)),
   }

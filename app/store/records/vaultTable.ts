@@ -2,6 +2,7 @@ import { isEqual } from 'lodash-es'
 import { computed, ref } from 'vue'
 import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
+import { isPathAlone } from '@/shared/records'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { asList, type Change } from './changes'
 import { createRecordSaver } from './createRecordSaver'
@@ -97,11 +98,12 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     }
   }
 
-  /** What others changed: files, other devices, integrations. */
+  /** What others changed: files, other devices, integrations. What is on its way to the database is newer. */
   function indexedDBUpdate(changed: Row | readonly Row[]): void {
     const vaultId = activeVaultId()
     for (const row of asList(changed)) {
-      if (!row.vaultId || row.vaultId === vaultId) rows.merge(read(row))
+      if (isPathAlone(row)) rows.mergeKnown(row)
+      else if (!row.vaultId || row.vaultId === vaultId) rows.merge({ ...read(row), ...saver.unstored(row.id) })
     }
   }
 

@@ -389,11 +389,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   subprocessRemoteChanges(_vaultId: string, _change: ChangeRecord<Row>): void | Promise<void> {}
 
-  /** The window made its own changes and has them already, except for paths that were chosen here. */
+  /** The window made its own changes and has them already, except for paths: those are chosen here. */
   syncToStore(_vaultId: string, change: ChangeRecord<Row>): void {
-    const [field, ...others] = Object.keys(change.mods ?? {}).filter(name => name !== 'mdContent')
-    const isOnlyMoved = field === 'filepath' && others.length === 0
-    if (change.source !== this.clientId || isOnlyMoved) this.feed.syncToStore(change)
+    if (change.source !== this.clientId) this.feed.syncToStore(change)
+    else if (change.mods && 'filepath' in change.mods) this.feed.syncPathToStore(change)
   }
 
   // Sealing

@@ -3,6 +3,7 @@ import { KeyedQueue } from '../../KeyedQueue'
 import type { Database } from '../../layer/Database'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
+import { pathOf } from '../Fields'
 import { StoreBatch } from './StoreBatch'
 
 type Settings = 'context' | 'tableName' | 'clientId' | 'entity' | 'batchSize' | 'searchableEntities'
@@ -30,10 +31,18 @@ export class ChangeFeed<Row extends { id: string }> {
   }
 
   syncToStore(change: ChangeRecord<Row>): void {
+    if (change.type === ChangeType.DELETE) this.waitingForStore.delete(change.key)
+    else if (change.obj) this.waitingForStore.update(change.obj)
+  }
+
+  /** The window may have changed the rest of the record since. */
+  syncPathToStore({ key, obj }: ChangeRecord<Row>): void {
+    this.waitingForStore.update({ id: key, filepath: pathOf(obj) })
+  }
+
+  private get waitingForStore(): StoreBatch {
     const { context, entity, batchSize } = this.repository
-    this.storeBatch ??= new StoreBatch(context, entity, batchSize)
-    if (change.type === ChangeType.DELETE) this.storeBatch.delete(change.key)
-    else if (change.obj) this.storeBatch.update(change.obj)
+    return (this.storeBatch ??= new StoreBatch(context, entity, batchSize))
   }
 
   /** List after list, or an older text could overtake the newer. */
