@@ -35,3 +35,13 @@ test('a link to another host gets no token, and one of an Enterprise server goes
     'https://backend.example/proxy/repositories/1/issues?after=a%3D&per_page=100',
   ])
 })
+
+test('a refusal by our own backend says nothing about the token for GitHub', async () => {
+  const fetch = vi.fn(() => Promise.resolve(Response.json({ error: 'unauthorized' }, { status: 401 })))
+  vi.stubGlobal('fetch', fetch)
+  const signedOut = { current: () => Promise.resolve(null), renew: () => Promise.resolve(null) }
+  const config = { platform: 'web', githubProxyUrl: 'https://backend.example/proxy' } as const
+  const asked = { url: 'GET /user', accessToken: 'theirs', baseUrl: 'https://git.example/api/v3' }
+  for (const tokens of [signedOut, { ...signedOut, current: () => Promise.resolve('ours') }])
+    expect((await new GithubCloudService(config, tokens).request(asked)).status).toBe(407)
+})

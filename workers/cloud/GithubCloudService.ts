@@ -75,9 +75,9 @@ export class GithubCloudService {
       if (typeof data !== 'object' && status !== 204) return { data: null, status: -1 }
       return { data: data ?? '', status, headers: { link: headers.link } }
     } catch (error) {
-      if (!ownToken || (error as RequestFailure).response?.data?.error !== 'unauthorized') throw error
+      if (!proxied || (error as RequestFailure).response?.data?.error !== 'unauthorized') throw error
       // Our own token was refused, which says nothing about the one for GitHub.
-      await this.tokens.renew(ownToken)
+      if (ownToken) await this.tokens.renew(ownToken)
       return { data: null, status: 407, message: 'The sign-in to velnor has run out' }
     }
   }
