@@ -60,6 +60,6 @@ export function describeGithubFailure({ status, retryAt, message }: GithubRestAn
     return `GitHub's rate limit is reached until ${time}.`
   }
   if (status === 401) return 'GitHub has refused the token.'
-  if (status === null || status === -1) return 'GitHub does not answer.'
+  if (status === null || status === -1) return message ?? 'GitHub does not answer.'
   return `GitHub answered ${status}${message ? `: ${message}` : '.'}`
 }

@@ -1,4 +1,5 @@
 import type { Request } from '../bus/requests'
+import { lockedKeyRing } from '../integrations/sealedSecret'
 import type { Integration } from '../records'
 import type * as linear from './records'
 import type { LinearViewDefinition } from './views'
@@ -29,6 +30,7 @@ export const linearFailureTexts = {
   'rate limited': 'Linear asks for a pause. The issues are updated a little later.',
   unreachable: 'Linear cannot be reached.',
   refused: 'Linear could not answer.',
+  locked: lockedKeyRing,
 }
 export type LinearFailureReason = keyof typeof linearFailureTexts
 

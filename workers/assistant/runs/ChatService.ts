@@ -5,6 +5,7 @@ import { failureTexts } from '@/shared/assistant/failureTexts'
 import { firstText } from '@/shared/assistant/VaultItem'
 import type { AssistantAccess } from '@/shared/bus/requests/assistant'
 import { IntegrationType } from '@/shared/constants'
+import { isSealedOnDevice } from '@/shared/integrations'
 import type { AssistantContext } from '../AssistantContext'
 import { readAnswer, type Answer, type PieceListener } from './readAnswer'
 
@@ -25,6 +26,7 @@ export class ChatService {
     if (!access) throw new ChatFailure(failureTexts.off)
     if (access.type === 'custom') {
       const key = access.apiKey?.trim() ?? ''
+      if (isSealedOnDevice(key)) throw new ChatFailure(failureTexts.locked)
       // Anything else can't be sent in a header, and the complaint about that would repeat it.
       if (!/^[!-~]+$/.test(key)) throw new ChatFailure(failureTexts.wrongKey)
       return new ChatService(context, false, key)

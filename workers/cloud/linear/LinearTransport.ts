@@ -1,4 +1,5 @@
 import { apiRoot, isAccepted, type CloudHttp } from '@/shared/cloud'
+import { isSealedOnDevice } from '@/shared/integrations'
 import { LINEAR_API_URL, LinearFailure, SIGNED_FILES_HEADER, type LinearIntegrationRecord } from '@/shared/linear'
 import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
 import type { CloudContext } from '../CloudContext'
@@ -32,6 +33,7 @@ export class LinearTransport {
 
   async send({ vaultId, data }: LinearIntegrationRecord, query: string, variables: object): Promise<unknown> {
     const { accessToken: first } = data.credentials
+    if (isSealedOnDevice(first)) throw new LinearFailure('locked')
     const body = JSON.stringify({ query, variables })
     let token = this.tokens.get(first) ?? first
     for (let renewals = 0; ; renewals++) {

@@ -1,8 +1,6 @@
 import { cloneDeepWith, pickBy } from 'lodash-es'
+import { isSealedOnDevice, SEALED_ON_DEVICE } from '@/shared/integrations'
 import type { WorkerContext } from '../context'
-
-/** In front of a text that only this device can open. */
-const MARK = 'sealed-on-device:'
 
 interface Holder {
   data?: unknown
@@ -16,7 +14,7 @@ function secretsOf(record: Holder): string[] {
 }
 
 export function hasSealedSecret(record: Holder): boolean {
-  return secretsOf(record).some(text => text.startsWith(MARK))
+  return secretsOf(record).some(isSealedOnDevice)
 }
 
 /**
@@ -32,10 +30,10 @@ export class DeviceSecrets {
 
   seal<Row extends Holder>(record: Row): Promise<Row> {
     return this.replace(record, async text => {
-      if (text.startsWith(MARK)) return text
+      if (isSealedOnDevice(text)) return text
       if (!this.sealed.has(text)) {
         const sealed = await this.ask('subtle:encrypt', text)
-        if (sealed) this.remember(text, MARK + sealed)
+        if (sealed) this.remember(text, SEALED_ON_DEVICE + sealed)
       }
       return this.sealed.get(text) ?? text
     })
@@ -43,8 +41,8 @@ export class DeviceSecrets {
 
   open<Row extends Holder>(record: Row): Promise<Row> {
     return this.replace(record, async text => {
-      if (text.startsWith(MARK) && !this.opened.has(text)) {
-        const secret = await this.ask('subtle:decrypt', text.slice(MARK.length))
+      if (isSealedOnDevice(text) && !this.opened.has(text)) {
+        const secret = await this.ask('subtle:decrypt', text.slice(SEALED_ON_DEVICE.length))
         if (secret) this.remember(secret, text)
       }
       return this.opened.get(text) ?? text

@@ -5,6 +5,7 @@ import {
   type GithubRestAnswer,
   type GithubRestRequest,
 } from '@/shared/github'
+import { isSealedOnDevice, lockedKeyRing } from '@/shared/integrations'
 import type { IntegrationContext } from '../IntegrationContext'
 import { SourceFailure } from '../Runner'
 
@@ -44,6 +45,7 @@ export class GithubClient {
     options: Pick<GithubRestRequest, 'cache' | 'body'> = {},
   ): Promise<GithubRestAnswer<Data> & { data: Data }> {
     const { credentials: accessToken, baseUrl } = this.integration.data
+    if (isSealedOnDevice(accessToken)) throw new GithubFailure({ data: null, status: null, message: lockedKeyRing })
     for (let waits = 0; ; waits++) {
       const request = { url, accessToken, baseUrl, cache: false, ...options }
       const answer = await this.context.invoke('cloudService', GithubOperation.REQUEST, request, [], CLOUD_TIMEOUT)

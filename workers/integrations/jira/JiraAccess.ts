@@ -1,5 +1,6 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { getCredentials, type JiraCredentials, type JiraIntegrationRecord, type JiraSiteRequests } from '@/shared/jira'
+import { isSealedOnDevice, lockedKeyRing } from '@/shared/integrations'
 import type { IntegrationContext } from '../IntegrationContext'
 import { SourceFailure } from '../Runner'
 import { SharedWork } from './SharedWork'
@@ -62,6 +63,7 @@ export class JiraAccess {
   private async read(stored: StoredIntegration): Promise<JiraIntegrationRecord> {
     const integration = await stored.read()
     if (!integration || !getCredentials(integration)) throw new JiraFailure('The Jira account is not connected.')
+    if (isSealedOnDevice(tokenOf(integration)!)) throw new JiraFailure(lockedKeyRing)
     return integration
   }
 
