@@ -11,6 +11,8 @@ export function editHeader(header: string, mapping: Mapping): string {
   for (const lines of splitByKey(header)) {
     const [key, value] = Object.entries(parseYaml(lines) ?? {})[0] ?? []
     if (key === undefined) {
+      // A reference says nothing without the line that it refers to.
+      if (!isComment(lines)) return writeYaml(mapping)
       edited += lines
       continue
     }
@@ -31,6 +33,10 @@ function splitByKey(header: string): string[] {
     else parts.push(line)
   }
   return parts
+}
+
+function isComment(lines: string): boolean {
+  return !/^\s*[^\s#]/m.test(lines)
 }
 
 function writeKey(key: string, value: unknown): string {

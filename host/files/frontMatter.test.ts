@@ -56,6 +56,10 @@ describe('changing a header', () => {
     expect(editHeader(header, mapping)).toBe(header.replace('pinned: true', 'icon: x'))
   })
 
+  test('a key that refers to another one is written once', () => {
+    expect(editHeader('a: &x 1\nb: *x\n', { a: 1, b: 1, c: 2 })).toBe('a: 1\nb: 1\nc: 2\n')
+  })
+
   test.each([
     { name: 'in one line', header: '{a: 1, b: 2}\n' },
     { name: 'with references', header: 'a: &x 1\nb: *x\n' },
