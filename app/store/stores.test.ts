@@ -121,6 +121,13 @@ test('a level of the sidebar holds its pages and folders in their order, without
   ])
 })
 
+test('the page about a Linear issue stays with it when the issue moves to another team', async () => {
+  await openHome()
+  const clip = 'linear_BIssue/workspace/triage/issue'
+  await useDocumentStore().new({ id: 'p', vaultId: 'home', title: '', content: '', createdAt: '', updatedAt: '', clip })
+  expect(useDocumentStore().byClip('linear_BIssue/workspace/engine/issue')?.id).toBe('p')
+})
+
 test('deleting a folder takes everything inside out of the window', async () => {
   const { services, database } = await openHome()
   const folder = (id: string, parentId: string | null) => ({ id, parentId, vaultId: 'home', name: id, type: 'folder' })
