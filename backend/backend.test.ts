@@ -26,10 +26,10 @@ async function withVault(): Promise<TestAccount> {
   return account
 }
 
-function imageForm(id: string): FormData {
+function imageForm(id: string, name = id): FormData {
   const form = new FormData()
   form.append('image', new Blob(['"bytes"']))
-  form.append('imageObject', JSON.stringify({ id, ext: 'png' }))
+  form.append('imageObject', JSON.stringify({ id, name, ext: 'png' }))
   return form
 }
 
@@ -215,7 +215,7 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
       id: 'page',
       sharingUuid: 's',
       projectId: 'f',
-      content: `<p>${links}</p><image-component id="shown"></image-component>`,
+      content: `<p>${links} ![](art/in%20line.png)</p><image-component id="shown"></image-component>`,
     },
     { id: 'private', projectId: 'f', title: 'Salaries' },
     { id: 'open', sharingUuid: 's2' },
@@ -223,17 +223,18 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   await ask(owner, 'POST v/documents/batch', { records, create: true })
   await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
   for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id))
+  await ask(owner, 'POST v/images/create', imageForm('named', 'in line.png'))
   await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
 
   const see = (path: string) => ask(stranger(), `GET /api/${path}`)
   expect((await see('sharing/documents/s')).data).toMatchObject({
     content: records[0]!.content,
     documents: [{ id: 'open' }],
+    images: [{ id: 'named', name: 'in line.png' }],
   })
   expect((await see('sharing/projects/sf')).data).toMatchObject({ documents: [{ id: 'page' }] })
-  expect([(await see('images/sharing/s/shown')).status, (await see('images/sharing/s/other')).status]).toEqual([
-    200, 404,
-  ])
+  const answers = ['shown', 'named', 'other'].map(async id => (await see(`images/sharing/s/${id}`)).status)
+  expect(await Promise.all(answers)).toEqual([200, 200, 404])
 
   await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
   expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])

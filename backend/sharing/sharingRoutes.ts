@@ -1,6 +1,12 @@
-import { pick, sortBy } from 'lodash-es'
+import { pick, sortBy, uniq } from 'lodash-es'
 import { z } from 'zod'
-import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns/references'
+import {
+  collectContentIds,
+  collectPictureAddresses,
+  findImageByName,
+  referencePatterns,
+} from '@/shared/pageHtml/patterns'
+import type { Image } from '@/shared/records'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
@@ -30,6 +36,7 @@ export function sharingRoutes(backend: Backend): void {
       content: contentOf(page),
       documents: named('documents', referencePatterns.links).filter(isPublished).map(pageLink),
       events: named('events', referencePatterns.events).map(event => pick(event, 'id', 'summary', 'start', 'end')),
+      images: picturesOf(scope, page).map(image => pick(image, 'id', 'name', 'ext')),
     }
   })
 
@@ -45,8 +52,10 @@ export function sharingRoutes(backend: Backend): void {
   server.get('/api/images/sharing/:sharingUuid/:id', forAnybody, ({ params }, reply) => {
     const { scope, record: page } = findPublished('documents', params)
     const { id } = read(addressShape, params)
-    if (!collectContentIds(contentOf(page), referencePatterns.images).includes(id))
-      throw new Refusal(404, 'not published')
+    const isShown =
+      collectContentIds(contentOf(page), referencePatterns.images).includes(id) ||
+      picturesOf(scope, page).some(image => image.id === id)
+    if (!isShown) throw new Refusal(404, 'not published')
     return sendImage(backend, scope, id, reply)
   })
 
@@ -56,6 +65,14 @@ export function sharingRoutes(backend: Backend): void {
     const record = share && records.find(share, kind, share.id)
     if (!share || !isPublished(record) || record['sharingUuid'] !== sharingUuid) throw new Refusal(404, 'not published')
     return { scope: share, record }
+  }
+
+  /** Images that stand in a line are text there, which names their files. */
+  function picturesOf(scope: Scope, page: StoredRecord): Image[] {
+    const addresses = collectPictureAddresses(contentOf(page))
+    if (addresses.length === 0) return []
+    const images = JSON.parse(records.list(scope, 'images', { since: 0, isDeleted: false }).json) as Image[]
+    return uniq(addresses.flatMap(address => findImageByName(images, address, page.id) ?? []))
   }
 
   function publishedIn(

@@ -4,9 +4,9 @@ import { Plugin, PluginKey, Selection, type EditorState, type Transaction } from
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Editor } from '@tiptap/vue-3'
 import { h, render } from 'vue'
+import { findAddresses, findPictures, type Picture } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
 import { renderInEditor } from '../renderInEditor'
-import { findAddresses, findPictures, type Picture } from './findPictures'
 import TextPicture from './TextPicture.vue'
 
 interface TextPictures {

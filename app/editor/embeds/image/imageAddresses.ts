@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '@/shared/config'
+import { decodePath } from '@/shared/pageHtml/patterns'
 
 type FileConfig = Pick<RuntimeConfig, 'vaultFilesUrl' | 'sep'>
 
@@ -22,13 +23,4 @@ export function writtenImageAddress(src: string, pagePath: string | null | undef
   if (/^(?:file:|\/|[a-z]:[\\/])/i.test(path)) return localFileAddress(path, config)
   if (!path || !pagePath) return ''
   return localFileAddress(pagePath.slice(0, pagePath.lastIndexOf(config.sep) + 1) + path, config)
-}
-
-/** A "%" that escapes nothing belongs to the name. */
-export function decodePath(src: string): string {
-  try {
-    return decodeURIComponent(src)
-  } catch {
-    return src
-  }
 }

@@ -1,7 +1,7 @@
 import { h, type VNodeChild } from 'vue'
-import { isSafeAddress } from '@/shared/pageHtml/patterns'
+import { findAddresses, findImageByName, findPictures, isSafeAddress, type Addresses } from '@/shared/pageHtml/patterns'
+import type { Image } from '@/shared/records'
 import { findImageFile } from '../image/findImageFile'
-import { findAddresses, findPictures, type Addresses } from '../image/findPictures'
 import VideoPlayer from '../video/VideoPlayer.vue'
 import ImageComponent from './ImageComponent.vue'
 import type { ElementTable } from './readOnlyElements'
@@ -20,11 +20,14 @@ const markupAttributes = names('title start colspan rowspan completed data-type 
 const componentAttributes = names('id src alt title width expression url identifier')
 const pageClasses = /^(?:text-highlight|diff--\w+|language-[\w+#-]+)$/
 
+/** Of a published page, whose readers know no others. */
+export type NamedImages = readonly Pick<Image, 'id' | 'name' | 'ext'>[]
+
 /**
  * A stored page as things to draw. The text may be anybody's: it is read apart from the window, and only the elements
  * and attributes that are listed here are made anew.
  */
-export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
+export function renderPage(html: string, elements: ElementTable, images?: NamedImages): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
   const lines = [...page.childNodes].map(block => (isForm(block) ? '' : block.textContent!))
   const addresses = findAddresses(html.includes('![') ? lines : [])
@@ -32,7 +35,7 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
       if (child instanceof Element) return renderElement(child)
-      return child instanceof Text ? renderText(child, addresses) : null
+      return child instanceof Text ? renderText(child, addresses, images) : null
     })
   }
 
@@ -64,12 +67,12 @@ function isForm(node: Node): boolean {
 }
 
 /** Images that stand in a line are text in a page. One that is not to be found stays so. */
-function renderText({ data, parentElement }: Text, addresses: Addresses): VNodeChild[] {
+function renderText({ data, parentElement }: Text, addresses: Addresses, images?: NamedImages): VNodeChild[] {
   const parts: VNodeChild[] = []
   let end = 0
   const pictures = parentElement?.closest('code') ? [] : findPictures(data, addresses)
   for (const { from, to, src, alt, href } of pictures) {
-    const id = findImageFile(src)?.id
+    const id = (images ? findImageByName(images, src) : findImageFile(src))?.id
     if (!id && !/^https?:/i.test(src)) continue
     const image = h(ImageComponent, { ...(id ? { id } : { src }), alt })
     parts.push(data.slice(end, from), h(href ? 'a' : 'span', { class: 'text-picture', ...linkTo(href) }, [image]))

@@ -1,5 +1,10 @@
 import { chunk } from 'lodash-es'
-import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
+import {
+  collectContentIds,
+  collectPictureAddresses,
+  findImageByName,
+  referencePatterns,
+} from '@/shared/pageHtml/patterns'
 import type { Image, StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB, Fields, ProgressReporter } from '../../base/BaseIndexedDB'
 import type { WorkerContext } from '../../context'
@@ -43,6 +48,11 @@ export class ImageSealing {
   /** Whoever reads a published page has no keys. It may show images that belong to other pages. */
   async decryptAttachmentsOnEnableSharing(vaultId: string, page: StoredDocument): Promise<void> {
     const ids = collectContentIds(page.content, referencePatterns.images)
+    const pictures = collectPictureAddresses(page.content)
+    if (pictures.length > 0) {
+      const images = await this.images.list(vaultId)
+      ids.push(...pictures.flatMap(address => findImageByName(images, address, page.id)?.id ?? []))
+    }
     const sealed = (await this.images.table(vaultId).getExisting(ids)).filter(image => !hasForm(image, false))
     for (const some of chunk(sealed, AT_ONCE)) {
       await Promise.all(some.map(({ id }) => this.decryptForSharing(vaultId, id, page.id)))

@@ -1,4 +1,6 @@
-import { readDefinition } from '@/shared/pageHtml/patterns'
+import { unescape } from 'lodash-es'
+import type { Image } from '../../records'
+import { readDefinition } from './definitions'
 
 /** An image within a line of text. A page keeps it as it is written: only blocks are images there. */
 export interface Picture {
@@ -50,4 +52,36 @@ export function findPictures(text: string, addresses: Addresses): Picture[] {
     if (!around) return [{ from, to, src, alt, href: null }]
     return [{ from: from - 1, to: to + around[0].length, src, alt, href: addressOf(around, match[0]) ?? null }]
   })
+}
+
+/** What the pictures in the lines of a stored page are taken from. */
+export function collectPictureAddresses(html: string | null | undefined): string[] {
+  if (!html?.includes('![')) return []
+  const lines = html.split(/<[^>]*>/).map(text => unescape(text))
+  const addresses = findAddresses(lines)
+  return lines.flatMap(line => findPictures(line, addresses)).map(({ src }) => src)
+}
+
+/**
+ * The image that an address means where only the names of files are known: the page's own, else the only one that is
+ * called so.
+ */
+export function findImageByName<Named extends Pick<Image, 'name' | 'ext'> & { entityId?: string }>(
+  images: readonly Named[],
+  address: string,
+  pageId?: string,
+): Named | undefined {
+  if (/^[a-z]+:/i.test(address)) return undefined
+  const file = decodePath(address).split('/').at(-1)
+  const named = images.filter(({ name, ext }) => name === file || `${name}.${ext}` === file)
+  return named.find(({ entityId }) => entityId && entityId === pageId) ?? (named.length === 1 ? named[0] : undefined)
+}
+
+/** A "%" that escapes nothing belongs to the name. */
+export function decodePath(src: string): string {
+  try {
+    return decodeURIComponent(src)
+  } catch {
+    return src
+  }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findAddresses, findPictures } from './findPictures'
+import { findAddresses, findImageByName, findPictures } from './pictures'
 
 const addresses = findAddresses([
   '[CI badge]: https://a.example/ci.svg "CI"',
@@ -27,4 +27,21 @@ test.each([
   const pictures = findPictures(text, addresses)
   expect(pictures.map(({ src, href }) => (href ? `${src} → ${href}` : src)).join(', ')).toBe(found)
   for (const { from, to } of pictures) expect(text.slice(from, to)).toMatch(/^\[?!\[.*[\])]$/)
+})
+
+test.each([
+  ['art/logo.png', 'own'],
+  ['../My%20cat.png', 'cat'],
+  // Two other pages have one of this name; to show the wrong one would tell what is theirs.
+  ['icon.png', undefined],
+  ['https://a.example/logo.png', undefined],
+])('without paths, %s means the image %s', (address, id) => {
+  const images = [
+    { id: 'other', name: 'logo.png', ext: 'png', entityId: 'b' },
+    { id: 'own', name: 'logo.png', ext: 'png', entityId: 'a' },
+    { id: 'cat', name: 'My cat', ext: 'png', entityId: 'b' },
+    { id: 'icon1', name: 'icon.png', ext: 'png', entityId: 'b' },
+    { id: 'icon2', name: 'icon.png', ext: 'png', entityId: 'c' },
+  ]
+  expect(findImageByName(images, address, 'a')?.id).toBe(id)
 })
