@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process'
-import { appendFileSync } from 'node:fs'
 import { appendFile, mkdir, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -70,8 +69,7 @@ test('what another program adds while somebody types is in a file in the end, wh
       [`two${delay}`, 600],
     ] as const) {
       await wait(pause)
-      // In one go: what is written into a file that is just being replaced goes with it, whoever replaces it.
-      appendFileSync(pathOf('Plan.md'), `\r\n${word}`)
+      await appendFile(pathOf('Plan.md'), `\r\n${word}`)
       words.push(word)
     }
     words.push(`typed${delay}`)
@@ -104,6 +102,26 @@ test('what is added right after the end is there at the next start, also under t
   expect(await application.page.evaluate(() => window.config.clientId)).toBe(clientId)
 })
 
+test.each([0, 750])('a folder renamed twice and cut off after %d ms is there with its page, once', async pause => {
+  const name = `Job ${pause}`
+  await application.page.evaluate(async last => {
+    const { folder } = window.services.entities
+    const { id } = folder.list()[0]!
+    void folder.update({ id, name: 'Between' })
+    await new Promise(resolve => setTimeout(resolve, 100))
+    await folder.update({ id, name: last })
+  }, name)
+  await wait(pause)
+  await application.kill()
+  await application.start()
+  await untilOpen()
+  const listLogs = async () => (await readdir(application.folder, { recursive: true })).filter(file => /Log/.test(file))
+  await expect.poll(listLogs, patience).toEqual([`${name}/Log.md`])
+  expect(await application.page.evaluate(() => window.services.entities.folder.list().map(({ name }) => name))).toEqual(
+    [name],
+  )
+})
+
 test('a folder that is deleted is missed, and filled when it is there again', async () => {
   await rm(application.folder, { recursive: true })
   await typeBehind('Log', 'log', ' on')
@@ -113,7 +131,7 @@ test('a folder that is deleted is missed, and filled when it is there again', as
   await application.page.waitForSelector('::-p-text(The folder of this vault is not there)')
 
   await mkdir(application.folder)
-  await expect.poll(() => read('Work/Log.md'), patience).toBe('log typed added on')
+  await expect.poll(() => read('Job 750/Log.md'), patience).toBe('log typed added on')
   await expect.poll(() => read('Plan.md'), patience).toContain('* first typed20')
   await application.page.waitForSelector('.folder-away', { hidden: true })
 })
@@ -132,7 +150,7 @@ test('a window whose process is killed comes back', async () => {
       .split('\n')
       .filter(line => line.includes('--type=renderer') && line.includes(application.profile))
   for (const line of listRenderers()) process.kill(parseInt(line, 10), 'SIGKILL')
-  await appendFile(pathOf('Work/Log.md'), ' later')
+  await appendFile(pathOf('Job 750/Log.md'), ' later')
   const findLog = async () => {
     await exposeServices(application.page)
     return contentOf('Log')

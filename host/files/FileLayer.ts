@@ -28,12 +28,14 @@ export class FileLayer {
   private readonly folders: VaultFolders
   private readonly reader: VaultReader
   private readonly watchList: WatchList
+  private readonly pages: PageWriter
 
   constructor({ store, moveToTrash, sendWatchBatch, logError, watchDelay }: FileLayerOptions) {
     this.folders = new VaultFolders(store)
     this.directory = new VaultDirectory(this.folders)
     this.reader = new VaultReader(this.folders)
     this.watchList = new WatchList(this.folders, sendWatchBatch, logError, watchDelay)
+    this.pages = new PageWriter(this.folders, logError)
     this.handlers = this.createHandlers(new FileRemover(this.folders, moveToTrash))
   }
 
@@ -52,13 +54,12 @@ export class FileLayer {
     return this.reader.readBatch(requests)
   }
 
-  close(): Promise<void> {
-    return this.watchList.close()
+  async close(): Promise<void> {
+    await Promise.all([this.watchList.close(), this.pages.finish()])
   }
 
   private createHandlers(remover: FileRemover): Handlers<VaultFolderRequests> {
-    const { reader, watchList, directory } = this
-    const pages = new PageWriter(this.folders)
+    const { reader, watchList, directory, pages } = this
     const folders = new FolderWriter(this.folders)
     const attachments = new AttachmentWriter(this.folders)
 

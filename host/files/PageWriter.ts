@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isMissing, outcomeOf } from './FileError'
 import { FormerFile } from './FormerFile'
-import { mergeVaultFile, type MergedFile } from './mergeVaultFile'
+import { mergeVaultFile } from './mergeVaultFile'
 import { moveFile } from './moveFile'
 import { readStoredFile, type StoredFile } from './readVaultFile'
 import { createFolders, exists, getTimestamps, keepBeside, replaceFile, replaceKeeping, touchFile } from './replaceFile'
@@ -12,18 +12,22 @@ import type { VaultFolder, VaultFolders } from './VaultFolders'
 /** Files written at the same time: more would run out of open files. */
 const BATCH_SIZE = 100
 
-interface Written {
-  keptCopy?: string
-  /** What the page replaced. */
-  former?: FormerFile | null
-}
-
 /**
  * Writes pages and events. Others work on the same files, so what lies on disk is looked at before it is replaced:
  * their keys stay in the header, and a text that the application has never seen is kept beside the new one.
  */
 export class PageWriter {
-  constructor(private readonly folders: VaultFolders) {}
+  private readonly looksBack = new Set<Promise<void>>()
+
+  constructor(
+    private readonly folders: VaultFolders,
+    private readonly logError: (error: unknown) => void,
+  ) {}
+
+  /** Resolves when nobody is left who might still write into a file that was replaced. */
+  async finish(): Promise<void> {
+    await Promise.all(this.looksBack)
+  }
 
   /** Also over the record's own earlier file. */
   create(record: VaultFileWrite): Promise<FileOutcome> {
@@ -49,19 +53,19 @@ export class PageWriter {
       await this.folders.forWriting(oldPath, vault.id)
       if (!(await exists(oldPath))) return this.write(vault, path, record, oldObj)
 
-      const written = await this.write(vault, oldPath, record, oldObj)
-      return { ...written, keptCopy: (await moveFile(vault, oldPath, path)) ?? written.keptCopy }
+      const { keptCopy } = await this.write(vault, oldPath, record, oldObj)
+      return { keptCopy: (await moveFile(vault, oldPath, path)) ?? keptCopy }
     })
   }
 
   private inVault(
     { filepath, vaultId }: VaultFileWrite,
-    work: (vault: VaultFolder, path: string) => Promise<Written>,
+    work: (vault: VaultFolder, path: string) => Promise<Partial<FileOutcome>>,
   ): Promise<FileOutcome> {
     if (!filepath) return Promise.resolve({ filepath: '' })
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
-      return keepLateText(vault, filepath, await vault.inTurn(() => insist(() => work(vault, filepath))))
+      return vault.inTurn(() => insist(() => work(vault, filepath)))
     })
   }
 
@@ -74,7 +78,7 @@ export class PageWriter {
           return outcomeOf(path, async () => {
             if (!path) return
             const vault = await this.folders.forWriting(path, record.vaultId)
-            return keepLateText(vault, path, await insist(() => this.write(vault, path, record)))
+            return insist(() => this.write(vault, path, record))
           })
         }),
       )
@@ -86,7 +90,7 @@ export class PageWriter {
     path: string,
     record: VaultFileWrite,
     before?: VaultFileWrite,
-  ): Promise<Written> {
+  ): Promise<Partial<FileOutcome>> {
     const times = getTimestamps({ ...before?.metadata, ...record.metadata })
     for (;;) {
       const current = await readIfThere(path)
@@ -97,44 +101,43 @@ export class PageWriter {
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
         continue
       }
-      const written = await replaceWatched(path, current, merged, () =>
+      const former = current && (await FormerFile.open(path, current.stats))
+      const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost && holdsText(current), () =>
         replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
-      )
-      if (!written) continue
+      ).catch(async (error: unknown) => {
+        await former?.close()
+        throw error
+      })
+      if (!isDone) {
+        await former?.close()
+        continue
+      }
+      if (former) this.lookBack(vault, record.filepath ?? path, former)
 
       // Theirs is in the file now, but nobody told the database: the watcher shall find a change.
       if (merged.holdsNews) vault.register.expectNews(path)
-      return written
+      return { keptCopy }
     }
   }
-}
 
-/** Null when the file was another by then. */
-async function replaceWatched(
-  path: string,
-  current: StoredFile | null,
-  { isForeignLost }: MergedFile,
-  replace: () => Promise<boolean>,
-): Promise<Written | null> {
-  const former = current && (await FormerFile.open(path, current.stats))
-  let isDone = false
-  try {
-    // One that another program has just emptied, to write it anew, holds nothing to keep.
-    const isKept = isForeignLost && current?.text.trim() !== ''
-    const replaced = await replaceKeeping(path, isKept, replace)
-    isDone = replaced.isDone
-    return isDone ? { keptCopy: replaced.keptCopy, former } : null
-  } finally {
-    if (!isDone) await former?.close()
+  /** What comes late lies beside the page, where its owner finds it. The page itself does not wait for that. */
+  private lookBack(vault: VaultFolder, path: string, former: FormerFile): void {
+    const keepLateText = async () => {
+      const text = await former.readLateText()
+      if (!text?.trim()) return
+      await createFolders(vault, dirname(path))
+      await keepBeside(path, free => writeFile(free, text, { flag: 'wx' }))
+    }
+    const look = keepLateText()
+      .catch(this.logError)
+      .finally(() => this.looksBack.delete(look))
+    this.looksBack.add(look)
   }
 }
 
-/** Beside the page, where its owner finds it. The other files need not wait for it. */
-async function keepLateText(vault: VaultFolder, path: string, { keptCopy, former }: Written): Promise<Written> {
-  const text = await former?.readLateText()
-  if (!text?.trim()) return { keptCopy }
-  await createFolders(vault, dirname(path))
-  return { keptCopy: await keepBeside(path, free => writeFile(free, text, { flag: 'wx' })) }
+/** One that another program has just emptied, to write it anew, holds nothing to keep. */
+function holdsText(file: StoredFile | null): boolean {
+  return file?.text.trim() !== ''
 }
 
 /** Others may remove a file in the middle of our work on it; then it is to be done anew, from what there is now. */

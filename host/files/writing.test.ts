@@ -11,7 +11,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from './TestVault'
 
 let vault: TestVault
@@ -74,8 +74,8 @@ describe('a text that another program wrote unnoticed', () => {
     while (vault.read('Plan.md') !== 'ours') await new Promise(setImmediate)
     writeSync(theirs, ', and theirs')
     closeSync(theirs)
-    expect((await saved).keptCopy).toBe(vault.in('Plan 1.md'))
-    expect(vault.read('Plan 1.md')).toContain('theirs')
+    await saved
+    await vi.waitFor(() => expect(vault.read('Plan 1.md')).toContain('theirs'))
     expect(vault.files()).toEqual(['Plan 1.md', 'Plan.md'])
   })
 
