@@ -47,10 +47,11 @@ if (window.opener) {
 
 const style = `
 html { color-scheme: dark light; font: 15px/1.5 system-ui; text-align: center }
+html { background: light-dark(#f3f4f6, #16171a); color: light-dark(#1e2026, #e7e8eb) }
 body { max-width: 420px; margin: 22vh auto 0; padding: 0 24px }
 h1 { font-size: 20px }
-a { display: inline-block; margin-top: 12px; padding: 8px 20px; border-radius: 8px; font-weight: 600 }
-a { background: CanvasText; color: Canvas; text-decoration: none }`
+a { display: inline-block; margin-top: 12px; padding: 8px 20px; border-radius: 6px; font-weight: 600 }
+a { background: light-dark(#38afb7, #64d7de); color: #000; text-decoration: none }`
 
 const errorPicture = `<svg role="img" aria-label="error" width="64" height="64" viewBox="0 0 24 24" fill="none"
   stroke="#e5534b" stroke-width="1.5" stroke-linecap="round"><circle cx="12" cy="12" r="10"/><path d="M12 7v6m0 4v.01"/></svg>`
