@@ -121,6 +121,16 @@ test.each([
   expect(write(read(text).replace(from, to), text)).toBe(written)
 })
 
+test.each([
+  { text: '<details>\n__a__\n</details>\n\n## _b_ ##', written: '<details>\n__a__\n</details>\n\nn\n\n## _b_ ##' },
+  { text: '__a__\n\n\tcode\n\n_b_', written: '__a__\n\nn\n\n\tcode\n\n_b_' },
+])('what is typed into an empty line that $text needs leaves the rest alone', ({ text, written }) => {
+  const { read, write } = openVault()
+  const typed = read(text).replace('<p></p>', '<p>n</p>')
+  expect(write(typed, text)).toBe(written)
+  expect(write(typed.replace('<p>n', '<p>nm'), written)).toBe(written.replace('n\n\n', 'nm\n\n'))
+})
+
 test('links follow the definition that was changed before', () => {
   const { read, converter } = openVault()
   const text = '| _n_ | m |\n|-|-|\n| [x][a] | [y](https://c.d) |\n\n[a]: https://c.d/1\nword'

@@ -12,10 +12,14 @@ import { Spellings } from './Spellings'
 import { isSameUnit, toUnits, type Unit } from './units'
 import { findListModels, isSetApart, keepPiece, writeAnew, writeChange } from './writeStretch'
 
-/** From the least that can be touched to ever more. `reach` is how many blocks beside a change are written with it. */
+/**
+ * From the least that can be touched to ever more. `reach` is how many blocks beside a change are written with it. An
+ * empty line more is better than HTML that is written anew as text.
+ */
 const attempts = [
   { write: writeChange, reach: 0 },
   { write: writeAnew, reach: 0 },
+  { write: writeChange, reach: 0, keepsGaps: true },
   { write: writeAnew, reach: 1 },
   { write: writeAnew, reach: 4 },
 ]
@@ -47,7 +51,7 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   })
   // What is written anew refers only to what the page still defines.
   const presentContext = { ...context, definitions: findDefinitions(textsOf(page)) }
-  for (const { write, reach } of attempts) {
+  for (const { write, reach, keepsGaps } of attempts) {
     const tried = widenChanges(stretches, reach)
     const models = findListModels(tried)
     const written = tried.map(stretch =>
@@ -55,8 +59,9 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
         ? keepPiece(stretch.pieces[0]!, stretch.units[0]!, models)
         : write(stretch, models, presentContext),
     )
-    const text = joinStretches(tried, written, pieces, lineEnd)
-    if (saysTheSame(text, units, readings)) return text
+    const lines = keepsGaps ? withGaps(tried, written, pieces) : written
+    const text = joinStretches(tried, lines, pieces, lineEnd)
+    if (keepsGaps ? differsInGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings)) return text
   }
   return plain().replaceAll('\n', lineEnd)
 }
@@ -72,6 +77,24 @@ function withoutImpliedEnd(units: Unit[], pieces: readonly Piece[]): Unit[] {
   const isImplied =
     isBlock(pieces.at(-1)?.units.at(-1)) && isBlock(units.at(-2)) && isEmptyParagraph(units.at(-1)!.node)
   return isImplied ? units.slice(0, -1) : units
+}
+
+/** Where text was typed into an empty line, or that was removed: what follows HTML without one would belong to it. */
+function withGaps(stretches: Stretch[], written: string[][], pieces: readonly Piece[]): string[][] {
+  const places = new Map(pieces.map((piece, at) => [piece, at]))
+  const isGap = (place: number) => pieces[place]?.units.every(unit => !isFilled(unit)) ?? false
+  return written.map((lines, at) => {
+    const [stretch, next] = [stretches[at]!, stretches[at + 1]]
+    const last = stretch.units.at(-1)!
+    if (!next || !isFilled(last) || isSetApart(last) || !isFilled(next.units[0]!)) return lines
+    const [above, below] = [places.get(stretch.pieces.at(-1)!), places.get(next.pieces[0]!)]
+    return isGap((above ?? NaN) + 1) || isGap((below ?? NaN) - 1) ? [...lines, ''] : lines
+  })
+}
+
+function differsInGaps(found: readonly Unit[], meant: readonly Unit[]): boolean {
+  const [one, other] = [found.filter(isFilled), meant.filter(isFilled)]
+  return one.length === other.length && one.every((unit, at) => isSameUnit(unit, other[at]))
 }
 
 function joinStretches(stretches: Stretch[], written: string[][], pieces: readonly Piece[], lineEnd: string): string {
