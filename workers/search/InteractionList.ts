@@ -25,6 +25,10 @@ export class InteractionList {
     )
   }
 
+  removeVault(vaultId: string): void {
+    this.byVault.delete(vaultId)
+  }
+
   /** Each page with the factor of its score. */
   *boosts(): Generator<[Interaction, number]> {
     for (const pages of this.byVault.values()) {

@@ -122,6 +122,20 @@ test('what changes while a vault loads is found as it is now', async () => {
   expect(found('after', inTexts).sort()).toEqual(['page150', 'page3'])
 })
 
+test('a vault that leaves takes no room from the others, and is read anew when it returns', async () => {
+  engine.index('document', [
+    page('here', { title: 'Plan and more' }),
+    page('away', { title: 'Plan', vaultId: 'office' }),
+  ])
+  engine.remove('document', { id: 'back', vaultId: 'office' })
+  engine.removeVault('office')
+  expect(found('plan', { limit: 1 })).toEqual(['here'])
+
+  const returned = ['away', 'back'].map(id => page(id, { title: 'Other plan', vaultId: 'office' }))
+  await engine.indexInitial('document', returned)
+  expect(found('other plan').sort()).toEqual(['away', 'back'])
+})
+
 test('a page that becomes a template or goes leaves no second hit', () => {
   engine.index('document', page('plan'))
   engine.index('document', page('plan', { template: true }))

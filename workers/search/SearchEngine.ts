@@ -52,6 +52,14 @@ export class SearchEngine {
     }
   }
 
+  /** It can come back, and is then read anew. */
+  removeVault(vaultId: string): void {
+    const prefix = `${vaultId}_`
+    this.interactions.removeVault(vaultId)
+    this.records.removeAll(prefix)
+    for (const key of this.removedKeys) if (key.startsWith(prefix)) this.removedKeys.delete(key)
+  }
+
   search(query: string, options: QueryOptions): SearchResponse {
     const queriedAt = Date.now()
     const preparedQuery = prepareQuery(query, options)

@@ -25,6 +25,7 @@ export class SearchWorkerService extends WorkerService {
       void this.engine.indexInitial(index, entity)
     },
     'search remove': ({ index, entity }) => this.engine.remove(index, entity),
+    'search remove vault': ({ vaultId }) => this.engine.removeVault(vaultId),
     'search query': ({ query, options }) => this.engine.search(query, options),
     'search index interaction': ({ vaultId, entity }) => this.engine.indexInteraction({ ...entity, vaultId }),
     'search get interactions': ({ vaultId }) => this.engine.getInteractions(vaultId),

@@ -136,6 +136,7 @@ export const SearchOperation = {
   INITIAL_INDEX: 'search initial index',
   QUERY: 'search query',
   REMOVE: 'search remove',
+  REMOVE_VAULT: 'search remove vault',
   INDEX_INTERACTION: 'search index interaction',
   GET_INTERACTIONS: 'search get interactions',
 } as const

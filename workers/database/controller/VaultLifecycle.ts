@@ -71,6 +71,7 @@ export class VaultLifecycle {
       await this.finishFiles(vaultId)
       this.unwatch(vaultId)
       await this.context.$deviceService.vaultDatabases.deleteVaultDatabase(vaultId)
+      this.context.emit('searchService', 'search remove vault', { vaultId })
     })
   }
 

@@ -91,6 +91,11 @@ export class RecordIndex {
     this.numbers.delete(key)
   }
 
+  /** All whose key begins so. */
+  removeAll(prefix: string): void {
+    for (const key of this.numbers.keys()) if (key.startsWith(prefix)) this.remove(key)
+  }
+
   /** The best first. A letter can match every record, so only the best so far are kept in order. */
   search(query: string, options: IndexSearchOptions): RawResult[] {
     const byWord = splitQuery(query).map(word => this.find(word, options))

@@ -94,6 +94,8 @@ export interface SearchRequests {
   /** The record's body is its markdown. */
   'search index': Request<Indexed, void>
   'search remove': Request<Indexed, void>
+  /** The vault has left this device. */
+  'search remove vault': Request<{ vaultId: string }, void>
   /** Many records of one kind while a vault is opened; each names its vault. What is known already stays as it is. */
   'search initial index': Request<Caller & { index: SearchIndex; entity: { id: string }[] }, void>
   'search query': Request<Caller & { query: string; options: QueryOptions }, SearchResponse>
