@@ -206,6 +206,7 @@ export function placed(tab: UnplacedTab): Tab {
   return { ...tab, order: tab.order ?? 0 }
 }
 
+/** Groups that are joined again stay narrow, and one without any width would not fill its place. */
 function half(width: number): number {
-  return Math.floor(width / 2)
+  return Math.max(Math.floor(width / 2), 1)
 }

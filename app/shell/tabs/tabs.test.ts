@@ -130,6 +130,15 @@ test('an entity has one tab in a group, wherever it comes from', async () => {
   expect(layout()).toBe('50: a b* | >50: a*')
 })
 
+test('a tab that is dragged aside and back ever again leaves its group a width', async () => {
+  await openBeside('b')
+  for (let count = 0; count < 8; count++) {
+    await services.tabs.splitRight(tabOf('b'), groupOf('b'), groupOf('b'))
+    await services.tabs.splitCenter(tabOf('b'), groupOf('a'), groupOf('b'))
+  }
+  expect(layout()).toBe('>1: a b*')
+})
+
 test('undoing a split whose page is gone by now leaves one tab', async () => {
   await openBeside('b')
   await services.tabs.splitRight(tabOf('b'), groupOf('b'), groupOf('b'))
