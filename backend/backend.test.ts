@@ -252,3 +252,32 @@ test('the feed proxy follows redirects where private addresses are allowed', asy
     'BEGIN:VCALENDAR',
   )
 })
+
+test('a film in an issue comes through the proxy in parts, however large it is', async () => {
+  const film = Buffer.alloc(40 * 1024 * 1024, 'film')
+  const seen: (string | undefined)[] = []
+  const jira = await serve(({ url = '', headers }, response) => {
+    seen.push(headers.authorization)
+    if (url.startsWith('/ex/')) {
+      const elsewhere = `http://localhost:${new URL(jira).port}/film`
+      return response.writeHead(303, { location: elsewhere }).end()
+    }
+    const start = Number(/\d+/.exec(headers.range ?? ''))
+    response.writeHead(206, { 'content-range': `bytes ${start}-${film.length - 1}/${film.length}` })
+    return response.end(film.subarray(start))
+  })
+  const own = await startBackend({ VELNOR_ALLOW_PRIVATE_ADDRESSES: 'true', VELNOR_JIRA_API_URL: jira })
+  onTestFinished(() => own.remove())
+  const { credentials } = await own.register()
+  const query = `token=${credentials.accessToken}&accessToken=theirs`
+  const address = `${own.url}/proxy/jira/ex/jira/site/rest/api/3/attachment/content/7?${query}`
+  const sizes = ['bytes=0-', `bytes=${film.length - 9}-`].map(async Range => {
+    const answer = await fetch(address, { headers: { Range } })
+    return [answer.status, (await answer.arrayBuffer()).byteLength]
+  })
+  expect(await Promise.all(sizes)).toEqual([
+    [206, film.length],
+    [206, 9],
+  ])
+  expect(seen.filter(Boolean)).toEqual(['Bearer theirs', 'Bearer theirs'])
+})

@@ -1,11 +1,14 @@
+import { pick } from 'lodash-es'
 import { z } from 'zod'
 import { JIRA_PROXY_PATH } from '@/shared/jira/addresses'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
-import { fetchOutside } from '../outside/fetchOutside'
+import { fetchOutside, streamOutside } from '../outside/fetchOutside'
 
 const mirroredPath = /^\/(?:oauth\/token\/accessible-resources$|ex\/jira\/[\w-]+\/rest\/api\/)/
 const mediaPath = /\/rest\/api\/\d\/(?:attachment\/(?:content|thumbnail)|universal_avatar)\//
+/** With these a film can be watched from its middle. */
+const mediaHeaders = ['accept-ranges', 'content-length', 'content-range']
 const tokenShape = z.string().regex(/^[!-~]+$/)
 
 /** Takes the web application's requests to Jira, which allows no browser to ask. */
@@ -23,18 +26,21 @@ export function jiraProxyRoutes({ server, settings }: Backend): void {
       query.delete('token')
       query.delete('accessToken')
 
-      const answer = await fetchOutside(settings, `${settings.jiraApiUrl}${pathname}?${query}`, {
+      const ask = isMedia ? streamOutside : fetchOutside
+      const answer = await ask(settings, `${settings.jiraApiUrl}${pathname}?${query}`, {
         method,
         headers: {
           Accept: isMedia ? '*/*' : 'application/json',
           Authorization: `Bearer ${token}`,
           'Content-Type': 'application/json',
+          ...(isMedia && headers.range && { Range: headers.range }),
         },
         body: JSON.stringify(body),
       })
       return reply
         .code(answer.status)
         .headers({
+          ...pick(answer.headers, isMedia ? mediaHeaders : []),
           'X-Jira-Answer': 'true',
           'Access-Control-Expose-Headers': 'X-Jira-Answer',
           'Cache-Control': isMedia && answer.status === 200 ? 'private, max-age=3600' : 'no-store',

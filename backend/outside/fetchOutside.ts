@@ -2,6 +2,7 @@ import { lookup } from 'node:dns/promises'
 import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { BlockList } from 'node:net'
+import { pick } from 'lodash-es'
 import { isHttpAddress } from '@/shared/addresses'
 import { Refusal } from '../http/Refusal'
 import type { Settings } from '../settings'
@@ -12,14 +13,15 @@ export interface OutsideRequest {
   body?: string | Buffer
 }
 
-export interface OutsideAnswer {
+export interface OutsideAnswer<Body = Buffer> {
   status: number
   headers: IncomingHttpHeaders
-  body: Buffer
+  body: Body
 }
 
 const largestAnswer = 32 * 1024 * 1024
 const mostRedirects = 5
+const longestWait = 30_000
 
 const privateAddresses = new BlockList()
 for (const range of [
@@ -37,25 +39,49 @@ export async function fetchOutside(
   address: string,
   request: OutsideRequest = {},
 ): Promise<OutsideAnswer> {
-  const signal = AbortSignal.timeout(30_000)
+  const answer = await open(settings, address, request, AbortSignal.timeout(longestWait))
+  return { ...answer, body: await readAll(answer.body).catch(refuse) }
+}
+
+/** The same for what may be larger than memory allows, such as a film: the body is still on its way. */
+export function streamOutside(
+  settings: Pick<Settings, 'allowsPrivateAddresses'>,
+  address: string,
+  request: OutsideRequest = {},
+): Promise<OutsideAnswer<IncomingMessage>> {
+  const waiting = new AbortController()
+  const timer = setTimeout(() => waiting.abort(), longestWait)
+  return open(settings, address, request, waiting.signal).finally(() => clearTimeout(timer))
+}
+
+async function open(
+  settings: Pick<Settings, 'allowsPrivateAddresses'>,
+  address: string,
+  request: OutsideRequest,
+  signal: AbortSignal,
+): Promise<OutsideAnswer<IncomingMessage>> {
   try {
     for (let redirects = 0; redirects <= mostRedirects; redirects++) {
       if (!isHttpAddress(address)) throw new Refusal(400, 'not a web address')
       const url: URL = new URL(address)
       const response = await send(url, request, settings.allowsPrivateAddresses, signal)
       const { statusCode: status = 502, headers } = response
-      if (status < 300 || status > 399 || !headers.location) return { status, headers, body: await readAll(response) }
+      if (status < 300 || status > 399 || !headers.location) return { status, headers, body: response }
 
       response.destroy()
       const next = new URL(headers.location, url)
       // What was meant for one host, such as a token, is not for another.
-      if (next.origin !== url.origin) request = {}
+      if (next.origin !== url.origin) request = { headers: pick(request.headers, 'Range') }
       address = next.href
     }
     throw new Refusal(502, 'too many redirects')
   } catch (error) {
-    throw error instanceof Refusal ? error : new Refusal(502, 'the address does not answer')
+    return refuse(error)
   }
+}
+
+function refuse(error: unknown): never {
+  throw error instanceof Refusal ? error : new Refusal(502, 'the address does not answer')
 }
 
 async function send(
