@@ -9,7 +9,7 @@ import type { PageSaving } from './savePages'
 export function createPageDeletion(services: AppServices, tables: PageTables, saving: PageSaving) {
   /** Answers whether the page is gone; where it is not, the person has been told. */
   async function deletePage(id: string): Promise<boolean> {
-    await leavePageScreen()
+    await leavePageScreen([id])
     return deleteWithoutRedirect(id)
   }
 
@@ -30,10 +30,10 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
   }
 
   /** On a phone the screen shows one page, which must not be the one that goes. */
-  async function leavePageScreen(): Promise<void> {
-    const { config, router } = services
-    const isPageScreen = router.currentRoute.value.name === 'mobile-documents-id'
-    if (config.platform === 'mobile' && isPageScreen) await router.push('/mobile/sidebar')
+  async function leavePageScreen(ids: readonly string[]): Promise<void> {
+    const { name, params } = services.router.currentRoute.value
+    if (name === 'mobile-documents-id' && ids.includes(String(params.id)))
+      await services.router.replace('/mobile/sidebar?level=0')
   }
 
   async function deleteArchived(): Promise<void> {

@@ -254,6 +254,17 @@ test('a page goes back to a version without the status and the icon that it got 
   expect(database.rows('home', 'documents').get('plan')).toMatchObject(restored)
 })
 
+test('a phone leaves the page that it shows only when that one is deleted', async () => {
+  const { services, documents } = await openHome(storedPage('plan'), storedPage('other'))
+  const { router } = services
+  router.addRoute({ name: 'mobile-documents-id', path: '/mobile/documents/:id', component: { template: '' } })
+  await router.push('/mobile/documents/plan')
+  await documents.indexedDBDelete('other')
+  expect(router.currentRoute.value.path).toBe('/mobile/documents/plan')
+  await documents.indexedDBDelete('plan')
+  expect(router.currentRoute.value.path).toBe('/mobile/sidebar')
+})
+
 test('another vault gets neither late pages nor late changes of the former one', async () => {
   const { database, documents, contentOf } = await openHome(...['a', 'b', 'c'].map(id => storedPage(id)))
   database.put('work', 'documents', storedPage('w', { vaultId: 'work' }))

@@ -154,7 +154,7 @@ export function createPageReceiving(
     const deleted = asList(ids).filter(id => !savesWhatIsTyped(id))
     if (deleted.length === 0) return
     for (const id of deleted) deletedIds.add(id)
-    await deletion.leavePageScreen()
+    await deletion.leavePageScreen(deleted)
     for (const id of deleted) await services.tabs.closeTabsByEntityId(id)
     // All at once: with each change the lists are drawn anew.
     deletion.forget(deleted)
