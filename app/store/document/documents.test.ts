@@ -254,6 +254,24 @@ test('a page goes back to a version without the status and the icon that it got 
   expect(database.rows('home', 'documents').get('plan')).toMatchObject(restored)
 })
 
+test('what is still being stored when the vault is read anew stays in the window', async () => {
+  const { database, documents, contentOf } = await openHome(storedPage('plan'))
+  let store = () => {}
+  const isStored = new Promise<void>(resolve => (store = resolve))
+  database.interfere = operation => (operation === 'database save' ? isStored : undefined)
+  await documents.new({ ...storedPage('new'), status: 'new' })
+  void documents.update({ id: 'new', content: `<ul>${taskItem('sow')}</ul>` })
+  void documents.update({ id: 'plan', content: '<p>typed</p>' })
+  await useVaultStore().reloadData('home')
+  store()
+  await vi.advanceTimersByTimeAsync(1000)
+
+  expect(documents.byId('plan')?.content).toBe('<p>typed</p>')
+  expect(documents.byId('new')?.status).toBe('created')
+  expect(useTasksStore().byId('sow')).toBeTruthy()
+  expect(contentOf('plan')).toBe('<p>typed</p>')
+})
+
 test('a phone leaves the page that it shows only when that one is deleted', async () => {
   const { services, documents } = await openHome(storedPage('plan'), storedPage('other'))
   const { router } = services

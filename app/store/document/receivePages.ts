@@ -33,7 +33,7 @@ export function createPageReceiving(
   }
 
   /** Resolves with the first pages, so that a large vault can be read early; `onLoaded` tells when all are there. */
-  async function load(vaultId: string, onLoaded: () => void): Promise<void> {
+  async function load(vaultId: string, onLoaded: () => void, unstored: readonly Document[] = []): Promise<void> {
     const thisLoad = ++latestLoad
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
@@ -42,6 +42,7 @@ export function createPageReceiving(
       listIds: () => database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId) as Promise<string[]>,
     })
     deletedIds.clear()
+    for (const page of unstored) pages.set(page)
 
     async function takeNext(): Promise<boolean> {
       const { value: batch } = await batches.next()
@@ -59,6 +60,7 @@ export function createPageReceiving(
     }
 
     const isFilled = await takeNext()
+    await readContents(unstored, isOutdated)
     pages.announceList()
     if (isFilled) takeRest().catch(reportFailedLoad)
     else if (!isOutdated()) onLoaded()
@@ -111,7 +113,7 @@ export function createPageReceiving(
   }
 
   /** In pieces, between which the screen can be drawn. */
-  async function readContents(added: readonly StoredDocument[], isOutdated: () => boolean): Promise<void> {
+  async function readContents(added: readonly { id: string }[], isOutdated: () => boolean): Promise<void> {
     for (let start = 0; start < added.length && !isOutdated(); start += READ_AT_ONCE) {
       const unread = added.slice(start, start + READ_AT_ONCE).filter(page => !maps.get(page.id))
       const asTheyAreNow = unread.map(page => pages.get(page.id)).filter(page => page !== null)

@@ -46,10 +46,13 @@ export const useDocumentStore = defineStore('document', () => {
     tables.clear()
   }
 
+  /** What is on its way to the database may come too late for its list, and stays. */
   async function refresh(): Promise<void> {
-    clear()
     const vaultId = useKnownVaults().activeVaultId
-    if (vaultId) await receiving.load(vaultId, markLoaded)
+    void saving.flush()
+    const unstored = tables.pages.list.filter(page => page.vaultId === vaultId && saving.saver.has(page.id))
+    clear()
+    if (vaultId) await receiving.load(vaultId, markLoaded, unstored)
   }
 
   function markLoaded(): void {
