@@ -20,6 +20,9 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
   const widthOf = (group: TabGroup) => liveWidths.value[group.id] ?? group.width
   const total = computed(() => groups.value.reduce((sum, group) => sum + group.width, 0))
 
+  /** In percent: shares that came to less than one would leave a part of the area empty. */
+  const shareOf = (group: TabGroup) => (widthOf(group) / total.value) * 100
+
   /** Where a border stands in the area. */
   function percentBefore(position: number): number {
     const before = groups.value.slice(0, position).reduce((sum, group) => sum + widthOf(group), 0)
@@ -76,5 +79,5 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
 
   onBeforeUnmount(() => release())
 
-  return { isResizing, widthOf, percentBefore, startResize, resizeBy }
+  return { isResizing, shareOf, percentBefore, startResize, resizeBy }
 }
