@@ -2,7 +2,6 @@ import { lookup } from 'node:dns/promises'
 import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { BlockList } from 'node:net'
-import { pick } from 'lodash-es'
 import { isHttpAddress } from '@/shared/addresses'
 import { Refusal } from '../http/Refusal'
 import type { Settings } from '../settings'
@@ -71,7 +70,8 @@ async function open(
       response.destroy()
       const next = new URL(headers.location, url)
       // What was meant for one host, such as a token, is not for another.
-      if (next.origin !== url.origin) request = { headers: pick(request.headers, 'Range') }
+      const { Range } = request.headers ?? {}
+      if (next.origin !== url.origin) request = Range ? { headers: { Range } } : {}
       address = next.href
     }
     throw new Refusal(502, 'too many redirects')
