@@ -65,6 +65,18 @@ describe("the window's store", () => {
     ])
   })
 
+  test.each(['while it waits', 'when it was just sent'])(
+    'hears what has overtaken the news of a page %s',
+    async when => {
+      await saveMany(pages(1))
+      await saveMany([{ id: '0', pinned: true }], { writeToDevice: false })
+      if (when === 'when it was just sent') await vi.waitFor(() => expect(window.sentTo(UPDATES)).toHaveLength(1))
+      await window.save(vault.id, 'documents', { id: '0', title: 'New' })
+      await window.quiet()
+      expect((window.sentTo(UPDATES) as object[][]).flat().at(-1)).toMatchObject({ pinned: true, title: 'New' })
+    },
+  )
+
   test('is not left with a page that came and went', async () => {
     await saveMany(pages(2), { writeToDevice: false })
     await remove(['1'])

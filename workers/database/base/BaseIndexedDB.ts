@@ -26,6 +26,8 @@ import { bulkDeletionSource, completeSettings, deletionSource, saveSource, type 
 
 export type { Fields }
 
+const textFields = ['content', 'mdContent', 'updatedAt']
+
 /** A file as the importer read it, on its way to a record. */
 export interface ReadFile {
   id: string
@@ -391,7 +393,10 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   /** The window made its own changes and has them already, except for paths: those are chosen here. */
   syncToStore(_vaultId: string, change: ChangeRecord<Row>): void {
-    if (change.source !== this.clientId) this.feed.syncToStore(change)
+    // A text that is being typed is joined with the news in the window.
+    const isOnlyText = change.mods && Object.keys(change.mods).every(name => textFields.includes(name))
+    const overtakesNews = !isOnlyText && this.feed.isNewsToStore(change.key)
+    if (change.source !== this.clientId || overtakesNews) this.feed.syncToStore(change)
     else if (change.mods && 'filepath' in change.mods) this.feed.syncPathToStore(change)
   }
 

@@ -1,3 +1,4 @@
+import { debounce } from 'lodash-es'
 import { ChangeType, type ChangeRecord } from '@/shared/records'
 import { KeyedQueue } from '../../KeyedQueue'
 import type { Database } from '../../layer/Database'
@@ -5,6 +6,9 @@ import { reportUnlessClosed } from '../../layer/errors'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { pathOf } from '../Fields'
 import { StoreBatch } from './StoreBatch'
+
+/** By then the store has taken what it was told. */
+const DELIVERY_TIME = 1000
 
 type Settings = 'context' | 'tableName' | 'clientId' | 'entity' | 'batchSize' | 'searchableEntities'
 type Reading = 'database' | 'vault' | 'isShown' | 'decryptChanges'
@@ -16,6 +20,8 @@ export class ChangeFeed<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
   private readonly followed = new WeakSet<Database>()
   private storeBatch: StoreBatch | null = null
+  private readonly news = new Set<string>()
+  private readonly forgetNews = debounce(() => this.news.clear(), DELIVERY_TIME)
 
   constructor(private readonly repository: FollowedTable<Row>) {}
 
@@ -30,7 +36,14 @@ export class ChangeFeed<Row extends { id: string }> {
     })
   }
 
+  /** The store is about to hear of the record, or just did. What has happened since must follow, or is taken back. */
+  isNewsToStore(id: string): boolean {
+    return this.news.has(id)
+  }
+
   syncToStore(change: ChangeRecord<Row>): void {
+    this.news.add(change.key)
+    this.forgetNews()
     if (change.type === ChangeType.DELETE) this.waitingForStore.delete(change.key)
     else if (change.obj) this.waitingForStore.update(change.obj)
   }
