@@ -7,6 +7,8 @@ interface FileState extends KnownFile {
   size: number
   /** Written by this application. */
   isOurs: boolean
+  /** Nobody could read it yet, so it counts as changed. */
+  isNews?: boolean
 }
 
 /** Long enough for all that happens between a change and its reading. */
@@ -49,7 +51,7 @@ export class ChangeRegister {
   /** Whatever the watcher finds there next is news. */
   expectNews(path: string): void {
     const state = this.states.get(path)
-    if (state) state.mtime = NaN
+    if (state) state.isNews = true
   }
 
   /** Whoever was told of a file came too late to read it there. If it has only moved, it is news at its new place. */
@@ -155,6 +157,7 @@ function identityOf({ iNode, birthtime }: KnownFile): string {
 
 /** A folder's times and size follow its contents, which have their own entries. */
 function isSameState(known: FileState, now: FileState): boolean {
+  if (known.isNews) return false
   if (identityOf(known) !== identityOf(now) || known.isDirectory !== now.isDirectory) return false
   return now.isDirectory || (known.mtime === now.mtime && known.size === now.size)
 }

@@ -47,6 +47,21 @@ const cases: Case[] = [
     told: ['change document a.md', 'rename document a.md > b.md', 'change document b.md'],
   },
   {
+    name: 'a new folder that we move before anyone was told, at its new place',
+    files: ['F/a.md'],
+    work: async vault => {
+      mkdirSync(vault.in('F/New'))
+      const knownFiles = async () => vault.ask['vault:getStructure']({ vaultId: vault.id })
+      while (!(await knownFiles()).some(({ path }) => path === vault.in('F/New'))) await wait(5)
+      const folder = { id: 'f', vaultId: vault.id }
+      await vault.ask['project:update']({
+        oldObj: { ...folder, filepath: vault.in('F') },
+        mods: { ...folder, filepath: vault.in('G') },
+      })
+    },
+    told: ['change folder G/New'],
+  },
+  {
     name: 'a folder that moves, once',
     files: ['F/a.md', 'F/G/b.md'],
     work: vault => renameSync(vault.in('F'), vault.in('H')),
