@@ -2,6 +2,7 @@ import { readdir, readFile, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -216,7 +217,7 @@ test('pasted and dropped images become files beside their page, and keep the wid
   await transfer('drop', {}, ['one.jpg', 'two #2.jpg', 'three.jpg'])
   await expectImages([400, 400, 400, 400])
 
-  const { x, y, width, height } = (await (await page.$('.image-box .handle'))!.boundingBox())!
+  const { x, y, width, height } = await boxOf(page, '.image-box .handle')
   await page.mouse.move(x + width / 2, y + height - 5)
   await page.mouse.down()
   await page.mouse.move(x + width / 2 - 150, y + height - 5, { steps: 3 })
@@ -230,7 +231,7 @@ test('pasted and dropped images become files beside their page, and keep the wid
 
 test('a photo that is dropped below the text goes to its end', async () => {
   await open('Plain')
-  const { x, y } = (await (await page.$('.editor-footer'))!.boundingBox())!
+  const { x, y } = await boxOf(page, '.editor-footer')
   const data = { items: [], files: [join(application.profile, 'private.png')], dragOperationsMask: 1 }
   const session = await page.createCDPSession()
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)

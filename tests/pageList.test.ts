@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { boxOf } from './harness/boxOf'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -33,7 +34,7 @@ async function press(...keys: KeyInput[]): Promise<void> {
 }
 
 async function moveTo(selector: string, below = 0): Promise<void> {
-  const { x, y, height } = (await (await page.waitForSelector(selector))!.boundingBox())!
+  const { x, y, height } = await boxOf(page, selector)
   await page.mouse.move(x + 60, y + height / 2 + below, { steps: 8 })
 }
 

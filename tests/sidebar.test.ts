@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { boxOf } from './harness/boxOf'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -29,8 +30,7 @@ async function expectLines(tree: string, ...expected: string[]): Promise<void> {
 const nameOf = (name: string) => `[role="tree"][aria-label="Pages"] [role="treeitem"][title="${name}"] .name`
 
 async function centreOf(name: string): Promise<{ x: number; y: number }> {
-  const element = await application.page.waitForSelector(nameOf(name))
-  const { x, y, height } = (await element!.boundingBox())!
+  const { x, y, height } = await boxOf(application.page, nameOf(name))
   return { x: x + 8, y: y + height / 2 }
 }
 

@@ -1,5 +1,6 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { boxOf } from './harness/boxOf'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -36,8 +37,7 @@ async function pressWithCtrl(key: KeyInput): Promise<void> {
 }
 
 async function centreOf(selector: string): Promise<{ x: number; y: number }> {
-  const element = await application.page.waitForSelector(selector)
-  const { x, y, width, height } = (await element!.boundingBox())!
+  const { x, y, width, height } = await boxOf(application.page, selector)
   return { x: x + width / 2, y: y + height / 2 }
 }
 
