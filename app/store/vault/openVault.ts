@@ -144,12 +144,13 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     await services.router.push('/auth/login')
   }
 
-  /** What was typed is on its way to the former vault's database when its pages leave the window. */
+  /** What was typed, and how the tabs stood, is on its way to the former vault's database when these leave the window. */
   function leaveVault(): void {
     latestReload++
     const isStillThere = Boolean(vaults.get(activeId.value ?? ''))
     if (isStillThere) {
       useTasksStore().flushStatus()
+      useTabsStore().flushLayout()
       void useDocumentStore().flush()
     }
     clearStoreVaultData()
