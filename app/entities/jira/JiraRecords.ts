@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es'
 import {
   createId,
   enabledProjects,
@@ -62,7 +63,7 @@ export class JiraRecords {
   }
 
   getPriorities(): JiraPriorityRecord[] {
-    return this.ofType(JiraEntityType.PRIORITY)
+    return sortBy(this.ofType<JiraPriorityRecord>(JiraEntityType.PRIORITY), 'order')
   }
 
   getProjects(): JiraProjectRecord[] {

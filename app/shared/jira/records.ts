@@ -68,7 +68,10 @@ export interface JiraProjectRecord extends JiraRecord, JiraProject {
   syncEnabled: boolean
 }
 
-export interface JiraPriorityRecord extends JiraRecord, JiraPriority {}
+export interface JiraPriorityRecord extends JiraRecord, JiraPriority {
+  /** The place that Jira gives it, from the highest down. */
+  order?: number
+}
 export interface JiraMyselfRecord extends JiraRecord, JiraUser {}
 
 export interface JiraCredentials {

@@ -47,7 +47,11 @@ export class JiraController {
     const idOf = (remoteId: string, kind: JiraEntityType) => createSiteId(this.site.id, remoteId, kind)
     await this.saveIntegrationData([
       { ...myself, id: idOf(myself.accountId, JiraEntityType.MYSELF) },
-      ...priorities.map(priority => ({ ...priority, id: idOf(priority.id, JiraEntityType.PRIORITY) })),
+      ...priorities.map((priority, order) => ({
+        ...priority,
+        id: idOf(priority.id, JiraEntityType.PRIORITY),
+        order,
+      })),
       ...projects.map(project => ({
         ...project,
         id: idOf(project.id, JiraEntityType.PROJECT),
