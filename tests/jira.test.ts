@@ -98,6 +98,20 @@ test('somebody new connects on the web, and has the issues of the chosen project
   await isGone('.jira-filters')
 })
 
+test('an account that is connected again while another vault is open keeps its projects', async () => {
+  await exposeServices(page)
+  const projects = await page.evaluate(async accessToken => {
+    const { jira, vault } = window.services.entities
+    const vaultId = vault.active!.id
+    await vault.createNewVault('Vault Switcher')
+    const credentials = { accessToken, refreshToken: '', expiryDate: Date.now() + 3600_000 }
+    await jira.createIntegration({ vaultId, credentials, redirect: true })
+    return jira.getIntegrations().map(({ data }) => data?.projects?.map(({ key }) => key))
+  }, jira.accessToken)
+  expect(projects).toEqual([['MOON']])
+  await counts(3)
+})
+
 test('keys alone change an issue over there, and what Jira refuses is taken back', async () => {
   await page.keyboard.press('ArrowDown')
   await sees('Pack oxygen', '.jira-issue.focused')

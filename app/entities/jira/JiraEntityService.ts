@@ -14,6 +14,7 @@ import {
   type JiraUser,
 } from '@/shared/jira'
 import { useIntegrationDataStore, useIntegrationStore, useUserStore, useVaultStore } from '@/store'
+import { reachVault } from '@/store/vault/reachVault'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
 import MiscNotification from '@/ui/notifications/MiscNotification.vue'
@@ -39,7 +40,6 @@ export class JiraEntityService extends JiraRecords {
   /** Also for an account that is connected again, and for another one in its place. */
   async createIntegration(connection: JiraConnection): Promise<void> {
     const { vaultId, credentials } = connection
-    if (vaultId !== useVaultStore().activeVaultId) return this.refuse('Open the vault before you connect an account')
     const now = new Date().toISOString()
     const record = await this.context.serviceRegistry.invoke(
       'cloudService',
@@ -55,7 +55,12 @@ export class JiraEntityService extends JiraRecords {
       },
     )
     const account = record && siteOf(record) && (await this.fetchUser(record))
-    if (!record || !account || vaultId !== useVaultStore().activeVaultId) return this.refuse('Error connecting account')
+    if (!record || !account) return this.refuse('Error connecting account')
+    // The person may have gone on to another vault while signing in.
+    await reachVault(vaultId)
+    if (vaultId !== useVaultStore().activeVaultId) return this.refuse('Error connecting account')
+    // An account that seems to be another one costs the choice of projects.
+    for (const store of [useIntegrationStore(), useIntegrationDataStore()]) if (!store.isLoaded) await store.refresh()
 
     const existing = this.getIntegration()
     const isSame = this.getMyself()?.accountId === account.accountId && siteOf(existing)?.id === siteOf(record)?.id
@@ -82,9 +87,9 @@ export class JiraEntityService extends JiraRecords {
   }
 
   private async fetchUser(integration: JiraIntegrationRecord): Promise<JiraUser | null> {
-    const answer = await this.context.serviceRegistry.invoke('cloudService', 'jira integration get myself', {
-      integration,
-    })
+    const answer = await this.context.serviceRegistry
+      .invoke('cloudService', 'jira integration get myself', { integration })
+      .catch(() => null)
     return answer?.data?.accountId ? answer.data : null
   }
 
