@@ -24,6 +24,12 @@ export class LeftPaths {
     return this.times.has(path)
   }
 
+  /** What has left a folder. */
+  startingWith(folder: string): string[] {
+    this.forgetOld()
+    return [...this.times.keys()].filter(path => path.startsWith(folder))
+  }
+
   private follow({ table, source, obj, oldObj }: ChangeRecord): void {
     if (!this.tables.includes(table) || source === 'device' || !obj) return
     const path = oldObj?.filepath

@@ -121,7 +121,11 @@ export class VaultImporter {
     const { sep } = context.$config
     const former = [...moves.map(([from]) => from), ...removed].flatMap(path => [path, folderOf(path, sep)])
     const present = [...moves.map(([, entry]) => entry), ...entries].map(({ dir }) => dir)
-    const left = [...former, ...present].filter(path => leftPaths.has(path))
+    const movedFolders = moves.filter(([, entry]) => entry.isDirectory).map(([from]) => from + sep)
+    const left = [
+      ...[...former, ...present].filter(path => leftPaths.has(path)),
+      ...movedFolders.flatMap(folder => leftPaths.startingWith(folder)),
+    ]
     if (!left.length) return false
     const { pages, folders } = await findStoredFiles(context, vault.id, left)
     return left.some(path => !pages.has(path) && !folders.has(path))

@@ -175,6 +175,17 @@ describe('what others do while the vault is open', () => {
     expect(places).toHaveLength(2)
   })
 
+  test('a page that we take out of a folder while others move that one leaves no file without a page', async () => {
+    const { id = '' } = (await byTitle('a')) ?? {}
+    renameSync(disk.in('F'), disk.in('G'))
+    await application.window.save(disk.id, 'documents', { id, projectId: null })
+    await untilTold(async () => {
+      const paths = (await application.pages()).map(({ filepath }) => filepath)
+      expect(paths.sort()).toEqual(['G/a.md', 'a.md', 'b.md'].map(name => disk.in(name)))
+    })
+    expect(disk.files()).toEqual(['G', 'G/a.md', 'a.md', 'b.md'])
+  })
+
   test('edits, new files and deletions arrive, and nothing is written back', async () => {
     const before = await byTitle('a')
     disk.put('b.md', 'Changed')
