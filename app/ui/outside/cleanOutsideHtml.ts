@@ -25,6 +25,8 @@ export function cleanOutsideHtml(html: string, baseUrl?: string): DocumentFragme
   for (const image of fragment.querySelectorAll('img')) {
     keepAddress(image, 'src', /^(?:https?:|data:image\/)/, baseUrl)
     image.referrerPolicy = 'no-referrer'
+    // Without a description, its address would be read out.
+    image.alt ||= ''
   }
   for (const video of fragment.querySelectorAll('video')) {
     keepAddress(video, 'src', /^https?:/, baseUrl)
