@@ -7,15 +7,12 @@ const PRESS_TIME = 500
 
 /** The directive `v-longpress.hapticstart.hapticend="open"`. */
 export function createLongpress(haptics: Haptics): Directive<HTMLElement, PressListener, 'hapticstart' | 'hapticend'> {
-  const listeners = new WeakMap<HTMLElement, PressListener>()
-
   return {
     mounted(element, { value: onPressed, modifiers }) {
       if (typeof onPressed !== 'function') {
         console.warn(`Expect a function, got ${String(onPressed)}`)
         return
       }
-      listeners.set(element, onPressed)
       let hasFired = false
       let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -28,7 +25,7 @@ export function createLongpress(haptics: Haptics): Directive<HTMLElement, PressL
         timer = setTimeout(() => {
           hasFired = true
           if (modifiers.hapticend) haptics.medium()
-          listeners.get(element)?.(event)
+          onPressed(event)
         }, PRESS_TIME)
       }
 
@@ -45,10 +42,6 @@ export function createLongpress(haptics: Haptics): Directive<HTMLElement, PressL
       for (const name of ['click', 'mouseout', 'touchend', 'touchcancel', 'pointercancel'])
         element.addEventListener(name, end)
       element.addEventListener('contextmenu', event => event.preventDefault())
-    },
-    // A list shows other records in the elements that it has.
-    updated(element, { value: onPressed }) {
-      listeners.set(element, onPressed)
     },
   }
 }

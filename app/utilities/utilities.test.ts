@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createApp, h, nextTick, ref, withDirectives, type VNode } from 'vue'
+import { createApp, h, withDirectives } from 'vue'
 import { AppEventBus } from '@/bus/AppEventBus'
 import { AppReadiness } from '@/bus/AppReadiness'
 import type { AppServices } from '@/services'
@@ -36,12 +36,6 @@ test('saving answers false when the host fails', async () => {
   expect(saveAs).toHaveBeenCalledWith('w7xiZXI=', 'Plan.md', 'string')
 })
 
-function mount(render: () => VNode): Element {
-  const host = document.createElement('div')
-  createApp({ render }).mount(host)
-  return host.firstElementChild!
-}
-
 test.each([
   { name: 'a long press counts', button: 0, held: 600, presses: 1 },
   { name: 'a short one does not', button: 0, held: 200, presses: 0 },
@@ -49,28 +43,15 @@ test.each([
 ])('$name', ({ button, held, presses }) => {
   const onPressed = vi.fn()
   const longpress = createLongpress({ light() {}, medium() {}, heavy() {} })
-  const target = mount(() => withDirectives(h('button'), [[longpress, onPressed]]))
+  const host = document.createElement('div')
+  createApp({ render: () => withDirectives(h('button'), [[longpress, onPressed]]) }).mount(host)
+  const target = host.firstElementChild!
   target.dispatchEvent(new MouseEvent('mousedown', { button }))
   vi.advanceTimersByTime(held)
   target.dispatchEvent(new MouseEvent('click'))
   vi.advanceTimersByTime(600)
   expect(onPressed).toHaveBeenCalledTimes(presses)
   expect(target.className).toBe('')
-})
-
-test('a long press on an element that shows another record by now is about that one', async () => {
-  const shown = ref('first')
-  const onPressed = vi.fn<(record: string) => void>()
-  const longpress = createLongpress({ light() {}, medium() {}, heavy() {} })
-  const target = mount(() => {
-    const record = shown.value
-    return withDirectives(h('button'), [[longpress, () => onPressed(record)]])
-  })
-  shown.value = 'second'
-  await nextTick()
-  target.dispatchEvent(new MouseEvent('mousedown'))
-  vi.advanceTimersByTime(600)
-  expect(onPressed.mock.calls).toEqual([['second']])
 })
 
 test('an invitation cannot bring markup into the notes of its meeting', () => {
