@@ -16,7 +16,7 @@ export function panePresets(type: PaneRequest['type']): CupertinoSettings {
   if (type === 'picker') return { ...base, buttonDestroy: false }
   if (type === 'dropdown')
     return { ...base, buttonDestroy: true, showDraggable: false, fitHeight: true, maxFitHeight: heightBelowNotch() }
-  const unmoving = { backdrop: false, bottomClose: false, fastSwipeClose: false }
+  const unmoving = { bottomClose: false, fastSwipeClose: false }
   return { ...base, ...unmoving, buttonDestroy: false, showDraggable: false, ...tallSheet(0) }
 }
 
