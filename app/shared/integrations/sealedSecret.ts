@@ -4,6 +4,6 @@ export const SEALED_ON_DEVICE = 'sealed-on-device:'
 /** What the person is told then. */
 export const lockedKeyRing = 'The key ring of this computer is locked.'
 
-export function isSealedOnDevice(secret: string): boolean {
-  return secret.startsWith(SEALED_ON_DEVICE)
+export function isSealedOnDevice(secret: string | undefined): boolean {
+  return secret?.startsWith(SEALED_ON_DEVICE) ?? false
 }

@@ -63,7 +63,7 @@ export class JiraAccess {
   private async read(stored: StoredIntegration): Promise<JiraIntegrationRecord> {
     const integration = await stored.read()
     if (!integration || !getCredentials(integration)) throw new JiraFailure('The Jira account is not connected.')
-    if (isSealedOnDevice(tokenOf(integration)!)) throw new JiraFailure(lockedKeyRing)
+    if (isSealedOnDevice(tokenOf(integration))) throw new JiraFailure(lockedKeyRing)
     return integration
   }
 
