@@ -59,7 +59,8 @@ test('writes that have failed for long are made up for soon after another one su
       await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0))
       await vi.advanceTimersByTimeAsync(600_000)
       window.disk.failure = undefined
-      if (failure.code === 'no space') await window.save(vault.id, 'projects', { id: 'f', name: 'Folder' })
+      if (failure.code === 'no space')
+        await window.save(vault.id, 'projects', { id: 'f', name: 'Folder', type: 'folder' })
       await vi.advanceTimersByTimeAsync(6000)
       await vi.waitFor(() => expect(files()).toMatchObject({ [`${failure.message}.md`]: failure.message }))
     }

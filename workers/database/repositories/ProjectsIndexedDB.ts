@@ -22,7 +22,7 @@ const ATTEMPTS = 10
 /** The folders of a vault, and its projects, which are folders too. Each is a directory of the vault folder. */
 export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   override readonly tableName = 'projects'
-  override readonly essentialFields = ['name']
+  override readonly essentialFields = ['name', 'type']
   override readonly fileExtension = ''
   override readonly placing = 'alone'
   override readonly followingTables = [...tablesInFolders, OWED_WRITES]

@@ -7,7 +7,7 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 
 export class ViewsIndexedDB extends BaseIndexedDB<View> {
   override readonly tableName = 'views'
-  override readonly essentialFields = ['name']
+  override readonly essentialFields = ['name', 'type']
   override entity = 'view'
   override searchIndex = SearchIndex.VIEW
   override encryption = createFieldEncryption(this.context, DatagramType.VIEW)

@@ -134,6 +134,12 @@ test('a folder that cannot be deleted keeps its pages', async () => {
   await vi.waitFor(() => expect(files()).toEqual(['Top.md', 'mine.png']))
 })
 
+test('a folder that is gone does not come back when it is renamed', async () => {
+  await request('database delete', 'deep')
+  await window.save(vault.id, 'projects', { id: 'deep', name: 'Deeper' })
+  expect(await paths('projects')).toEqual({ notes: 'Notes' })
+})
+
 test('a deleted folder goes with everything inside', async () => {
   await request('database delete', 'notes')
   expect(await window.list(vault.id, 'documents')).toEqual([])
