@@ -77,9 +77,10 @@ describe("the window's store", () => {
     },
   )
 
-  test('is not left with a page that came and went', async () => {
-    await saveMany(pages(2), { writeToDevice: false })
+  test('is not left with pages that came and went', async () => {
+    await saveMany(pages(3), { writeToDevice: false })
     await remove(['1'])
+    await window.ask('database delete', { table: 'documents', payload: { vaultId: vault.id, entity: { id: '2' } } })
     await window.quiet()
     expect(window.sentTo(UPDATES)).toMatchObject([[{ id: '0' }]])
   })

@@ -87,10 +87,11 @@ export const useFolderStore = defineStore('folder', () => {
     const folder = byId(id)
     if (!folder) return
     const documents = useDocumentStore()
-    const pageIds = withFoldersInside(id).flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
 
     await documents.flush()
     await orTell('deleted', workers.database.delete(folder.vaultId, id, 'projects'))
+    // More may have been put into it meanwhile.
+    const pageIds = withFoldersInside(id).flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
     for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
     documents.mutations.batchDelete(pageIds)
     await forget(withFoldersInside(id))
