@@ -120,7 +120,7 @@ export class ViewEntityService extends EntityController<View> {
     const definition = cloneDeep(view.definition)
     const group = definition[0] as ViewRuleGroup | undefined
     if (view.type === ViewType.ALL_PAGES) {
-      group?.definition.push({ property: 'dailyDoc', operation: 'isNotSet', value: null })
+      group?.definition?.push({ property: 'dailyDoc', operation: 'isNotSet', value: null })
     }
     return this.context.utils.page.filterPages(definition).length
   }

@@ -24,7 +24,8 @@ test('groups combine their rules', () => {
 
   expect(matches([{ combine: 'or', definition: [rule('Plan'), rule('Notes')] }])).toBe(true)
   expect(matches([{ combine: 'and', definition: [rule('Plan'), rule('Notes')] }])).toBe(false)
-  expect(matches([{ combine: 'or', definition: [] }])).toBe(false)
+  expect(matches([{ combine: 'or' }])).toBe(false)
+  expect(matches([{ combine: 'and' }])).toBe(true)
   const both = { combine: 'and' as const, definition: [rule('Plan'), rule('Notes')] }
   expect(matches([{ combine: 'or', definition: [both] }])).toBe(false)
   expect(matches([])).toBe(true)

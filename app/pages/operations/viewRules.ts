@@ -52,7 +52,8 @@ export function definitionToFilter(definition: ViewDefinition | null | undefined
     if (!('combine' in entry)) return parseRule(entry)
     // One flat list: thousands of pages go through it.
     if (entry.combine === 'and') return definitionToFilter(entry.definition)
-    const alternatives = entry.combine === 'or' ? entry.definition.map(option => definitionToFilter([option])) : []
+    const options = entry.combine === 'or' ? (entry.definition ?? []) : []
+    const alternatives = options.map(option => definitionToFilter([option]))
     return (page, content) => alternatives.some(filters => filters.every(filter => filter(page, content)))
   })
 }

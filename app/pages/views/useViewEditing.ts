@@ -50,7 +50,7 @@ export function useViewEditing() {
 /** A view's rules stand in one group, all of which have to hold. */
 function rulesOf(view: View | null): ViewRule[] {
   return (view?.definition ?? []).flatMap(entry =>
-    'combine' in entry ? entry.definition.filter((rule): rule is ViewRule => !('combine' in rule)) : [entry],
+    'combine' in entry ? (entry.definition ?? []).filter((rule): rule is ViewRule => !('combine' in rule)) : [entry],
   )
 }
 

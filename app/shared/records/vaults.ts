@@ -69,7 +69,8 @@ export interface ViewRule {
 }
 export interface ViewRuleGroup {
   combine: 'and' | 'or'
-  definition: ViewDefinition
+  /** Without one it is empty. */
+  definition?: ViewDefinition
 }
 export type ViewDefinition = (ViewRule | ViewRuleGroup)[]
 

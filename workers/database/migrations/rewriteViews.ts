@@ -34,7 +34,7 @@ async function rewriteViews(
 }
 
 function rewriteGroup(group: ViewRuleGroup, rules: Rules): ViewRuleGroup {
-  const definition = group.definition.map(item => {
+  const definition = (group.definition ?? []).map(item => {
     if (isGroup(item)) return rewriteGroup(item, rules)
     return Object.hasOwn(rules, item.property) ? rules[item.property]! : item
   })
