@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { PendingReplies, type PortTransfer, type ServiceMessage } from '@/shared/bus'
 import { GenericOperation, ServiceKey } from '@/shared/constants'
+import type { OutsideAnswer } from '@/shared/outside/OutsideRequest'
 
 /** What the window needs of a worker; tests pass one end of a channel. */
 export interface WorkerHandle {
@@ -70,6 +71,13 @@ export class WorkerEndpoint {
     const answer = await serviceRegistry.forward(service, operation, payload)
     if (!messageId) return
     const reply = serviceRegistry.adapters.has(service) ? this.wrapAdapterReply(answer) : answer
-    this.emit(GenericOperation.RESPONSE, reply, messageId)
+    const fetched = service === ServiceKey.DEVICE ? fetchedBytes(reply) : []
+    this.worker.postMessage({ operation: GenericOperation.RESPONSE, payload: reply, messageId }, fetched)
   }
+}
+
+/** What the host fetched for a worker is moved on to it: to copy megabytes on the way would be felt in the window. */
+function fetchedBytes(answer: unknown): Transferable[] {
+  const { body } = (answer ?? {}) as Partial<OutsideAnswer>
+  return body instanceof Uint8Array ? [body.buffer] : []
 }

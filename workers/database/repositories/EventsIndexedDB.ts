@@ -139,7 +139,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
 
   /** When a vault is opened, the host knows none of its events yet. */
   override initialPostprocess(_vaultId: string, events: StoredEvent[]): void {
-    const upcoming = this.isDesktop ? events.filter(mayStillRemind) : []
+    const upcoming = this.isDesktop ? events.filter(mayStillRemind).map(withoutDetails) : []
     if (upcoming.length > 0) this.context.emit('deviceService', 'notification:schedule', upcoming)
   }
 
@@ -226,6 +226,11 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
 /** Of a recurring event the exceptions count too, whenever they are. */
 function mayStillRemind({ start, recurrence, velnorRecurringId }: StoredEvent): boolean {
   return Boolean(recurrence?.length || velnorRecurringId) || Date.parse(start?.dateTime ?? '') > Date.now()
+}
+
+/** A reminder shows none of them, and they are most of what would pass through the window. */
+function withoutDetails({ description: _text, attendees: _people, ...event }: StoredEvent): StoredEvent {
+  return event
 }
 
 function isIntegrationQuery(query: unknown): query is IntegrationQuery {
