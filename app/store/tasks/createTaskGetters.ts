@@ -20,13 +20,7 @@ import { kindOf, parentIdOf, type TaskTables } from './TaskTables'
 
 /** What screens ask about tasks. */
 export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, pages }: TaskTables) {
-  const onArchivedPages = computed((): ReadonlySet<string> => {
-    const documents = useDocumentStore()
-    return new Set(documents.archivedDocuments.flatMap(page => documents.taskIdsByPage(page.id)))
-  })
-  const isInUse = ({ id }: Task): boolean => !onArchivedPages.value.has(id)
-
-  const recurringParents = computed((): readonly Task[] => byKind.rows('repeating').filter(isInUse))
+  const recurringParents = computed((): readonly Task[] => byKind.rows('repeating'))
 
   /** A task, or one occurrence of a repeating task. A day without an occurrence gives the next one. */
   function byId(id: string): Task | null {
@@ -92,7 +86,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
 
   function calendarTaskList(range: CalendarRange): TaskCalendarItem[] {
     const occurrences = recurringInstancesRange(range).filter(occurrence => isInRange(occurrence, range))
-    return [...due.inRange(range).filter(isInUse), ...occurrences].map(task => ({
+    return [...due.inRange(range), ...occurrences].map(task => ({
       ...task,
       ...calendarItemTimes(task),
       type: 'task',
@@ -102,8 +96,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
 
   function review(day: Date | number): Task[] {
     const occurrences = recurringInstancesOverdue(day).filter(occurrence => !occurrence.completed)
-    const missed = openDue.before(toDayKey(startOfDay(day))).filter(isInUse)
-    return [...occurrences, ...missed].sort(latestStartFirst)
+    return [...occurrences, ...openDue.before(toDayKey(startOfDay(day)))].sort(latestStartFirst)
   }
 
   /** Without the tasks that stand on the day's own page. */
@@ -114,7 +107,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     const dailyPage = documents.byDailyDoc(dayKey)
     const onDailyPage = new Set(dailyPage && documents.postprocessingMap(dailyPage.id).tasks)
     const { agendaShowCompleted } = useAppSettingsStore().editorOptions
-    return [...recurringInstancesOn(date), ...due.on(dayKey).filter(isInUse)]
+    return [...recurringInstancesOn(date), ...due.on(dayKey)]
       .filter(task => (agendaShowCompleted || !task.completed) && !onDailyPage.has(task.id))
       .sort(latestStartFirst)
   }
@@ -123,6 +116,11 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     const ids = useDocumentStore().taskIdsByPage(pageId)
     return ids.map(byId).filter(task => task !== null)
   }
+
+  const onArchivedPages = computed((): ReadonlySet<string> => {
+    const documents = useDocumentStore()
+    return new Set(documents.archivedDocuments.flatMap(page => documents.taskIdsByPage(page.id)))
+  })
 
   return {
     byId: lookup(byId),
@@ -135,7 +133,9 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     recurringParentByRecurringId: lookup(recurringParentByRecurringId),
     byDocumentId: lookup(byDocumentId),
     /** Without the tasks of archived pages. */
-    list: computed((): readonly Task[] => tasks.list.filter(task => !task.recurrentId && isInUse(task))),
+    list: computed((): readonly Task[] =>
+      tasks.list.filter(task => !task.recurrentId && !onArchivedPages.value.has(task.id)),
+    ),
     listWithoutRecurringParents: computed((): readonly Task[] => tasks.list.filter(task => kindOf(task) === 'plain')),
     recurringAfterDate: lookup(recurringAfterDate),
     recurringBeforeDate: lookup(recurringBeforeDate),

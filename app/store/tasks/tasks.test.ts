@@ -52,25 +52,6 @@ test('a day shows what is due on it, and what is over waits in the review', asyn
   ])
 })
 
-test('tasks are due no more while their page lies in the archive', async () => {
-  const { database, tasks } = await openVault()
-  const once = dailyTask('once').replace(/ rrule="[^"]*"/, '')
-  database.put('home', 'documents', storedPage('plan', dailyTask('sleep') + once))
-  await useVaultStore().reloadData('home')
-  const due = () => [
-    ids(tasks.agenda(march(4))),
-    ids(tasks.review(march(5))),
-    ids(tasks.calendarTaskList({ start: march(4), end: march(4, 23) })),
-  ]
-  const both = ['sleep__2024-03-04', 'once']
-  expect(due()).toEqual([both, ['once'], ['once', 'sleep__2024-03-04']])
-
-  await useDocumentStore().update({ id: 'plan', archived: true })
-  expect(due()).toEqual([[], [], []])
-  await useDocumentStore().update({ id: 'plan', archived: false })
-  expect(due()[0]).toEqual(both)
-})
-
 test('of a repeating task only the last missed day is overdue, and none after it was finished', async () => {
   const weekly = { id: 'weekly', start: allDay(4), rrule: 'RRULE:FREQ=WEEKLY' }
   const { tasks } = await openVault(weekly)
