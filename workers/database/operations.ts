@@ -96,6 +96,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database logout': () => logout(context),
     'database connected vaults': () => cloud.connectedVaults(),
     'database is vault connected': ({ vaultId }) => cloud.isVaultConnected(vaultId),
+    'database is vault locked': ({ vaultId }) => vaults.isLocked(vaultId),
 
     'database delete vault': ({ vault }) => vaults.deleteVault(vault),
     'database load new vault': ({ vaultId }) => folders.importVault(vaultId),

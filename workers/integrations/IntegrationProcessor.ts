@@ -63,11 +63,15 @@ export class IntegrationProcessor {
     if (this.askedAgain.delete(id)) await this.manualProcessIntegration(vaultId, id)
   }
 
-  /** Side by side: one that fails or takes long stops no other. */
+  /** Side by side: one that fails or takes long stops no other. A locked vault has its turn when it is unlocked. */
   private async forEachIn(
     vaultId: string,
     work: (integration: Integration, runner: Runner) => Promise<void>,
   ): Promise<void> {
+    const isLocked = await this.context
+      .invoke('database', 'database is vault locked', { vaultId })
+      .catch(logFailure(`Vault ${vaultId}`))
+    if (isLocked !== false) return
     const integrations = await this.integrationsOf(vaultId)
       .list()
       .catch(logFailure(`Vault ${vaultId}`))

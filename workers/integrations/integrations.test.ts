@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { RuntimeConfig } from '@/shared/config'
+import { createSymmetricKey, createUserPrivateKeys, encryptUserPrivateKeys } from '@/shared/encryption'
 import { createFeedSource } from '@/shared/integrations'
-import type { Integration } from '@/shared/records'
+import type { Integration, Vault } from '@/shared/records'
 import { TestWindow } from '../database/testing/TestWindow'
 import { createRunners } from './createRunners'
 import type { IntegrationContext } from './IntegrationContext'
@@ -15,10 +16,10 @@ const feedOf = (events: string, status = 200) => ({
 })
 
 /** The runners on a real database. */
-async function openVault() {
+async function openVault(fields: Partial<Vault> = {}) {
   const window = await TestWindow.open()
   onTestFinished(() => window.kill())
-  const { id: vaultId } = await window.createVault()
+  const { id: vaultId } = await window.createVault(fields)
   const download = vi.fn((): unknown => feedOf(meeting('a') + meeting('b')))
   const eventWrites: string[] = []
   const context = {
@@ -40,7 +41,15 @@ async function openVault() {
     }
   }
   const summaries = async () => (await window.list(vaultId, 'events')).map(({ summary }) => summary).sort()
-  return { processor, download, eventWrites, addFeed, summaries, sources: () => window.list(vaultId, 'integrations') }
+  return {
+    window,
+    processor,
+    download,
+    eventWrites,
+    addFeed,
+    summaries,
+    sources: () => window.list(vaultId, 'integrations'),
+  }
 }
 
 test('the events follow the feed, and nothing is written while it stays the same or fails', async () => {
@@ -88,4 +97,18 @@ test('a pass runs what is due or was cut off, once, whatever fails beside it', a
   await Promise.all([processor.process(true), processor.process()])
   expect(download).toHaveBeenCalledTimes(3)
   expect((await sources()).map(({ status }) => status).sort()).toEqual(['error', 'sleep', 'sleep', 'sleep'])
+})
+
+test('a locked vault is asked for nothing until it is unlocked', async () => {
+  const { window, processor, download, addFeed } = await openVault({ type: 'remote' })
+  await addFeed({ lastRunTimestamp: 0 })
+  const key = createSymmetricKey()
+  await window.save('', 'users', { id: 'me', privateKeys: encryptUserPrivateKeys(createUserPrivateKeys(), key) })
+  await vi.waitUntil(() => window.controller.keys.isLocked)
+  await processor.process(true)
+  expect(download).not.toHaveBeenCalled()
+
+  await window.ask('database unlock encrypted vaults', { data: key })
+  await processor.process()
+  expect(download).toHaveBeenCalledTimes(1)
 })

@@ -76,6 +76,7 @@ export const DatabaseOperation = {
   EMIT: 'database emit',
   CONNECTED_VAULTS: 'database connected vaults',
   IS_VAULT_CONNECTED: 'database is vault connected',
+  IS_VAULT_LOCKED: 'database is vault locked',
   FORCE_SYNC: 'database force sync',
   ACCEPT_REMOTE_CHANGES: 'database accept remote changes',
   ACCEPT_LOCAL_CHANGES: 'database accept local changes',

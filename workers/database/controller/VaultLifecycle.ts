@@ -47,6 +47,12 @@ export class VaultLifecycle {
     return this.require(vaultId)
   }
 
+  async isLocked(vaultId: string): Promise<boolean> {
+    const { Vaults, keys } = this.context.$deviceService
+    const vault = await Vaults.retrieve('', vaultId)
+    return vault !== null && keys.locks(vault)
+  }
+
   /** One that is not known yet may still come, so it does not count. */
   isDeleted(vaultId: string): boolean {
     return this.deletedIds.has(vaultId)

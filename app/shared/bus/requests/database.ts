@@ -60,6 +60,8 @@ export interface DatabaseOperations {
   'database logout': Request<unknown, void>
   'database connected vaults': Request<unknown, Vault[]>
   'database is vault connected': Request<{ vaultId: string }, boolean>
+  /** What is asked of a locked vault is answered once it is unlocked, which may never be. */
+  'database is vault locked': Request<{ vaultId: string }, boolean>
 
   'database delete vault': Request<{ vault: Vault }, void>
   'database load new vault': Request<{ vaultId: string }, void>
