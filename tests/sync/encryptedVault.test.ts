@@ -31,7 +31,12 @@ async function plant(device: Device, name: string): Promise<void> {
   const content = `<p>${WORD}</p>${task}<image-component id="${id('image')}"></image-component>`
   await device.save('projects', { id: id('folder'), name: WORD, type: 'folder' })
   await device.save('documents', { id: id('page'), title: WORD, content, projectId: id('folder') })
-  await device.save('views', { id: id('view'), name: WORD, definition: [{ property: 'title', value: WORD }] })
+  await device.save('views', {
+    id: id('view'),
+    type: 'custom',
+    name: WORD,
+    definition: [{ property: 'title', value: WORD }],
+  })
   await device.save('versions', { id: id('version'), entityId: id('page'), content: { content, title: WORD } })
   await device.save('events', { id: crypto.randomUUID(), calendarId: 'velnor', summary: WORD, description: WORD })
   await device.save('images', { id: id('image'), entityId: id('page'), name: WORD, ext: 'png', data: btoa(WORD) })

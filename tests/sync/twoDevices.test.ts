@@ -153,7 +153,7 @@ test('a vault of many slices arrives whole, each page in its folder', async () =
   await phone.save('projects', { id: 'many', name: 'Many', type: 'folder' })
   const entity = Array.from({ length: 520 }, (_, index) => page(`page ${index}`, { projectId: 'many' }))
   await phone.window.ask('database create bulk', { table: 'documents', payload: { vaultId, entity } })
-  await phone.save('views', { id: 'last', name: 'Last' })
+  await phone.save('views', { id: 'last', type: 'custom', name: 'Last' })
   await phone.synced()
   laptop.line.mend()
   await expect.poll(() => laptop.list('views'), patiently).toHaveLength(1)
