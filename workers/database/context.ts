@@ -13,6 +13,7 @@ export interface DatabaseComms extends Omit<CommsFunctions, 'invoke'> {
     operation: Name,
     payload: PayloadOf<Key, Name>,
     transfer?: Transferable[],
+    timeout?: number,
   ): Promise<AnswerOf<Key, Name>>
 }
 

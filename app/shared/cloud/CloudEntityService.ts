@@ -58,7 +58,7 @@ export class CloudEntityService {
     return `${this.APIRoot(vaultId)}/${encodeURIComponent(id)}`
   }
 
-  protected write<Data>(method: string, path: string, body: unknown): Promise<CloudResponse<Data>> {
-    return this.http.request(method, path, { body, query: { clientId: this.clientId } })
+  protected write<Data>(method: string, path: string, body: unknown, timeout?: number): Promise<CloudResponse<Data>> {
+    return this.http.request(method, path, { body, query: { clientId: this.clientId }, timeout })
   }
 }

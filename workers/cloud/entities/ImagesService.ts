@@ -1,5 +1,6 @@
 import type { CloudRecord, CloudResponse } from '@/shared/bus/requests/cloud'
 import { CloudEntityService, isAccepted, type CloudSaveOptions, type VaultId } from '@/shared/cloud'
+import { uploadTime } from '@/shared/cloud/contract'
 
 export class ImagesService extends CloudEntityService {
   /** The bytes alone. A failure is answered with its status, so that nobody waits for the time-out of the bus. */
@@ -14,9 +15,11 @@ export class ImagesService extends CloudEntityService {
     vaultId?: VaultId,
   ): Promise<CloudResponse<CloudRecord>> {
     const form = new FormData()
-    if (data) form.append('image', new Blob([data as BlobPart]))
+    const bytes = new Blob(data ? [data as BlobPart] : [])
+    if (data) form.append('image', bytes)
     form.append('imageObject', JSON.stringify(image))
-    return this.write('POST', `${this.APIRoot(vaultId)}/${options?.create ? 'create' : 'update'}`, form)
+    const path = `${this.APIRoot(vaultId)}/${options?.create ? 'create' : 'update'}`
+    return this.write('POST', path, form, uploadTime(bytes.size))
   }
 
   override saveBatch(

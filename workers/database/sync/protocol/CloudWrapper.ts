@@ -6,6 +6,7 @@ import type {
   LoadedEntity,
   RequestedEntity,
 } from '@/shared/bus/requests/cloud'
+import { uploadTime } from '@/shared/cloud/contract'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -38,7 +39,9 @@ export class CloudWrapper {
   }
 
   save(entity: CloudRecord, options: { create: boolean }, vaultId: string): Reply<CloudRecord> {
-    return this.ask('save', 'cloud save', { vaultId, options, entity })
+    // The cloud worker gives up first, and then answers with a status.
+    const { length = 0 } = (entity['data'] ?? {}) as { length?: number }
+    return this.ask('save', 'cloud save', { vaultId, options, entity }, uploadTime(length) + 10_000)
   }
 
   updateBatch(entities: CloudRecord[], vaultId: string): Reply<CloudRecord[]> {
@@ -53,12 +56,19 @@ export class CloudWrapper {
     return this.ask('delete', 'cloud delete', { vaultId, id, baseRevision })
   }
 
-  private ask<Data>(method: string, operation: Operation<'cloudService'>, payload: object): Reply<Data> {
+  private ask<Data>(
+    method: string,
+    operation: Operation<'cloudService'>,
+    payload: object,
+    timeout?: number,
+  ): Reply<Data> {
     const request = { entity: this.entity, payload, callerContext: `protocol/cloudWrapper ${method}` }
     return this.context.invoke(
       'cloudService',
       operation,
       request as PayloadOf<'cloudService', 'cloud list'>,
+      [],
+      timeout,
     ) as Reply<Data>
   }
 }
