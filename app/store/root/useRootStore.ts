@@ -38,7 +38,7 @@ export const useRootStore = defineStore('root', () => {
     registerThemeHandler()
     registerActivityTracking(services)
     registerNetworkHandlers(services)
-    registerLeaving(services)
+    registerLeaving()
     const { platform } = services.config
     if (platform === 'desktop') registerDesktopHandlers(services)
     if (runsInBrowser(services.config)) registerWebHandlers(services)

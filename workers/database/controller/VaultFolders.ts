@@ -81,12 +81,6 @@ export class VaultFolders {
     for (const repository of this.repositories()) await repository.files.settleAll(vaultId)
   }
 
-  /** Before the application ends. A locked vault has nothing to write. */
-  async finishFiles(vaultId: string): Promise<void> {
-    const database = this.context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)
-    if (database?.filepath && !database.isLocked) await this.settleOwedWrites(vaultId)
-  }
-
   /** Some file could just be written, so the others may be as well. */
   hastenOwedWrites(vaultId: string): void {
     this.reportAway(vaultId, false)

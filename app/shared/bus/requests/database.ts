@@ -67,8 +67,6 @@ export interface DatabaseOperations {
   'database load new vault': Request<{ vaultId: string }, void>
   'database load vault changes': Request<Vault, void>
   'database sync content to device': Request<{ vault: Vault }, void>
-  /** Answered when the files of the vault are as its records, as far as they can be written. */
-  'database finish files': Request<{ vaultId: string }, void>
   'database remove filepath from entities': Request<{ vaultId: string }, void>
   'database mirror vault': Request<{ vault: Vault }, void>
   'file-watcher-batch': Request<{ events: unknown[] }, void>
