@@ -1,7 +1,7 @@
 /** Measures the application. `npm run bench -- start bus` measures only these, `--json FILE` writes the result down. */
 import { writeFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
-import { prepareBuild } from './setup/prepare.mjs'
+import { prepare } from './setup/prepare.mjs'
 import { root } from './setup/root.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 import { SetupError } from './setup/SetupError.mjs'
@@ -12,7 +12,7 @@ const NOISE = 1.2
 const { values, positionals: wanted } = parseArgs({ options: { json: { type: 'string' } }, allowPositionals: true })
 
 await runCommand(async () => {
-  await prepareBuild()
+  await prepare()
   const { figures, measure } = await importRunner()
   const names = figures.map(({ name }) => name)
   const unknown = wanted.filter(name => !names.includes(name))

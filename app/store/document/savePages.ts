@@ -7,6 +7,7 @@ import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { FLUSH_EDITORS } from './editorEvents'
+import { FilesOnTheWay } from './FilesOnTheWay'
 import { PageBases } from './PageBases'
 import { PageSaver, type PageEdit } from './PageSaver'
 import type { PageTables } from './pageTables'
@@ -27,6 +28,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const isSealed = useKnownVaults().byId(vaultId)?.type === 'remote' && encryption.isEncryptionEnabled()
     return isSealed ? encryption.editSeal : undefined
   })
+  const files = new FilesOnTheWay(services)
   const saver = new PageSaver({ commit: commitTyped, store, remember, onFailure: reportFailure })
 
   async function update({ meta, ...change }: PageChange): Promise<void> {
@@ -100,6 +102,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     if (!saved.createdAt) return content === undefined ? undefined : saveWhole(id)
     takeContent(id, content, saved.content)
     markStored(id, saved.filepath)
+    if (saved.filepath) void files.follow(vaultId, id)
   }
 
   /**
@@ -214,7 +217,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     return saver.flush(pageId)
   }
 
-  return { saver, bases, update, flush, askForContent, saveWhole, recoverEdits }
+  return { saver, files, bases, update, flush, askForContent, saveWhole, recoverEdits }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 

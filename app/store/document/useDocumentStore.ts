@@ -134,6 +134,8 @@ export const useDocumentStore = defineStore('document', () => {
     flush: saving.flush,
     /** False while something typed is on its way to the database. */
     isSaved: lookup((): boolean => saving.saver.isDone),
+    /** False while the last saves are on their way from the database to the files. */
+    areFilesWritten: lookup((): boolean => saving.files.areWritten),
     recoverEdits: saving.recoverEdits,
     refresh,
     clear,

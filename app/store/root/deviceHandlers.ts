@@ -39,9 +39,9 @@ export function registerLeaving(): void {
   // The window then stays until it no longer objects.
   window.addEventListener('beforeunload', event => {
     saveEverything()
-    // A browser would ask the person, which the tabs are not worth.
-    const savesTabs = window.hostBridge && !useVaultConfigStore().isSaved()
-    if (savesTabs || !useDocumentStore().isSaved()) event.preventDefault()
+    // A browser would ask the person, which the tabs are not worth, and it has no files.
+    const isWritten = useVaultConfigStore().isSaved() && useDocumentStore().areFilesWritten()
+    if (!useDocumentStore().isSaved() || (window.hostBridge && !isWritten)) event.preventDefault()
   })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) saveEverything()

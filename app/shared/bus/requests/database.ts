@@ -67,6 +67,8 @@ export interface DatabaseOperations {
   'database load new vault': Request<{ vaultId: string }, void>
   'database load vault changes': Request<Vault, void>
   'database sync content to device': Request<{ vault: Vault }, void>
+  /** Answered when the file of a page is written, or has to be tried again later. */
+  'database await file': Request<{ vaultId: string; id: string }, void>
   'database remove filepath from entities': Request<{ vaultId: string }, void>
   'database mirror vault': Request<{ vault: Vault }, void>
   'file-watcher-batch': Request<{ events: unknown[] }, void>

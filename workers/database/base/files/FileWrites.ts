@@ -125,6 +125,11 @@ export class FileWrites<Row extends { id: string }> {
     return failures.length
   }
 
+  /** Resolves when nothing is being written for this record. */
+  settled(vaultId: string, id: string): Promise<void> {
+    return this.queue.run([`${vaultId}/${id}`], () => Promise.resolve())
+  }
+
   /** A file of the vault was written: what kept others from it may be over. */
   hasten(vaultId: string): void {
     if (!this.retries.has(vaultId) || (this.pauses.get(vaultId) ?? 0) < LONG_PAUSE) return
