@@ -16,7 +16,7 @@ import { readSecret } from './storage/readSecret'
 import { SecretBox } from './storage/SecretBox'
 import { Storage } from './storage/Storage'
 
-export interface RunningBackend {
+interface RunningBackend {
   /** Where it listens. */
   address: string
   close(): Promise<void>

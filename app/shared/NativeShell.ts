@@ -1,4 +1,4 @@
-export interface NativeEvents {
+interface NativeEvents {
   appUrlOpen: { url: string }
   pause: void
   resume: void

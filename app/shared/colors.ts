@@ -1,7 +1,7 @@
 import { HASH_COLORS } from './constants'
 import { stringHash } from './stringHash'
 
-export interface Rgb {
+interface Rgb {
   r: number
   g: number
   b: number

@@ -1,4 +1,5 @@
-import { FolderType, TabType, ViewType } from '@/shared/constants'
+import { TabType, ViewType } from '@/shared/constants'
+import { isProjectRecord } from '@/shared/recordKinds'
 import type { Folder, Tab, View } from '@/shared/records'
 import { TrackingActionSource, TrackingType } from './vocabulary'
 
@@ -57,5 +58,5 @@ export function sourceOfView(view: View | null): TrackingActionSource | null {
 }
 
 export function sourceOfFolder(folder: Folder | null): TrackingActionSource | null {
-  return folder?.type === FolderType.PROJECT ? TrackingActionSource.PROJECT : null
+  return isProjectRecord(folder) ? TrackingActionSource.PROJECT : null
 }

@@ -6,7 +6,7 @@ import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useTabsStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 
-export const SETTINGS_MODAL = 'settings-modal'
+const SETTINGS_MODAL = 'settings-modal'
 
 /** Where the user is, and ways to other places. */
 export class NavigationUtils {

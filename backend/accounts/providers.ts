@@ -4,7 +4,7 @@ import { askProvider, type OAuthTokens } from '../outside/oauth'
 import type { Settings } from '../settings'
 
 /** With an address that the provider has checked. */
-export interface Identity {
+interface Identity {
   email: string
   name?: string | null
   picture?: string

@@ -122,7 +122,7 @@ export interface Panel {
 export type ShortcutResult = 'bound' | 'taken' | 'unavailable'
 
 /** Without `click` it is the system's standard command of that name. */
-export interface MenuEntry {
+interface MenuEntry {
   label: string
   click?: () => void
   keys?: string

@@ -10,7 +10,7 @@ import { startHost } from './startHost'
 
 const log = scopedLogger('host')
 
-export interface Launch {
+interface Launch {
   /** The script that was called. */
   script: string
   browser: string

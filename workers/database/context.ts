@@ -3,7 +3,7 @@ import type { RuntimeConfig } from '@/shared/config'
 import type { DatabaseController } from './DatabaseController'
 
 /** The window's own services answer this worker in a record, other workers answer as they are. */
-export type AnswerOf<Key extends keyof ServiceRequests, Name extends Operation<Key>> = Key extends AdapterKey
+type AnswerOf<Key extends keyof ServiceRequests, Name extends Operation<Key>> = Key extends AdapterKey
   ? { payload: ReplyOf<Key, Name> }
   : ReplyOf<Key, Name>
 

@@ -3,7 +3,7 @@ import { pageSchema } from '@/shared/pageHtml/schema'
 
 const schema = pageSchema()
 
-export function nodeType(name: string): NodeType {
+function nodeType(name: string): NodeType {
   const type = schema.nodes[name]
   if (!type) throw new Error(`Pages have no node "${name}"`)
   return type

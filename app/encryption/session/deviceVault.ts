@@ -7,7 +7,7 @@ interface DeviceVault {
 }
 
 /** The secure storage of a phone, as its shell offers it. */
-export interface MobileSecureStorage {
+interface MobileSecureStorage {
   setSynchronize(isSynchronized: boolean): Promise<void>
   get(key: string): Promise<unknown>
   set(key: string, value: string): Promise<void>

@@ -1,4 +1,5 @@
 import { FolderType, GroupingOptions, SortingOptions } from '@/shared/constants'
+import { isProjectRecord } from '@/shared/recordKinds'
 import type { Document, Folder, ViewOptions } from '@/shared/records'
 import { useFolderStore } from '@/store'
 import type { AppServices } from '@/services'
@@ -21,7 +22,7 @@ export class ProjectEntityService {
 
   byId(id: string): Folder | null {
     const folder = useFolderStore().byId(id)
-    return folder?.type === FolderType.PROJECT ? folder : null
+    return isProjectRecord(folder) ? folder : null
   }
 
   getProjects(): readonly Folder[] {

@@ -5,7 +5,7 @@ import { iconNamed } from '@/ui/icons/iconNamed'
 import type { SelectItem, SelectMedia } from '@/ui/select/selectItem'
 
 /** The statuses a page can have, and last the one that takes it away. */
-export function statusOptions(services: AppServices, current: PageStatus | null): SelectItem[] {
+function statusOptions(services: AppServices, current: PageStatus | null): SelectItem[] {
   const statuses = Object.values(PageStatus).map(status => ({
     id: status,
     label: status,

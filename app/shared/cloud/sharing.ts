@@ -1,7 +1,7 @@
 import type { Document, Folder, Image, StoredEvent } from '../records'
 
-export type SharedPageLink = Pick<Document, 'id' | 'title' | 'icon' | 'sharingUuid'>
-export type SharedFolderLink = Pick<Folder, 'id' | 'name' | 'icon' | 'sharingUuid'>
+type SharedPageLink = Pick<Document, 'id' | 'title' | 'icon' | 'sharingUuid'>
+type SharedFolderLink = Pick<Folder, 'id' | 'name' | 'icon' | 'sharingUuid'>
 
 /** All that anybody may know of a published page. Of the pages that it links to, only the published ones are named. */
 export interface SharedPage extends SharedPageLink {

@@ -88,7 +88,7 @@ export interface ChosenJiraProject {
   syncEnabled?: boolean
 }
 
-export interface JiraLoadProgress {
+interface JiraLoadProgress {
   status: string
   currentUser: boolean
   total: number

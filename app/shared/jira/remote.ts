@@ -53,7 +53,7 @@ export interface JiraAttachment {
   mimeType?: string
 }
 
-export interface JiraIssueLink {
+interface JiraIssueLink {
   type: { inward: string; outward: string }
   inwardIssue?: { key: string }
   outwardIssue?: { key: string }

@@ -3,7 +3,7 @@ import type { FolderEntry } from './FolderEntry'
 export type WatchedEntity = 'document' | 'folder' | 'attachment' | 'config'
 
 /** A parsed path with the vault to which it belongs. */
-export type WatchedEntry = FolderEntry & { vaultId: string }
+type WatchedEntry = FolderEntry & { vaultId: string }
 
 export interface PathEvent {
   event: 'add' | 'change' | 'delete'
@@ -22,7 +22,7 @@ export interface RenameEvent {
 }
 
 /** The vault's own folder has gone, perhaps with its disk ("delete"), or is there again ("add"). */
-export interface VaultEvent {
+interface VaultEvent {
   event: 'add' | 'delete'
   entity: 'vault'
   path: string

@@ -43,7 +43,7 @@ export function splitKeybind(keybind: string): string[] {
 }
 
 /** Modifiers first, in their one order, and each name once. */
-export function inOrder(names: readonly string[]): string[] {
+function inOrder(names: readonly string[]): string[] {
   const present = modifiers.filter(modifier => names.includes(modifier))
   return [...new Set([...present, ...names])]
 }

@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { useServices } from '@/services'
-import { DatabaseOperation, FolderType } from '@/shared/constants'
+import { DatabaseOperation } from '@/shared/constants'
+import { isProjectRecord } from '@/shared/recordKinds'
 import type { Folder } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { asList, type Change } from '../records/changes'
@@ -130,8 +131,8 @@ export const useFolderStore = defineStore('folder', () => {
     byId: lookup(byId),
     /** Folders and projects. */
     list: computed((): readonly Folder[] => table.rows.list),
-    folders: computed((): readonly Folder[] => table.rows.list.filter(folder => folder.type !== FolderType.PROJECT)),
-    projects: computed((): readonly Folder[] => table.rows.list.filter(folder => folder.type === FolderType.PROJECT)),
+    folders: computed((): readonly Folder[] => table.rows.list.filter(folder => !isProjectRecord(folder))),
+    projects: computed((): readonly Folder[] => table.rows.list.filter(isProjectRecord)),
     isLoaded: table.isLoaded,
     flatTree: computed((): readonly FolderTreeEntry[] => treeBelow(null)),
     byParentId: lookup(byParentId),

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, shallowRef } from 'vue'
-import { FolderType, SidebarHideType } from '@/shared/constants'
+import { SidebarHideType } from '@/shared/constants'
+import { isFolderRecord } from '@/shared/recordKinds'
 import type { Document, Folder, RecordStatus } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useFolderStore } from '../folder/useFolderStore'
@@ -57,10 +58,7 @@ export const useSidebarStore = defineStore('sidebar', () => {
   function layerByParentId(parentId: string | null): SidebarNode[] {
     const { hideTypes } = useVaultSettingsStore().sidebarOptions
     const pages = useDocumentStore().treePagesByFolderId(parentId).filter(isShown(hideTypes)).map(toPageNode)
-    const folders = useFolderStore()
-      .byParentId(parentId)
-      .filter(folder => folder.type === FolderType.FOLDER)
-      .map(toFolderNode)
+    const folders = useFolderStore().byParentId(parentId).filter(isFolderRecord).map(toFolderNode)
     return [...pages, ...folders]
       .map((node, position) => (node.order ? node : { ...node, order: position * ORDER_STEP }))
       .sort((a, b) => a.order - b.order)

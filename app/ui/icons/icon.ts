@@ -27,7 +27,7 @@ const drawingUnits = 24
  * Lines of 1.2 pixels at 14, and growing more slowly than the picture: an icon of 70 pixels above an empty list
  * would otherwise look as if it were written with a marker.
  */
-export function lineWidth(size: number): number {
+function lineWidth(size: number): number {
   return ((0.75 + size * 0.032) * drawingUnits) / size
 }
 

@@ -42,7 +42,7 @@ export function builtPages(folder: string): PageSource {
 }
 
 /** Null for an address that leads out of the folder, however it is written. */
-export function pathInside(folder: string, address: string): string | null {
+function pathInside(folder: string, address: string): string | null {
   try {
     const [path] = address.split(/[?#]/)
     const file = resolve(folder, `.${decodeURIComponent(path!)}`)

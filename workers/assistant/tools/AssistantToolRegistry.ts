@@ -2,7 +2,7 @@ import type { ChatCompletionFunctionTool } from 'openai/resources'
 
 export type ToolDefinition = ChatCompletionFunctionTool
 
-export interface ToolResult {
+interface ToolResult {
   metadata: object
   content: object
   /** Of the records in `content`. They stay here. */

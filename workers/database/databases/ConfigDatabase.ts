@@ -5,7 +5,7 @@ import type { DatabaseSchema } from '../layer/schema'
 import { DatabaseSync } from '../sync/DatabaseSync'
 import { CLOUD_STATES, cloudStatesSchema } from '../sync/protocol/cloudStates'
 
-export const CONFIG_DATABASE_NAME = 'velnor-config-database'
+const CONFIG_DATABASE_NAME = 'velnor-config-database'
 export const CONFIG_DATABASE_VERSION = 3.1
 const ACTIVE_VAULT = '_activeVault'
 

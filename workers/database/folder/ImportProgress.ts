@@ -7,7 +7,7 @@ export interface SkippedFile {
   reason: string
 }
 
-export interface ProgressReport {
+interface ProgressReport {
   vaultId: string
   total: number
   loaded: number

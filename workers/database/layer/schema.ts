@@ -43,7 +43,7 @@ export function toEngineVersion(version: number): number {
   return Math.floor(version * 10 + 1e-6)
 }
 
-export function fromEngineVersion(version: number): number {
+function fromEngineVersion(version: number): number {
   return version / 10
 }
 

@@ -1,5 +1,6 @@
-import { EntityType, FolderType, SearchIndex } from '@/shared/constants'
+import { EntityType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
+import { isProjectRecord } from '@/shared/recordKinds'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
@@ -38,11 +39,11 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   /** Only projects can be found by search. */
   override initialIndexFilter(folders: Folder[]): Folder[] {
-    return folders.filter(({ type }) => type === FolderType.PROJECT)
+    return folders.filter(isProjectRecord)
   }
 
   override indexChange({ obj }: ChangeRecord<Folder>): boolean {
-    return obj?.type === FolderType.PROJECT
+    return isProjectRecord(obj)
   }
 
   override shouldUpdateOnDevice(folder: Fields<Folder>): boolean {

@@ -22,7 +22,7 @@ export const issueProperties = { status: 'Status', priority: 'Priority', assigne
 export type IssueProperty = keyof typeof issueProperties
 
 /** What a list needs to show a property and change it. */
-export interface PropertyChoice {
+interface PropertyChoice {
   items(): SelectItem[]
   value(): SelectValue
   /** Answers whether it wrote anything. */

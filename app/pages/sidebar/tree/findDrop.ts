@@ -1,7 +1,7 @@
 import { heightOf, rowAt } from '@/entities/view/placedRows'
 import type { TreeRow } from './treeRows'
 
-export type DropPlace = 'before' | 'inside' | 'after'
+type DropPlace = 'before' | 'inside' | 'after'
 export interface TreeDrop {
   row: TreeRow
   place: DropPlace

@@ -1,7 +1,7 @@
 import type { SidebarNode } from '@/store'
 import { placeRows, type PlacedRow } from '@/entities/view/placedRows'
 
-export const TREE_ROW_HEIGHT = 28
+const TREE_ROW_HEIGHT = 28
 
 /** An entry of the tree as it is seen: one line among all lines that are unfolded. */
 export interface TreeRow extends PlacedRow {

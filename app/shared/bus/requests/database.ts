@@ -5,10 +5,10 @@ import type { DatabaseQuery, Image, Integration, LocalConflict, SaveOptions, Use
 import type { Request } from '../requests'
 
 /** A record on its way into a table: whole, or only the fields that change. */
-export type RecordFields = { id: string } | { id: string; [field: string]: unknown }
+type RecordFields = { id: string } | { id: string; [field: string]: unknown }
 
 /** A record as a table answers it; whoever asked knows which kind it is. */
-export type StoredFields = { id: string; [field: string]: unknown }
+type StoredFields = { id: string; [field: string]: unknown }
 
 /** An absent record or result arrives as {}. */
 export type Nothing = Record<string, never>

@@ -19,13 +19,13 @@ interface Span {
   last: DayNumber
 }
 
-export function monthAround(day: DayNumber): Span {
+function monthAround(day: DayNumber): Span {
   const date = utcDate(day)
   const [year, month] = [date.getUTCFullYear(), date.getUTCMonth()]
   return { first: dayNumber(year, month, 1), last: dayNumber(year, month + 1, 0) }
 }
 
-export function yearAround(day: DayNumber): Span {
+function yearAround(day: DayNumber): Span {
   const year = utcDate(day).getUTCFullYear()
   return { first: dayNumber(year, 0, 1), last: dayNumber(year, 11, 31) }
 }

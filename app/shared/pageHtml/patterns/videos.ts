@@ -1,5 +1,5 @@
 /** An address on YouTube that may name a video: channels and "@" pages do not. */
-export const youtubeAddressPattern =
+const youtubeAddressPattern =
   /^(?:https?:\/\/)?(?:(?:www\.|music\.)?youtube\.com|youtu\.be)\/(?!channel\/)(?!@)[^\s"'<>]*$/
 
 const embedFolder = 'https://www.youtube.com/embed/'
@@ -9,7 +9,7 @@ export function isVideoAddress(address: string): boolean {
   return youtubeAddressPattern.test(address)
 }
 
-export function videoIdOf(address: string): string | null {
+function videoIdOf(address: string): string | null {
   if (!isVideoAddress(address)) return null
   const id = /\/embed\/([\w-]+)/.exec(address) ?? /youtu\.be\/([\w-]+)/.exec(address) ?? /[?&]v=([\w-]+)/.exec(address)
   return id?.[1] ?? null

@@ -34,7 +34,7 @@ export const BlockKatex = Node.create({
   renderHTML: ({ node }) => ['block-katex-component', { expression: String(node.attrs.expression) }],
 })
 
-export const newDiagram = 'graph TD\\n\tA(New Diagram)\\n'
+const newDiagram = 'graph TD\\n\tA(New Diagram)\\n'
 
 /** A diagram; in its `expression` a backslash and "n" stand for a line break. */
 export const MermaidComponent = Node.create({

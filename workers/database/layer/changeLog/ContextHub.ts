@@ -1,4 +1,4 @@
-export interface HubEvents {
+interface HubEvents {
   latestRevisionIncremented: { database: string; revision: number }
   nodeLeaving: { database: string; nodeId: number }
   nodeMessage: { database: string }
@@ -7,7 +7,7 @@ export interface HubEvents {
 type Signal = { [Name in keyof HubEvents]: { name: Name; event: HubEvents[Name] } }[keyof HubEvents]
 
 /** How the open instances of a database hear of each other at once, in this thread and in those of other windows. */
-export class ContextHub {
+class ContextHub {
   private readonly latestRevisions = new Map<string, number>()
   private readonly listeners = new Set<(signal: Signal) => void>()
   private readonly otherThreads = new BroadcastChannel('velnor change log')

@@ -4,7 +4,7 @@ import { SYNC_NODES } from '../schema'
 import type { WriteTransaction } from '../Transaction'
 
 /** A node that was silent for longer than this may be dead. */
-export const LONGEST_SILENCE = 25_000
+const LONGEST_SILENCE = 25_000
 
 /** Whoever reads the change log: an open instance of the database, or a remote endpoint. */
 export interface SyncNode {

@@ -6,7 +6,7 @@ import { isSilent, type SyncNode } from './SyncNode'
 
 /** How long a node under suspicion has to show a sign of life. */
 const GRACE = 23_000
-export const CHANGES_AT_ONCE = 100
+const CHANGES_AT_ONCE = 100
 
 /** Removes dead instances. Whoever finds a dead master takes its place; true tells that it did. */
 export async function removeDeadNodes(connection: Connection, own: SyncNode): Promise<boolean> {

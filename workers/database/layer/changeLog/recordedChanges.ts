@@ -46,7 +46,7 @@ export function modificationBetween(stored: Fields, next: Fields): Modification 
   return removed.length > 0 ? { mods, removed } : { mods }
 }
 
-export function firstRevision(row: LoggedChange): number {
+function firstRevision(row: LoggedChange): number {
   return row.type === ChangeType.CREATE ? row.rev - row.keys.length + 1 : row.rev
 }
 

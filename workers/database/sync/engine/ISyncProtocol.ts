@@ -32,7 +32,7 @@ export interface Reacting {
 }
 
 /** `sync` is called anew after the delay; without one the connection is over. */
-export interface Polling {
+interface Polling {
   again?: number
 }
 

@@ -1,7 +1,7 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { mustBeSealed } from '@/shared/cloud/contract'
 
-export const SHOULD_DISCONNECT = 'should_disconnect'
+const SHOULD_DISCONNECT = 'should_disconnect'
 
 /** The cloud is out of reach. Nothing is tried until the network check finds it again. */
 export class ShouldDisconnectError extends Error {

@@ -9,12 +9,12 @@ export interface WikilinkToken {
   text: string
   isEmbed: boolean
 }
-export interface MathToken {
+interface MathToken {
   type: 'math'
   raw: string
   expression: string
 }
-export interface HighlightToken {
+interface HighlightToken {
   type: 'highlight'
   raw: string
   tokens: Token[]

@@ -15,7 +15,7 @@ import { readWikilink } from './readWikilink'
  * "page": images may stand in the text; whoever asked makes blocks of them. "cell": line breaks too. "line": there is
  * no room for either, as in headings and list items, and they stay as they are written.
  */
-export type InlinePlace = 'page' | 'cell' | 'line'
+type InlinePlace = 'page' | 'cell' | 'line'
 
 export interface InlineReading {
   place: InlinePlace
