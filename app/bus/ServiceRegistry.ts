@@ -13,7 +13,9 @@ export interface Adapter {
   execute(operation: string, payload: unknown): unknown
 }
 
-type Registered = { execute(operation: string, payload?: unknown, wantsReply?: boolean): unknown }
+type Registered = {
+  execute(operation: string, payload?: unknown, wantsReply?: boolean, timeout?: number): unknown
+}
 
 const REGISTRATION_TIMEOUT = 60_000
 
@@ -72,13 +74,15 @@ export class ServiceRegistry {
     key: Key,
     operation: Name,
     payload?: PayloadOf<Key, Name> & { callerContext?: string },
+    /** For what takes longer than a worker's usual time, such as a download. */
+    timeout?: number,
   ): Promise<ReplyOf<Key, Name> | null> {
-    return this.forward(key, operation, payload) as Promise<ReplyOf<Key, Name> | null>
+    return this.forward(key, operation, payload, timeout) as Promise<ReplyOf<Key, Name> | null>
   }
 
   /** The same for a message of a worker, whose operation was checked where it was sent. */
-  async forward(key: ServiceKey, operation: string, payload: unknown = {}): Promise<unknown> {
-    return (await this.service(key)?.execute(operation, payload)) ?? null
+  async forward(key: ServiceKey, operation: string, payload: unknown = {}, timeout?: number): Promise<unknown> {
+    return (await this.service(key)?.execute(operation, payload, true, timeout)) ?? null
   }
 
   private releaseWaiting(key: ServiceKey): void {

@@ -28,12 +28,12 @@ export class WorkerEndpoint {
     }
   }
 
-  execute(operation: string, payload?: unknown, wantsReply = true): unknown {
+  execute(operation: string, payload?: unknown, wantsReply = true, timeout?: number): unknown {
     if (operation === GenericOperation.TRANSFER_PORT) {
       this.worker.postMessage({ operation, payload }, [(payload as PortTransfer).port])
       return undefined
     }
-    if (wantsReply) return this.invoke(operation, payload)
+    if (wantsReply) return this.invoke(operation, payload, timeout)
     this.emit(operation, payload)
     return undefined
   }
@@ -42,8 +42,8 @@ export class WorkerEndpoint {
     this.worker.postMessage(messageId ? { operation, payload, messageId } : { operation, payload })
   }
 
-  invoke(operation: string, payload?: unknown): Promise<unknown> {
-    return this.replies.wait(this.invokeTimeout, `${this.name} invoke timeout: ${operation}`, messageId =>
+  invoke(operation: string, payload?: unknown, timeout = this.invokeTimeout): Promise<unknown> {
+    return this.replies.wait(timeout, `${this.name} invoke timeout: ${operation}`, messageId =>
       this.emit(operation, payload, messageId),
     )
   }

@@ -1,6 +1,7 @@
 import type { CloudResponse } from '../bus/requests/cloud'
 import type { RuntimeConfig } from '../config'
-import { clockHeader } from './contract'
+import { clockHeader, uploadTime } from './contract'
+import { fetchWhileAlive } from './fetchWhileAlive'
 
 /** The signed-in user's access token. */
 export interface TokenSource {
@@ -17,11 +18,9 @@ export interface CloudRequest {
   token?: string | null
   /** How the body of a good answer is read. */
   read?: 'json' | 'text' | 'bytes'
+  /** Until the answer begins. */
   timeout?: number
 }
-
-/** Ends before the bus gives up, so that the caller gets a status. */
-const defaultTimeout = 50_000
 
 export const isAccepted = ({ status }: Pick<CloudResponse, 'status'>): boolean => status >= 200 && status < 300
 
@@ -54,7 +53,7 @@ export class CloudHttp {
   private async send<Data>(
     method: string,
     path: string,
-    { query = {}, body, read = 'json', timeout = defaultTimeout }: CloudRequest,
+    { query = {}, body, read = 'json', timeout }: CloudRequest,
     token: string | null,
   ): Promise<CloudResponse<Data>> {
     const address = new URL(this.config.baseUrl + path)
@@ -62,15 +61,12 @@ export class CloudHttp {
       if (value !== undefined) address.searchParams.set(name, String(value))
     }
     const headers: Record<string, string> = token ? { Authorization: `Bearer ${token}` } : {}
-    const isJson = body !== undefined && !(body instanceof FormData)
-    if (isJson) headers['Content-Type'] = 'application/json'
+    const sent = body === undefined || body instanceof FormData ? body : new TextEncoder().encode(JSON.stringify(body))
+    const size = sent instanceof Uint8Array ? sent.length : 0
+    if (size > 0) headers['Content-Type'] = 'application/json'
 
-    const response = await fetch(address, {
-      method,
-      headers,
-      body: isJson ? JSON.stringify(body) : body,
-      signal: AbortSignal.timeout(timeout),
-    })
+    const request = { method, headers, body: sent, timeout: timeout ?? uploadTime(size) }
+    const response = await fetchWhileAlive(address, request, uploadTime(0))
     const { status, statusText } = response
     const date = Number(response.headers.get(clockHeader)) || undefined
     return { status, statusText, date, data: (await readBody(response, read)) as Data }

@@ -1,5 +1,9 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { sharingLink, validEmail } from '.'
+import { fetchWhileAlive } from './fetchWhileAlive'
 
 test.each([
   ['a@b.cc', true],
@@ -20,4 +24,23 @@ test.each([
   ['http://127.0.0.1:4870', 'http://127.0.0.1:4870/d/id'],
 ])('%s publishes at %s', (baseUrl, link) => {
   expect(sharingLink(baseUrl, 'd', 'id')).toBe(link)
+})
+
+test('an answer may take longer than a line may be silent', async () => {
+  const server = createServer(async ({ url }, response) => {
+    for (let part = 0; part < 8; part++) {
+      response.write('part ')
+      await wait(url === '/slow' ? 100 : 1000)
+    }
+    response.end()
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const read = async (path: string) => {
+    const address = new URL(path, `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+    return (await fetchWhileAlive(address, { timeout: 2000 }, 400)).text()
+  }
+  expect(await read('/slow')).toBe('part '.repeat(8))
+  await expect(read('/silent')).rejects.toThrow('silent')
+  server.closeAllConnections()
+  server.close()
 })

@@ -11,6 +11,12 @@ export const mustBeSealed = 412
 /** How long an upload of so many bytes may take: a slow phone line brings 50 kB a second. */
 export const uploadTime = (bytes: number): number => 50_000 + Math.ceil(bytes / 50)
 
+/**
+ * For whoever asks for much, or sends much, through the cloud worker. That notices a line that has fallen silent and
+ * answers with a status; until then a slow one may go on.
+ */
+export const longestTransfer = 3_600_000
+
 export const configNamespace = '/velnor-config'
 export const vaultNamespacePrefix = '/vault-'
 

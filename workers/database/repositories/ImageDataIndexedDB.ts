@@ -1,3 +1,4 @@
+import { longestTransfer } from '@/shared/cloud/contract'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { Image, SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
@@ -50,11 +51,9 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
   async fetchImageFromRemote(image: Image): Promise<Uint8Array | string | null> {
     if (!image.remoteUri) return null
     const callerContext = 'indexeddb/imageData fetchImageFromRemote'
-    const answer: unknown = await this.context.invoke('cloudService', 'cloud retrieve', {
-      entity: 'images',
-      payload: { id: image.id, vaultId: image.vaultId },
-      callerContext,
-    })
+    const payload = { id: image.id, vaultId: image.vaultId }
+    const request = { entity: 'images' as const, payload, callerContext }
+    const answer = await this.context.invoke('cloudService', 'cloud retrieve', request, [], longestTransfer)
     if (!(answer instanceof Uint8Array)) return null
     if (!image.hasSealedBytes) return answer
     const [opened] = await this.open(image.vaultId, [{ id: image.id, encryptedData: new TextDecoder().decode(answer) }])

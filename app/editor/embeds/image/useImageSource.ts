@@ -1,6 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { toImageDataUrl } from '@/shared/bytes'
 import type { AppServices } from '@/services'
+import { longestTransfer } from '@/shared/cloud/contract'
 import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
@@ -68,6 +69,7 @@ export function useImageSource(props: ShownImage) {
         ServiceKey.DATABASE,
         DatabaseOperation.RETRIEVE_DECRYPTED_IMAGE,
         request,
+        longestTransfer,
       )
       return typeof bytes === 'string' && bytes ? toImageDataUrl(bytes, ext || 'png') : ''
     } catch (error) {

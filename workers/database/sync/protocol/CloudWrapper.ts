@@ -6,7 +6,7 @@ import type {
   LoadedEntity,
   RequestedEntity,
 } from '@/shared/bus/requests/cloud'
-import { uploadTime } from '@/shared/cloud/contract'
+import { longestTransfer } from '@/shared/cloud/contract'
 import type { WorkerContext } from '../../context'
 
 type Reply<Data> = Promise<Partial<CloudResponse<Data>>>
@@ -27,7 +27,7 @@ export class CloudWrapper {
   }
 
   initialLoad(vaultId: string, requestedEntities: RequestedEntity[]): Reply<LoadedEntity[]> {
-    return this.ask('initialLoad', 'cloud initial load', { vaultId, requestedEntities })
+    return this.ask('initialLoad', 'cloud initial load', { vaultId, requestedEntities }, longestTransfer)
   }
 
   initialLoadDeleteChanges(vaultId: string, requestedEntities: RequestedEntity[]): Reply<LoadedEntity[]> {
@@ -39,17 +39,17 @@ export class CloudWrapper {
   }
 
   save(entity: CloudRecord, options: { create: boolean }, vaultId: string): Reply<CloudRecord> {
-    // The cloud worker gives up first, and then answers with a status.
-    const { length = 0 } = (entity['data'] ?? {}) as { length?: number }
-    return this.ask('save', 'cloud save', { vaultId, options, entity }, uploadTime(length) + 10_000)
+    return this.ask('save', 'cloud save', { vaultId, options, entity }, longestTransfer)
   }
 
   updateBatch(entities: CloudRecord[], vaultId: string): Reply<CloudRecord[]> {
-    return this.ask('updateBatch', 'cloud save batch', { entities, vaultId, options: { create: false } })
+    const payload = { entities, vaultId, options: { create: false } }
+    return this.ask('updateBatch', 'cloud save batch', payload, longestTransfer)
   }
 
   createBatch(entities: CloudRecord[], vaultId: string): Reply<CloudRecord[]> {
-    return this.ask('createBatch', 'cloud save batch', { entities, vaultId, options: { create: true } })
+    const payload = { entities, vaultId, options: { create: true } }
+    return this.ask('createBatch', 'cloud save batch', payload, longestTransfer)
   }
 
   delete(id: string, vaultId: string, baseRevision?: number): Reply<unknown> {
