@@ -1,5 +1,12 @@
 import { addDays, addHours, startOfDay, subDays } from 'date-fns'
-import { createTaskDateObject, extractDate, isAllDay } from '@/shared/dates'
+import {
+  convertBetweenTimeZones,
+  createTaskDateObject,
+  extractDate,
+  isAllDay,
+  isKnownZone,
+  localTimeZone,
+} from '@/shared/dates'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { descriptionText } from './descriptionHtml'
 
@@ -14,6 +21,8 @@ export interface EventDraft {
   start: Date
   /** Of an all-day event a moment of its last day. */
   end: Date
+  /** Whose clock it follows: an event that was made elsewhere comes again by that one. Null for the device's. */
+  timeZone: string | null
   rule: string | null
 }
 
@@ -21,6 +30,7 @@ export function toDraft(event: CalendarEvent, series: CalendarEvent | null): Eve
   const allDay = isAllDay(event.start)
   const first = extractDate(event.start) ?? new Date()
   const end = extractDate(event.end)
+  const { timeZone } = (series ?? event).start ?? {}
   return {
     summary: event.summary ?? '',
     location: event.location ?? '',
@@ -31,8 +41,14 @@ export function toDraft(event: CalendarEvent, series: CalendarEvent | null): Eve
     // The hours are there for when it stops being all-day.
     start: allDay ? addHours(first, 9) : first,
     end: allDay ? addHours(end && end > first ? subDays(end, 1) : first, 10) : (end ?? first),
+    timeZone: !allDay && isKnownZone(timeZone) ? timeZone : null,
     rule: (series ?? event).recurrence?.find(isRule) ?? null,
   }
+}
+
+/** What the clock shows that the event follows. Its weekday is that of the rule. */
+export function onOwnClock({ timeZone }: Pick<EventDraft, 'timeZone'>, moment: Date): Date {
+  return timeZone ? convertBetweenTimeZones(moment, localTimeZone(), timeZone) : moment
 }
 
 export function isRule(line: string): boolean {
@@ -41,11 +57,11 @@ export function isRule(line: string): boolean {
 
 /** Only what the person changed: the rest may have been changed elsewhere meanwhile, or be richer than the form. */
 export function changesOf(draft: EventDraft, before: EventDraft): Partial<CalendarEvent> {
-  const { summary, location, description, attendees, allDay, start, end } = draft
+  const { summary, location, description, attendees, allDay, start, end, timeZone } = draft
   const isMoved = allDay !== before.allDay || +start !== +before.start || +end !== +before.end
   const times = allDay
-    ? { start: createTaskDateObject(startOfDay(start)), end: createTaskDateObject(addDays(startOfDay(end), 1)) }
-    : { start: createTaskDateObject(null, start), end: createTaskDateObject(null, end) }
+    ? { start: createTaskDateObject(startOfDay(start)), end: createTaskDateObject(startOfDay(addDays(end, 1))) }
+    : { start: createTaskDateObject(null, start, timeZone), end: createTaskDateObject(null, end, timeZone) }
   return {
     ...(summary !== before.summary && { summary: summary.trim() || 'Untitled' }),
     ...(location !== before.location && { location }),

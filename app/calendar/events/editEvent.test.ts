@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { createTaskDateObject, getRecurringEventInstances } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { editEvent, withoutOccurrence, type EventEdit } from './editEvent'
-import { daysToFirst, ruleOnOtherDay } from './repetition'
+import { changesOf, toDraft } from './EventDraft'
+import { daysToFirst, ruleForWholeDays, ruleOnOtherDay, withLastDay } from './repetition'
 
 const at = (day: number, hour: number) => createTaskDateObject(null, new Date(2024, 0, day, hour))
 const january = { start: new Date(2024, 0, 1), end: new Date(2024, 0, 24) }
@@ -34,4 +35,28 @@ test.each<{ name: string; edit: Pick<EventEdit, 'scope' | 'changes' | 'rule'>; s
 test('an event that is to repeat on weekdays leaves the weekend', () => {
   const weekdays = 'RRULE:FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR'
   expect([12, 13, 14].map(day => daysToFirst(weekdays, new Date(2024, 0, day, 23)))).toEqual([0, 2, 1])
+})
+
+test('a series keeps its last day when it turns from hours to whole days', () => {
+  const daily = withLastDay('RRULE:FREQ=DAILY', new Date(2024, 0, 5), false)
+  expect(ruleForWholeDays(daily, true)).toBe('RRULE:FREQ=DAILY;UNTIL=20240105')
+})
+
+test('a series from another time zone stays on its clock and weekday there', () => {
+  const timeZone = 'Asia/Tokyo'
+  const moment = (text: string) => createTaskDateObject(null, new Date(text), timeZone)
+  const [start, end] = [moment('2024-01-01T23:30Z'), moment('2024-01-02T00:30Z')]
+  const call: CalendarEvent = { id: 'call', vaultId: '', start, end, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=TU'] }
+  const [, shown] = getRecurringEventInstances(call, january)
+  const draft = toDraft(shown!, call)
+  const changes = changesOf(
+    { ...draft, start: new Date('2024-01-08T22:30Z'), end: new Date('2024-01-08T23:00Z') },
+    draft,
+  )
+  const [change] = editEvent({ event: shown!, series: call, exceptions: [], scope: 'all', changes })
+  const found = getRecurringEventInstances({ ...call, ...change }, january)
+  expect(found.map(event => event.start?.dateTime?.toISOString().slice(0, 16))).toEqual(
+    ['01', '08', '15', '22'].map(day => `2024-01-${day}T22:30`),
+  )
+  expect(change?.end?.dateTime).toEqual(new Date('2024-01-01T23:00Z'))
 })

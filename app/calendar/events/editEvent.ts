@@ -1,11 +1,12 @@
-import { addDays, differenceInCalendarDays, startOfDay } from 'date-fns'
 import { isOfGoogle } from '@/entities/event/googleChanges'
-import { copyTimeOfDay, extractDate, formatInstanceDate, parseInstanceDate } from '@/shared/dates'
+import { clockInZone, extractDate, formatInstanceDate, momentInZone, parseInstanceDate } from '@/shared/dates'
+import { DAY, dayNumberInZone, localMidnight, type DayNumber } from '@/shared/dates/recurrence/dayNumbers'
 import type { CalendarEvent, TaskDateObject } from '@/shared/records'
 import { isRule } from './EventDraft'
 
 export type EventChange = Partial<CalendarEvent> & { id: string }
 export type Scope = 'one' | 'all'
+type DateObject = TaskDateObject | null | undefined
 
 export interface EventEdit {
   event: CalendarEvent
@@ -36,7 +37,7 @@ export function withoutOccurrence(series: CalendarEvent, { originalStartTime }: 
   return { id: series.id, recurrence: [...(series.recurrence ?? []).filter(other => other !== line), line] }
 }
 
-function exclusionOf(start: TaskDateObject | null | undefined): string {
+function exclusionOf(start: DateObject): string {
   return `EXDATE${start?.date ? ';VALUE=DATE' : ''}:${formatInstanceDate(start)}`
 }
 
@@ -55,10 +56,13 @@ function editSeries({
   const changed = exceptions.filter(({ id }) => id === event.id).map(({ id }) => ({ id, ...changes }))
   if (!start || !end) return [{ id: series.id, ...texts, ...(rule && { recurrence: lines }) }, ...changed]
 
-  const days = daysBetween(event.start, start)
-  const follow = (date: TaskDateObject | null | undefined) => onDay(start, addDays(extractDate(date) ?? 0, days))
+  // The series may have been made where it was another day just then.
+  const timeZone = (start.dateTime && start.timeZone) || null
+  const dayOf = (date: DateObject) => dayNumberInZone(extractDate(date) ?? new Date(0), timeZone)
+  const days = dayOf(start) - dayOf(event.start)
+  const follow = (date: DateObject) => onDay(start, dayOf(date) + days)
   const first = follow(series.start)
-  const last = onDay(end, addDays(extractDate(first) ?? 0, daysBetween(start, end)))
+  const last = onDay(end, dayOf(first) + dayOf(end) - dayOf(start))
   const recurrence = lines?.flatMap(line => {
     if (!/^exdate/i.test(line)) return line
     const excluded = line.slice(line.lastIndexOf(':') + 1).split(',')
@@ -71,10 +75,9 @@ function editSeries({
   ]
 }
 
-function daysBetween(from: TaskDateObject | null | undefined, to: TaskDateObject): number {
-  return differenceInCalendarDays(extractDate(to) ?? 0, extractDate(from) ?? 0)
-}
-
-function onDay(time: TaskDateObject, day: Date): TaskDateObject {
-  return time.dateTime ? { ...time, dateTime: copyTimeOfDay(day, time.dateTime) } : { ...time, date: startOfDay(day) }
+function onDay(time: TaskDateObject, day: DayNumber): TaskDateObject {
+  if (!time.dateTime) return { ...time, date: localMidnight(day) }
+  const { dateTime, timeZone = null } = time
+  const timeOfDay = clockInZone(dateTime, timeZone) - dayNumberInZone(dateTime, timeZone) * DAY
+  return { ...time, dateTime: momentInZone(day * DAY + timeOfDay, timeZone) }
 }

@@ -25,6 +25,12 @@ export function withLastDay(rule: string, day: Date | null, allDay: boolean): st
   return `${withoutEnd(rule)};UNTIL=${formatInstanceDate(allDay ? { date: day } : { dateTime: endOfDay(day) })}`
 }
 
+/** For hours the end is a moment, for whole days a date: in the west that moment is written with the date after it. */
+export function ruleForWholeDays(rule: string, allDay: boolean): string {
+  const lastDay = lastDayOf(rule)
+  return lastDay ? withLastDay(rule, lastDay, allDay) : rule
+}
+
 /** "Every week on Mon" becomes "on Tue" when its event moves to a Tuesday. */
 export function ruleOnOtherDay(rule: string, from: Date, to: Date): string {
   const plain = withoutEnd(rule)

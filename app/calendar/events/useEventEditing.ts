@@ -4,8 +4,8 @@ import { useServices } from '@/services'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { editEvent, withoutOccurrence, type Scope } from './editEvent'
-import { changesOf, toDraft, type EventDraft } from './EventDraft'
-import { ruleOnOtherDay } from './repetition'
+import { changesOf, onOwnClock, toDraft, type EventDraft } from './EventDraft'
+import { ruleForWholeDays, ruleOnOtherDay } from './repetition'
 
 /** The form of one event. What was typed is kept however the form closes, unless the person cancels. */
 export function useEventEditing(event: CalendarEvent) {
@@ -23,8 +23,12 @@ export function useEventEditing(event: CalendarEvent) {
 
   function change(fields: Partial<EventDraft>): void {
     const { start, rule } = draft.value
+    const onClock = (moment: Date) => onOwnClock(draft.value, moment)
     if ('rule' in fields) isRuleChosen.value = true
-    const follows = fields.start && rule && { rule: ruleOnOtherDay(rule, start, fields.start) }
+    const follows = rule && {
+      ...(fields.start && { rule: ruleOnOtherDay(rule, onClock(start), onClock(fields.start)) }),
+      ...(fields.allDay !== undefined && { rule: ruleForWholeDays(rule, fields.allDay) }),
+    }
     draft.value = { ...draft.value, ...follows, ...fields }
   }
 

@@ -1,4 +1,4 @@
-import { addDays, format, parseISO } from 'date-fns'
+import { addDays, format, parseISO, startOfDay } from 'date-fns'
 import type { CalendarEvent, TaskDateObject } from '../../records'
 import { toDayKey } from '../days'
 import { extractDate, isAllDay } from '../dateObjects'
@@ -51,7 +51,9 @@ function instanceAt(parentId: string, event: CalendarEvent, moment: Date, origin
   const start = { ...event.start, ...at(moment) }
   const originalStartTime = { ...event.start, ...at(original) }
   const length = Number(extractDate(event.end)) - Number(extractDate(event.start))
-  const end = isAllDay(start) ? addDays(moment, extraDaysOf(event) + 1) : new Date(moment.getTime() + length)
+  const end = isAllDay(start)
+    ? startOfDay(addDays(moment, extraDaysOf(event) + 1))
+    : new Date(moment.getTime() + length)
   return {
     ...event,
     id: `${parentId}_${formatInstanceDate(originalStartTime)}`,
