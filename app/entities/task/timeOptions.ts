@@ -8,6 +8,7 @@ import {
   roundToNearestMinutes,
   startOfDay,
 } from 'date-fns'
+import { range } from 'lodash-es'
 import { TimeFormat } from '@/shared/constants'
 
 export interface TimeOption {
@@ -33,14 +34,14 @@ export function startTimeOptions(pattern: string, now = new Date()): TimeOption[
   return [...quarters, endOfDay(now)].map(date => ({ id: formatISO(date), label: timeLabel(date, pattern) }))
 }
 
-/** A quarter, a half, three quarters, then every half hour until the day ends. */
+/** A quarter, a half, three quarters, then every half hour, for as long as the day goes on; and its end. */
 export function endTimeOptions(start: Date, pattern: string): TimeOption[] {
   const dayEnd = endOfDay(start)
-  const halfHours = Math.ceil(differenceInMinutes(dayEnd, start) / 30) + 1
-  const offsets = [15, 30, 45]
-  for (let step = 2; step < halfHours - 1; step++) offsets.push(step * 30)
+  const times = [15, 30, 45, ...range(60, 25 * 60, 30)]
+    .map(minutes => addMinutes(start, minutes))
+    .filter(time => time < dayEnd)
 
-  return [...offsets.map(minutes => addMinutes(start, minutes)), dayEnd].map(date => ({
+  return [...times, dayEnd].map(date => ({
     id: formatISO(date),
     label: `${timeLabel(date, pattern)} — ${durationText(differenceInMinutes(date, start))}`,
   }))
