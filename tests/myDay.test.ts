@@ -112,3 +112,18 @@ test('a file that appears for an empty day is what the day shows', async () => {
   await writeFile(fileOf(tomorrow), 'From elsewhere')
   await expectDay(tomorrow, 'From elsewhere')
 })
+
+test('whoever travels finds a task on its day, and changes it without moving it', async () => {
+  const path = join(application.folder, 'Trip.md')
+  const line = `pack  start:${formatStoredDate({ date: today, dateTime: null, timeZone: null })}`
+  await writeFile(path, `- [ ] ${line}`)
+  await page.click('[name=myDayPrevTrigger]')
+  const tick = '[aria-label=Agenda] [aria-label=pack]'
+  await page.waitForSelector(tick)
+
+  await page.emulateTimezone('Pacific/Honolulu')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.click(tick)
+  await expectInFile(path, `- [x] ${line}`)
+  expect(await textOf('h1')).toBe(dailyDocTitleFromDate(today))
+})

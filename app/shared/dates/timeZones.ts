@@ -5,8 +5,12 @@ let known = { timeZone: '', until: 0 }
 
 /** The IANA name of the device's time zone. A device may travel, but asking for it each time takes too long. */
 export function localTimeZone(): string {
-  const now = Date.now()
-  if (now > known.until) known = { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone, until: now + 60_000 }
+  return Date.now() > known.until ? readTimeZone() : known.timeZone
+}
+
+/** The same, as it is at this moment. */
+export function readTimeZone(): string {
+  known = { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone, until: Date.now() + 60_000 }
   return known.timeZone
 }
 

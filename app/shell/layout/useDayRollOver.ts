@@ -1,7 +1,8 @@
-import { startOfDay, subHours } from 'date-fns'
+import { subHours } from 'date-fns'
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
+import { toDayKey } from '@/shared/dates/days'
 import { useDailyDocStore, useTabsStore } from '@/store'
 import { useHostEvent } from './useHostEvent'
 
@@ -64,6 +65,6 @@ export function useDayRollOver(): void {
 }
 
 /** The day of My Day to which a moment belongs. */
-function dayOf(time: Date): number {
-  return startOfDay(subHours(time, ROLL_OVER_HOUR)).getTime()
+function dayOf(time: Date): string {
+  return toDayKey(subHours(time, ROLL_OVER_HOUR))
 }

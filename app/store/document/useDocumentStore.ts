@@ -4,6 +4,7 @@ import { useServices } from '@/services'
 import { toDailyDocTitle } from '@/shared/dates/days'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import type { Change } from '../records/changes'
+import { followTimeZone } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { createPageGetters } from './createPageGetters'
@@ -138,6 +139,7 @@ export const useDocumentStore = defineStore('document', () => {
     areFilesWritten: lookup((): boolean => saving.files.areWritten),
     recoverEdits: saving.recoverEdits,
     refresh,
+    followTimeZone: (former: string): void => followTimeZone(tables.pages, former),
     clear,
     duplicate,
     updatePostprocessingMap: (change: PageMapChange): void => updatePostprocessingMapBatch([change]),

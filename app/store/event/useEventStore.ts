@@ -11,6 +11,7 @@ import { useIntegrationDataStore } from '../integrationData/useIntegrationDataSt
 import { useIntegrationStore } from '../integration/useIntegrationStore'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import type { Change } from '../records/changes'
+import { followTimeZone } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
@@ -111,6 +112,7 @@ export const useEventStore = defineStore('event', () => {
     ownCalendarEventList: lookup(ownCalendarEventList),
     isHidden: lookup(isHidden),
     refresh: table.refresh,
+    followTimeZone: (former: string): void => followTimeZone(table.rows, former),
     clear,
     update: (change: Change<CalendarEvent>): Promise<void> => table.save(deserializeGiven(change)),
     delete: table.remove,

@@ -7,6 +7,7 @@ import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
 import type { IntegrationCalendarItem, IntegrationData, TaskDateObject } from '@/shared/records'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import type { Change } from '../records/changes'
+import { followTimeZone } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
@@ -65,6 +66,7 @@ export const useIntegrationDataStore = defineStore('integrationData', () => {
     update: table.save,
     batchUpdate,
     refresh: table.refresh,
+    followTimeZone: (former: string): void => followTimeZone(table.rows, former),
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,
     indexedDBDelete: table.indexedDBDelete,

@@ -2,6 +2,8 @@ import { subDays, subMilliseconds } from 'date-fns'
 import { extractDate, isAllDay, type Dated } from '@/shared/dates/dateObjects'
 import { toDayKey } from '@/shared/dates/days'
 import { isInRange, type CalendarRange } from '@/shared/dates/ranges'
+import { midnightOfDayIn } from '@/shared/dates/recurrence/dayNumbers'
+import type { TaskDateObject } from '@/shared/records'
 import { RecordIndex } from './RecordIndex'
 import type { RecordTable } from './RecordTable'
 
@@ -46,6 +48,23 @@ function daysOf({ start, end }: Dated): string[] {
   // An all-day end is stored as the day after the last day, and what ends at midnight has nothing of the next day.
   const lastDay = toDayKey(isAllDay(start) ? subDays(endDate, 1) : subMilliseconds(endDate, 1))
   return lastDay > firstDay ? [firstDay, lastDay] : [firstDay]
+}
+
+/**
+ * Whole days are held as local midnights, and indexes list by local days. Once the device has come from one time zone
+ * into another, both would mean other days than the person does.
+ */
+export function followTimeZone<Row extends Dated & { id: string }>(table: RecordTable<Row>, former: string): void {
+  table.replaceAll(table.list.map(row => (row.start ? withLocalDays(row, former) : row)))
+}
+
+function withLocalDays<Row extends object>(row: Row, former: string): Row {
+  const moved: Partial<Record<string, TaskDateObject | null>> = { ...row }
+  for (const field of ['start', 'end', 'originalStartTime']) {
+    const { date } = moved[field] ?? {}
+    if (date) moved[field] = { ...moved[field], date: midnightOfDayIn(former, date) }
+  }
+  return moved as Row
 }
 
 export function latestStartFirst(a: Dated, b: Dated): number {

@@ -7,6 +7,7 @@ import type { StoredTask, Task } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useLabelStore } from '../label/useLabelStore'
 import { asList, type Change } from '../records/changes'
+import { followTimeZone } from '../records/datedRecords'
 import { lookup } from '../records/getters'
 import { createTaskGetters } from './createTaskGetters'
 import { StatusQueue } from './StatusQueue'
@@ -97,6 +98,7 @@ export const useTasksStore = defineStore('tasks', () => {
     isTicked: lookup((task: Pick<Task, 'id' | 'completed'>): boolean => ticks.waitingStatus(task.id) ?? task.completed),
     /** Applies the ticks that still wait. */
     flushStatus: (): void => ticks.flush(),
+    followTimeZone: (former: string): void => followTimeZone(tables.tasks, former),
     socketUpdate,
     deleteRecurringException,
     delete: deleteTasks,

@@ -24,6 +24,11 @@ export function dayNumberInZone(moment: Date, timeZone: string | null): DayNumbe
   return timeZone ? Math.floor(clockInZone(moment, timeZone) / DAY) : localDayNumber(moment)
 }
 
+/** Local midnight of the day that it is in that zone. */
+export function midnightOfDayIn(timeZone: string, moment: Date): Date {
+  return localMidnight(dayNumberInZone(moment, timeZone))
+}
+
 /** The date whose UTC fields are those of the day. */
 export function utcDate(day: DayNumber): Date {
   return new Date(day * DAY)
