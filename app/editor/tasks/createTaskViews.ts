@@ -1,6 +1,6 @@
 import type { NodeViewRenderer } from '@tiptap/core'
 import { watch } from 'vue'
-import { useAppSettingsStore } from '@/store'
+import { useAppSettingsStore, useDailyDocStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import type { TaskActions } from './createTaskActions'
 import { TaskItemComponent } from './TaskItemComponent'
@@ -13,11 +13,7 @@ export function createTaskViews(
 ): NodeViewRenderer {
   const views = new Set<TaskItemComponent>()
   const showDates = () => views.forEach(view => view.showDate())
-  const settings = useAppSettingsStore()
-  onDestroy.push(
-    events.on('new-day', showDates),
-    watch(() => settings.dateTimeOptions, showDates),
-  )
+  onDestroy.push(watch([() => useAppSettingsStore().dateTimeOptions, () => useDailyDocStore().now], showDates))
 
   return ({ node, editor }) => {
     const view = new TaskItemComponent(node, {

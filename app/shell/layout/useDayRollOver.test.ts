@@ -70,3 +70,9 @@ test.each([
   wake()
   expect([shownDay(), newDay.mock.calls.length]).toEqual([day, newDays])
 })
+
+test('a window that stays open says "today" from midnight on', () => {
+  showLayout('2024-05-10T23:50')
+  vi.advanceTimersByTime(minutes(15))
+  expect(toDayKey(useDailyDocStore().now)).toBe('2024-05-11')
+})

@@ -1,4 +1,4 @@
-import { subHours } from 'date-fns'
+import { isSameDay, subHours } from 'date-fns'
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
@@ -20,11 +20,17 @@ export function useDayRollOver(): void {
   let shownDay = dayOf(previousTime)
   let globalInterval: ReturnType<typeof setInterval> | undefined
 
+  /** A date is called "today" from midnight on. */
+  function followDay(): void {
+    if (!isSameDay(new Date(), dailyDoc.now)) dailyDoc.tellDay()
+  }
+
   function handleGlobalInterval(): void {
     const now = new Date()
     // When clocks change, the hour before may be missing.
     const shouldRollOver = now.getHours() === ROLL_OVER_HOUR && previousTime.getHours() !== ROLL_OVER_HOUR
     if (shouldRollOver) showToday(now)
+    followDay()
     previousTime = now
   }
 
@@ -39,6 +45,7 @@ export function useDayRollOver(): void {
 
   function startNewDay(): void {
     const now = new Date()
+    followDay()
     if (dayOf(now) !== shownDay) showToday(now)
     dailyDoc.today()
     dailyDoc.calendarSetDate(dailyDoc.date)
@@ -47,6 +54,7 @@ export function useDayRollOver(): void {
 
   /** The timer rests while the computer sleeps, so it can miss the hour. */
   function wakeUp(): void {
+    followDay()
     if (dayOf(new Date()) !== shownDay) startNewDay()
   }
 

@@ -28,6 +28,7 @@ export function useTimeZone(): void {
       store.followTimeZone(former)
     }
     const dailyDoc = useDailyDocStore()
+    dailyDoc.tellDay()
     dailyDoc.set(midnightOfDayIn(former, dailyDoc.date))
     for (const { id, type, data } of useTabsStore().list) {
       const { date } = data

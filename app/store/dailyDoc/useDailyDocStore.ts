@@ -13,6 +13,7 @@ export const useDailyDocStore = defineStore('dailyDoc', () => {
   const services = useServices()
   const date = shallowRef(new Date())
   const calendarDateRaw = shallowRef(new Date())
+  const now = shallowRef(new Date())
 
   function today(): void {
     date.value = new Date()
@@ -28,6 +29,9 @@ export const useDailyDocStore = defineStore('dailyDoc', () => {
   }
   function setFromString(dayKey: string): void {
     date.value = parseDayKey(dayKey)
+  }
+  function tellDay(): void {
+    now.value = new Date()
   }
   function calendarToday(): void {
     calendarDateRaw.value = new Date()
@@ -55,6 +59,9 @@ export const useDailyDocStore = defineStore('dailyDoc', () => {
 
   return {
     date,
+    /** By this a date is called "today" or "tomorrow". Whoever shows it hears when another day begins. */
+    now: computed((): Date => now.value),
+    tellDay,
     /** The day key of My Day's page. */
     get: computed((): string => toDayKey(date.value)),
     title: computed((): string => dailyDocTitleFromDate(date.value)),
