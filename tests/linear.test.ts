@@ -262,4 +262,10 @@ test('on the desktop, issues come page by page, and connecting again keeps teams
   await click('Connect again')
   await sees('Changed while shut out')
   await isGone('.failure-notice')
+
+  linear.issues.splice(linear.issues.indexOf(crash), 1)
+  await page.locator('.linear-issue ::-p-text(Changed while shut out)').click()
+  await sees('This issue is archived or deleted in Linear.')
+  await page.keyboard.press('Escape')
+  await isGone('::-p-text(Changed while shut out)')
 })

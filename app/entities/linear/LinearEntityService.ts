@@ -50,7 +50,15 @@ export class LinearEntityService extends LinearAccountService {
       await this.context.serviceRegistry.invoke('integrations', LinearOperation.GET_ISSUE, asked),
     )
     if (issue) this.showMissing([issue])
+    else await this.archive(lookup)
     return issue
+  }
+
+  /** What Linear no longer finds leaves the views. The record stays, for the pages that name it. */
+  private async archive({ issueId, identifier }: linear.LinearIssueLookup): Promise<void> {
+    const known = this.linearIssues.find(issue => remoteIdOf(issue.id) === issueId || issue.identifier === identifier)
+    if (!known || known.archivedAt) return
+    await useIntegrationDataStore().update({ id: known.id, archivedAt: new Date().toISOString() })
   }
 
   async fetchCommentsAndHistory(id: string): Promise<void> {
