@@ -2,6 +2,7 @@ import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import type { AppServices } from '@/services'
 import { IntegrationType, TabType } from '@/shared/constants'
 import {
+  enabledProjects,
   getCredentials,
   jiraApiOf,
   siteOf,
@@ -109,6 +110,19 @@ export class JiraEntityService extends JiraRecords {
   fullRefresh(): void {
     const config = this.getIntegration()
     if (config) this.context.workers.integrations.emit('jira integration get metadata', { config })
+  }
+
+  /** Asks Jira now for what has changed. Resolves when that is there, or is taking long. */
+  async refresh(): Promise<void> {
+    await Promise.allSettled(
+      this.getIntegrations().map(config =>
+        this.context.serviceRegistry.invoke('integrations', 'jira integration initialize', {
+          projects: enabledProjects(config),
+          config,
+          initial: false,
+        }),
+      ),
+    )
   }
 
   async deleteIntegration(): Promise<void> {

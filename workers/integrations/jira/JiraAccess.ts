@@ -10,6 +10,7 @@ type Operation = keyof JiraSiteRequests
 type Payload<Name extends Operation> = Omit<JiraSiteRequests[Name]['payload'], 'integration'>
 type Data<Name extends Operation> = NonNullable<JiraSiteRequests[Name]['reply']['data']>
 
+export const UNREACHABLE = 'Jira could not be reached.'
 const REFRESHED_BEFORE_EXPIRY = 5 * 60_000
 /** A new token that arrives after we gave up on it is lost, and the old one is used up. */
 const REFRESH_TIMEOUT = 60_000
@@ -128,5 +129,5 @@ function reasonOf({ status, data }: CloudResponse): string {
     errors?: Record<string, string>
   }
   const told = [...errorMessages, ...Object.values(errors)].join(' ')
-  return told || (status >= 500 ? 'Jira could not be reached.' : `Jira answered with the status ${status}.`)
+  return told || (status >= 500 ? UNREACHABLE : `Jira answered with the status ${status}.`)
 }

@@ -14,7 +14,7 @@ import {
 import type { Integration } from '@/shared/records'
 import { Runner, type RunnerOperations } from '../Runner'
 import { IssueRetrieval } from './IssueRetrieval'
-import { JiraAccess, JiraFailure } from './JiraAccess'
+import { JiraAccess, JiraFailure, UNREACHABLE } from './JiraAccess'
 import { JiraController } from './JiraController'
 import { SharedWork } from './SharedWork'
 import { StoredIntegration } from './StoredIntegration'
@@ -35,8 +35,9 @@ export class JiraProcessor extends Runner {
   override readonly name = IntegrationType.JIRA
   override readonly runInterval = 10 * 60_000
   override readonly operations: RunnerOperations = {
-    'jira integration get metadata': ({ config }) => this.initialize(config),
-    'jira integration initialize': ({ config, projects, initial }) => this._execute(config, projects, initial),
+    'jira integration get metadata': ({ config }) => this.forgetFailure(config).then(() => this.initialize(config)),
+    'jira integration initialize': ({ config, projects, initial }) =>
+      this.forgetFailure(config).then(() => this._execute(config, projects, initial)),
     'jira integration get issue': request => this.getIssue(request),
     'jira integration get comments': ({ integration, key }) => this.getComments(integration, key),
     'jira integration save issue': change => this.saveTask(change),
@@ -66,6 +67,11 @@ export class JiraProcessor extends Runner {
 
   protected run(integration: Integration): Promise<void> {
     return this._execute(integration, [], false)
+  }
+
+  /** Who asks again is to see that something happens, though it may fail as before. */
+  private forgetFailure(config: Config): Promise<void> {
+    return new StoredIntegration(this.context, config).updateLoads(() => ({ failure: null }))
   }
 
   /** Everything anew: account, projects and priorities, then the chosen projects. */
@@ -118,7 +124,6 @@ export class JiraProcessor extends Runner {
       const controller = await this.createJiraIntegration(config, SECONDS_FOR_CONNECTION)
       if (!controller) return
       this.triedAt.set(config.id, Date.now())
-      await controller.stored.updateLoads(() => ({ failure: null }))
       const failure = await work(controller).then(
         () => null,
         (error: unknown) => {
@@ -126,7 +131,9 @@ export class JiraProcessor extends Runner {
           return reasonOf(error)
         },
       )
-      if (failure) await controller.stored.updateLoads(() => ({ failure }))
+      // Where there is no line to Jira, the next try costs it nothing.
+      if (failure === UNREACHABLE) this.triedAt.delete(config.id)
+      await controller.stored.updateLoads(() => ({ failure }))
     })
   }
 
@@ -179,7 +186,7 @@ export class JiraProcessor extends Runner {
       let confirmed = this.confirmed.get(record.id) ?? old
       const controller = await this.createJiraIntegration(integration)
       try {
-        if (!controller) throw new JiraFailure('Jira could not be reached.')
+        if (!controller) throw new JiraFailure(UNREACHABLE)
         const edit = { ...toJiraEdit(change), key }
         const issue = await this.access.ask(controller.stored, 'jira integration save issue', edit, EDIT_TIMEOUT)
         confirmed = record
@@ -223,5 +230,5 @@ export class JiraProcessor extends Runner {
 }
 
 function reasonOf(error: unknown): string {
-  return error instanceof JiraFailure ? error.message : 'Jira could not be reached.'
+  return error instanceof JiraFailure ? error.message : UNREACHABLE
 }

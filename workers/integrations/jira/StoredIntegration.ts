@@ -53,6 +53,7 @@ export class StoredIntegration {
 
   saveProgress(projectId: string, progress: JiraProjectProgress): Promise<void> {
     return this.updateLoads(({ updateProgress }) => ({
+      failure: null,
       updateProgress: { ...updateProgress, [projectId]: { ...updateProgress?.[projectId], ...progress } },
     }))
   }

@@ -58,8 +58,10 @@ export class LinearIntegration extends Runner {
     return this.run(integration)
   }
 
-  override manualExecute(integration: Integration): Promise<void> {
-    return this.run(integration)
+  /** Who asks again is to see that something happens, though it may fail as before. */
+  override async manualExecute(integration: Integration): Promise<void> {
+    if (integration.failure) await this.saveFields(integration, { failure: null })
+    await this.run(integration)
   }
 
   protected override run(integration: Integration): Promise<void> {
@@ -156,7 +158,8 @@ export class LinearIntegration extends Runner {
   ): Promise<void> {
     const isShutOut = failures.includes('unauthorized')
     const reason = isShutOut ? 'unauthorized' : failures[0]
-    if (reason) this.failedAt.set(integration.id, Date.now())
+    // Where there is no line to Linear, the next try costs it nothing.
+    if (reason && reason !== 'unreachable') this.failedAt.set(integration.id, Date.now())
     await this.saveFields(integration, {
       ...(lastRunTimestamp !== undefined && { lastRunTimestamp }),
       failure: reason ? linearFailureTexts[reason] : null,
