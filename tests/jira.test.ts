@@ -71,6 +71,12 @@ async function chooseProject(name: string): Promise<void> {
   await isGone('[aria-label="Jira projects"]')
 }
 
+async function pressShifted(key: KeyInput): Promise<void> {
+  await page.keyboard.down('Shift')
+  await page.keyboard.press(key)
+  await page.keyboard.up('Shift')
+}
+
 async function pick(key: KeyInput, text: string): Promise<void> {
   await page.keyboard.press(key)
   await page.waitForSelector('.a-drop-down input:focus')
@@ -160,9 +166,7 @@ test('an issue gets its page, where a typed key and a pasted link become mention
   // The sidebar's button must not keep Enter for itself.
   await openTab()
   await page.locator('.jira-issue::-p-text(Pack oxygen)').hover()
-  await page.keyboard.down('Shift')
-  await page.keyboard.press('Enter')
-  await page.keyboard.up('Shift')
+  await pressShifted('Enter')
   await sees('MOON-1', '.clip-chip')
   await page.locator('.ProseMirror:not([data-title]) p').click()
   await page.keyboard.type('After MOON-2 and MOON-99 comes ')
@@ -191,6 +195,30 @@ test('an issue gets its page, where a typed key and a pasted link become mention
   await page.locator('.inline-search input').click()
   await page.keyboard.type('lander\n')
   await sees('MOON-2', '.jira-issue-block')
+})
+
+test('an issue that was moved keeps its page, and one that was deleted leaves the list', async () => {
+  jira.add('MOON-4', { summary: 'Take a picture', updated: Date.now() })
+  jira.add('MOON-5', { summary: 'Send a postcard', updated: Date.now() })
+  await openTab()
+  await refresh()
+  await page.locator('.jira-issue::-p-text(Take a picture)').hover()
+  await pressShifted('Enter')
+  await sees('MOON-4', '.clip-chip')
+  jira.move('MOON-4', 'MARS-4')
+  await page.locator('.clip-chip').click()
+  await sees('MARS-4', '.jira-panel .key')
+  await page.waitForSelector('.jira-panel [aria-label="Open page"]')
+  await page.keyboard.press('Escape')
+
+  jira.issues.delete('MOON-5')
+  await openTab()
+  await counts(4)
+  await page.locator('.jira-issue ::-p-text(Send a postcard)').click()
+  await sees('Jira has no such issue any more', '.jira-panel')
+  await page.keyboard.press('Escape')
+  await counts(3)
+  jira.issues.delete('MARS-4')
 })
 
 test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {

@@ -4,7 +4,10 @@ import { openApiContract } from './openApiContract'
 import { StandIn, type StandInAnswer, type StandInRequest } from './StandIn'
 
 export interface SeededIssue {
+  id: string
   key: string
+  /** Before it was moved to another project. */
+  formerKey?: string
   summary: string
   status: keyof typeof statuses
   assignee: string | null
@@ -37,6 +40,7 @@ const refusal = (status: number, text: string): StandInAnswer => ({
   status,
   body: { errorMessages: [text], errors: {} },
 })
+const projectOf = (key: string) => projects.find(project => key.startsWith(`${project.key}-`))!
 const numberOf = (key: string) => Number(key.split('-')[1])
 const timeText = (time: number) => new Date(time).toISOString().replace('Z', '+0000')
 
@@ -61,7 +65,15 @@ export class JiraStandIn extends StandIn {
       history: [],
       comments: [],
     }
-    this.issues.set(key, { key, status: '1', updated: Date.now() - 3600_000, ...plain, ...fields })
+    const id = `${projectOf(key).id}${numberOf(key)}`
+    this.issues.set(key, { id, key, status: '1', updated: Date.now() - 3600_000, ...plain, ...fields })
+  }
+
+  /** To another project, where it keeps its id. */
+  move(formerKey: string, key: string): void {
+    const issue = this.issues.get(formerKey)!
+    this.issues.delete(formerKey)
+    this.issues.set(key, Object.assign(issue, { key, formerKey, updated: Date.now() }))
   }
 
   change(key: string, fields: Partial<SeededIssue>, by = 'bob'): void {
@@ -119,7 +131,7 @@ export class JiraStandIn extends StandIn {
   }
 
   private answerIssue(key: string, below: string, { method, query, body }: StandInRequest): StandInAnswer {
-    const issue = this.issues.get(key)
+    const issue = [...this.issues.values()].find(other => [other.key, other.formerKey, other.id].includes(key))
     if (!issue) return refusal(404, 'Issue does not exist or you do not have permission to see it.')
     if (below === '/comment') {
       const all = issue.comments.map((renderedBody, id) => ({
@@ -132,7 +144,7 @@ export class JiraStandIn extends StandIn {
     }
     if (below === '/transitions') {
       if (this.refusesTransitions) return refusal(400, 'A resolution is required.')
-      this.change(key, { status: transitions[(body as { transition: { id: '11' } }).transition.id][1] }, 'ann')
+      this.change(issue.key, { status: transitions[(body as { transition: { id: '11' } }).transition.id][1] }, 'ann')
       return { status: 204 }
     }
     if (method !== 'PUT') return { body: this.describe(issue) }
@@ -144,7 +156,7 @@ export class JiraStandIn extends StandIn {
     const kept = issue.labels.filter(label => !update?.labels.some(({ remove }) => remove === label))
     const labels = [...kept, ...(update?.labels.flatMap(({ add }) => add ?? []) ?? [])]
     const assignee = fields.assignee === undefined ? issue.assignee : (fields.assignee?.accountId ?? null)
-    this.change(key, { labels, assignee, priority: fields.priority?.id ?? issue.priority }, 'ann')
+    this.change(issue.key, { labels, assignee, priority: fields.priority?.id ?? issue.priority }, 'ann')
     return { status: 204 }
   }
 
@@ -165,7 +177,9 @@ export class JiraStandIn extends StandIn {
   }
 
   private describe({
+    id,
     key,
+    formerKey,
     summary,
     status,
     assignee,
@@ -176,19 +190,28 @@ export class JiraStandIn extends StandIn {
     history,
     fields,
   }: SeededIssue) {
-    const project = projects.find(other => key.startsWith(`${other.key}-`))!
+    const project = projectOf(key)
+    const moved = formerKey && {
+      id: 'moved',
+      author: this.user('bob'),
+      created: timeText(updated),
+      items: [{ field: 'project', from: projectOf(formerKey).id, to: project.id, toString: project.name }],
+    }
     return {
-      id: `${project.id}${numberOf(key)}`,
+      id,
       key,
       renderedFields: { description },
       transitions: Object.entries(transitions).map(([id, [name, to]]) => ({ id, name, to: statusOf(to) })),
       changelog: {
-        histories: history.map(([by, time], id) => ({
-          id: String(id),
-          author: this.user(by),
-          created: timeText(time),
-          items: [{ field: 'status', toString: 'In Progress' }],
-        })),
+        histories: [
+          ...(moved ? [moved] : []),
+          ...history.map(([by, time], entry) => ({
+            id: String(entry),
+            author: this.user(by),
+            created: timeText(time),
+            items: [{ field: 'status', toString: 'In Progress' }],
+          })),
+        ],
       },
       fields: {
         summary,

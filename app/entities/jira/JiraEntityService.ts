@@ -150,6 +150,10 @@ export class JiraEntityService extends JiraRecords {
     const answer = await this.context.serviceRegistry
       .invoke('integrations', 'jira integration get issue', { integration, project, key, options })
       .catch(() => null)
+    const known = this.getByKey(key)
+    // Jira finds one that was moved by its former key, too.
+    if (known && answer?.issue !== undefined && answer.issue?.id !== known.id)
+      await useIntegrationDataStore().update({ id: known.id, isGone: true })
     return answer?.issue
   }
 
@@ -209,7 +213,7 @@ export class JiraEntityService extends JiraRecords {
 
   openModal(issue: { id: string } | string | undefined, source?: TrackingActionSource): void {
     const { modalStack, tracking, utils } = this.context
-    const entity = this.getById(typeof issue === 'string' ? issue : issue?.id)
+    const entity = this.getIssueById(typeof issue === 'string' ? issue : issue?.id)
     if (!entity || utils.isMobile) return
     void modalStack
       .show({ component: namedModals.JiraIssueModal, bind: { entity } })

@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es'
 import {
   createId,
+  createSiteId,
   enabledProjects,
   JiraEntityType,
   loadsIdOf,
@@ -14,6 +15,7 @@ import {
   type JiraStatusRecord,
   type JiraUserRecord,
 } from '@/shared/jira'
+import { withoutPlace } from '@/shared/integrations'
 import type { IntegrationData } from '@/shared/records'
 import { useIntegrationDataStore, useIntegrationStore } from '@/store'
 
@@ -44,6 +46,13 @@ export class JiraRecords {
     return ((id && useIntegrationDataStore().byId(id)) || undefined) as Item | undefined
   }
 
+  /** For what a page names. An issue that was moved to another project has its record there. */
+  getIssueById(id: string | null | undefined): JiraIssueRecord | undefined {
+    const issue = this.getById(id)
+    if (!id || (issue && !issue.isGone)) return issue
+    return this.getIssues().find(other => withoutPlace(other.id) === withoutPlace(id)) ?? issue
+  }
+
   getByKey(key: string): JiraIssueRecord | undefined {
     const item = useIntegrationDataStore().byKey(key)
     return item?.type === JiraEntityType.ISSUE ? (item as JiraIssueRecord) : undefined
@@ -70,6 +79,11 @@ export class JiraRecords {
     return this.ofType(JiraEntityType.PROJECT)
   }
 
+  getProjectOf(issueId: string): JiraProjectRecord | undefined {
+    const { siteId, projectId } = parseId(issueId)
+    return this.getById(createSiteId(siteId, projectId, JiraEntityType.PROJECT))
+  }
+
   getProjectByKey(projectKey: string): JiraProjectRecord | undefined {
     return this.getProjects().find(({ key }) => key === projectKey)
   }
@@ -83,7 +97,9 @@ export class JiraRecords {
 
   /** Without a project: all. */
   getIssues(project?: string | null): JiraIssueRecord[] {
-    return project === undefined ? this.ofType(JiraEntityType.ISSUE) : this.ofProject(JiraEntityType.ISSUE, project)
+    const issues: JiraIssueRecord[] =
+      project === undefined ? this.ofType(JiraEntityType.ISSUE) : this.ofProject(JiraEntityType.ISSUE, project)
+    return issues.filter(({ isGone }) => !isGone)
   }
 
   getUsers(project: string | null): JiraUserRecord[] {

@@ -52,6 +52,8 @@ export interface JiraIssueRecord extends JiraRecord {
   /** HTML from outside. */
   description: string
   notification?: boolean
+  /** It is not there any more, or not for this account. The record stays, for the pages that name it. */
+  isGone?: boolean
   properties: JiraIssueProperties
 }
 

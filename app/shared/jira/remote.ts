@@ -35,7 +35,8 @@ export interface JiraHistoryEntry {
   id: string
   created: string
   author?: JiraUser
-  items?: { field: string }[]
+  /** `from` is an id, where there is one. */
+  items?: { field: string; from?: string | null }[]
   /** Ours: whether it was news. Absent while no run has judged it. */
   notification?: boolean
 }

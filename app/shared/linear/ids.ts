@@ -29,12 +29,6 @@ export function parseId(recordId: string): ParsedId {
   return { type, organizationId, teamId: segments.length === 4 ? teamId : undefined, id: remoteIdOf(recordId) }
 }
 
-/** The id of an issue without its team, which may change; any other id as it is. */
-export function withoutTeam(recordId: string): string {
-  const { type, organizationId, teamId, id } = parseId(recordId)
-  return type === LinearEntityType.ISSUE && teamId ? createId(type, organizationId, id) : recordId
-}
-
 /** Linear's own id. Given one of those, it stays as it is. */
 export function remoteIdOf(recordId: string): string {
   return recordId.slice(recordId.lastIndexOf('/') + 1)

@@ -4,7 +4,7 @@ import type { AppServices } from '@/services'
 import { PageStatus } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates/days'
 import type { CalendarRange } from '@/shared/dates/ranges'
-import { withoutTeam } from '@/shared/linear'
+import { withoutPlace } from '@/shared/integrations'
 import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
@@ -36,7 +36,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     return tables.byFolder.rows(folderId)
   }
   function byClip(clip: string): Document | null {
-    return tables.byClip.first(withoutTeam(clip))
+    return tables.byClip.first(withoutPlace(clip))
   }
 
   /** What was read from the page's content; empty while nothing was. */

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue'
-import { withoutTeam } from '@/shared/linear'
+import { withoutPlace } from '@/shared/integrations'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { DueDayIndex } from '../records/datedRecords'
@@ -30,7 +30,7 @@ export class PageTables {
     const { completed, deleted } = readRecurringExceptions(page)
     return [...completed, ...deleted]
   })
-  readonly byClip = new RecordIndex(this.pages, page => (page.clip ? [withoutTeam(page.clip)] : []))
+  readonly byClip = new RecordIndex(this.pages, page => (page.clip ? [withoutPlace(page.clip)] : []))
   readonly byTrait = new RecordIndex(this.pages, traitsOf)
   readonly due = new DueDayIndex(this.pages, page => !page.archived && !page.template)
   /** By day key: the id of the day's page. */

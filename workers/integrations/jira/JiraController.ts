@@ -95,7 +95,23 @@ export class JiraController {
       return toIssueRecord(issue, { vaultId, integrationId, site: this.site, project: projectOf(issue) }, stored, news)
     })
     await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))
+    await this.leaveFormerProjects(records)
     return records
+  }
+
+  /** An issue that was moved is listed in its new project alone. */
+  private async leaveFormerProjects(issues: JiraIssueRecord[]): Promise<void> {
+    const formerIds = issues.flatMap(({ id, properties: { changelog } }) =>
+      changelog
+        .flatMap(({ items = [] }) => items)
+        .flatMap(({ field, from }) =>
+          field === 'project' && from ? createSiteId(this.site.id, from, JiraEntityType.PROJECT) : [],
+        )
+        .map(project => createId(project, parseId(id).entityId))
+        .filter(formerId => formerId !== id),
+    )
+    const former = await this.items.listByIds(formerIds)
+    await this.items.saveAll(former.map(({ id }) => ({ id, isGone: true })))
   }
 
   /** Items of an integration that is removed meanwhile would stay for ever. */

@@ -48,6 +48,7 @@ export function toIssueRecord(
     integrationType: 'jira',
     integrationId,
     ...(notification !== undefined && { notification }),
+    ...(stored?.isGone && { isGone: false }),
     createdAt: now,
     updatedAt: now,
     properties: {
