@@ -146,3 +146,14 @@ test('the date of a task is reached by keys, keeps its time on another day, and 
   await page.mouse.up()
   await eventually(async () => expect(await written()).toContain('FREQ=DAILY'))
 })
+
+test('a built-in view that is shown differently becomes one of its own, with the same pages', async () => {
+  await openView('All Pages')
+  await click('.controls-button')
+  await click(`${controls} ::-p-text(Has Tasks)`)
+  await click(`${controls} ::-p-text(Show Tasks)`)
+  await page.waitForSelector('nav ::-p-text(All Pages 2)')
+  await press('Escape')
+  await page.waitForSelector('[aria-label="Remove filter Tasks"]')
+  await expectTitles('Rome')
+})

@@ -16,7 +16,25 @@ const isNoDay: ViewRule = { property: 'dailyDoc', operation: 'isNotSet', value: 
 const isNotArchived: ViewRule = { property: 'archived', operation: 'neq', value: true }
 
 /** What every view made by hand begins with. */
-export const ordinaryPages = [isNoTemplate, isNoDay, isNotArchived]
+const ordinaryPages = [isNoTemplate, isNoDay, isNotArchived]
+
+/** A view's rules stand in one group, all of which have to hold. */
+export function rulesOf(view: View | null): ViewRule[] {
+  return (view?.definition ?? []).flatMap(entry =>
+    'combine' in entry ? (entry.definition ?? []).filter((rule): rule is ViewRule => !('combine' in rule)) : [entry],
+  )
+}
+
+export function isOrdinary({ property, operation }: ViewRule): boolean {
+  return ordinaryPages.some(known => known.property === property && known.operation === operation)
+}
+
+/** The ordinary pages that pass the rules. One that asks for days takes the place of the one that leaves them out. */
+export function pagesThatPass(rules: readonly ViewRule[]): ViewDefinition {
+  const own = rules.filter(rule => !isOrdinary(rule))
+  const others = ordinaryPages.filter(({ property }) => !own.some(rule => rule.property === property))
+  return allOf(...others, ...own)
+}
 
 /** Fresh records at every call: a caller may change what it gets. */
 export function defaultViews(): View[] {

@@ -15,7 +15,7 @@ import {
   DEFAULT_VIEW_ICON,
   allOf,
   defaultViews,
-  ordinaryPages,
+  pagesThatPass,
   templatesView,
   viewOptions,
 } from '@/shared/builtInViews'
@@ -125,16 +125,25 @@ export class ViewEntityService extends EntityController<View> {
     return this.context.utils.page.filterPages(definition).length
   }
 
-  /** Built-in views stay as they are: a change makes a view of one's own out of them. */
-  async update(change: ViewChange): Promise<void> {
+  /** Built-in views stay as they are: a change makes a view of one's own out of them, shown through the same filters. */
+  async update(change: ViewChange, filterDefinition: readonly ViewRule[] = []): Promise<void> {
     const original = defaultViews().find(({ id }) => id === change.id)
     if (!original) return this.store.update(change)
 
     const copy: View = { ...original, ...change, id: crypto.randomUUID(), isDefault: false, type: ViewType.CUSTOM }
+    if (copy.name === original.name) copy.name = this.nextName(original.name)
     if (change.editing) this.drafts.add(copy.id)
     await this.store.update(copy)
     const { tabs } = this.context
-    await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true }))
+    await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true, filterDefinition }))
+  }
+
+  /** In the sidebar a copy stands beside its original. */
+  private nextName(name: string): string {
+    const taken = new Set(this.list().map(view => view.name))
+    let number = 2
+    while (taken.has(`${name} ${number}`)) number++
+    return `${name} ${number}`
   }
 
   /** A built-in view is stored whole the first time. */
@@ -175,7 +184,7 @@ export class ViewEntityService extends EntityController<View> {
       name: '',
       icon: DEFAULT_VIEW_ICON,
       display: true,
-      definition: allOf(...ordinaryPages, ...rules),
+      definition: pagesThatPass(rules),
       viewOptions: viewOptions({
         groupBy: 'pageStatus',
         sortBy: 'manual',

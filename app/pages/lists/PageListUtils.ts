@@ -1,8 +1,9 @@
+import { partition } from 'lodash-es'
 import { isGrouped } from '@/entities/view/viewSections'
 import type { AppServices } from '@/services'
 import { PageListType, ViewType } from '@/shared/constants'
-import type { Document, ViewOptions } from '@/shared/records'
-import { allOf, ordinaryPages } from '@/shared/builtInViews'
+import type { Document, ViewOptions, ViewRule } from '@/shared/records'
+import { pagesThatPass } from '@/shared/builtInViews'
 import { useDocumentStore, useFolderStore } from '@/store'
 import { ORDER_STEP, orderBetween } from '@/entities/view/orderBetween'
 import { sortPages, type OrderedPage } from '@/entities/view/sortPages'
@@ -49,7 +50,13 @@ export class PageListUtils {
     return orderBetween(previous, next) ?? next ?? ORDER_STEP
   }
 
-  async updateViewOptions(type: PageListType, listId: string, change: Partial<ViewOptions>): Promise<void> {
+  /** `rules` are those by which the list is narrowed at the moment. */
+  async updateViewOptions(
+    type: PageListType,
+    listId: string,
+    change: Partial<ViewOptions>,
+    rules: readonly ViewRule[],
+  ): Promise<void> {
     const { entities, tracking } = this.services
     const current = this.getPageListViewOptions(type, listId)
     const isFolder = type === PageListType.PROJECT
@@ -64,8 +71,9 @@ export class PageListUtils {
     const view = entities.view.getViewById(listId)
     if (!view) return
     // A view of one's own has no choice of sources: it goes on with the pages that were shown.
-    const definition = view.type === ViewType.ALL_PAGES ? allOf(...ordinaryPages) : view.definition
-    return entities.view.update({ ...view, definition, viewOptions })
+    const [source, filters] = partition(rules, ({ property }) => property === 'dailyDoc')
+    const definition = view.type === ViewType.ALL_PAGES ? pagesThatPass(source) : view.definition
+    return entities.view.update({ ...view, definition, viewOptions }, filters)
   }
 
   /** Pages that nobody has moved come last. Those before which one is not to slip get places of their own. */

@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es'
 import { computed, inject, ref } from 'vue'
 import { useServices } from '@/services'
-import { allOf, ordinaryPages } from '@/shared/builtInViews'
+import { allOf, isOrdinary, rulesOf } from '@/shared/builtInViews'
 import type { View, ViewRule } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 
@@ -19,7 +19,7 @@ export function useViewEditing() {
   const storedRules = computed(() => rulesOf(stored()))
   const rules = computed(() => (tabData.value.temporaryViewDefinition ?? storedRules.value) as ViewRule[])
   /** What every view begins with is no choice of its person. */
-  const ownRules = computed(() => rules.value.filter(rule => !ordinaryPages.some(known => isSameRule(known, rule))))
+  const ownRules = computed(() => rules.value.filter(rule => !isOrdinary(rule)))
 
   const isChanged = computed(() => {
     const view = stored()
@@ -45,15 +45,4 @@ export function useViewEditing() {
   }
 
   return { name, look, rules, ownRules, isChanged, updateRules, save, cancel }
-}
-
-/** A view's rules stand in one group, all of which have to hold. */
-function rulesOf(view: View | null): ViewRule[] {
-  return (view?.definition ?? []).flatMap(entry =>
-    'combine' in entry ? (entry.definition ?? []).filter((rule): rule is ViewRule => !('combine' in rule)) : [entry],
-  )
-}
-
-function isSameRule(a: ViewRule, b: ViewRule): boolean {
-  return a.property === b.property && a.operation === b.operation
 }
