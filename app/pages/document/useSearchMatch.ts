@@ -24,8 +24,10 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
     const element = node instanceof Element ? node : node.parentElement
     if (!element) return
     scrollIntoMiddle(element, SCROLL_DURATION, () => {})
+    const { size } = shown.state.doc.content
     setTimeout(() => {
-      if (shown.isDestroyed) return
+      // The next letter of whoever writes already would take the place of the match.
+      if (shown.isDestroyed || shown.state.doc.content.size !== size) return
       if (shown.state.doc.nodeAt(place.from)?.isBlock) shown.commands.setNodeSelection(place.from)
       else shown.commands.setTextSelection(place)
     }, SELECT_DELAY)
