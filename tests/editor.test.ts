@@ -170,6 +170,7 @@ test.each([
     on: `<ul>${item('<p>a|b</p>')}</ul><p></p>`,
     gives: `<ul>${item('<p>ab</p>', '[ ] ')}</ul><p></p>`,
   },
+  { keys: ['Alt+t', '"x"'], on: '<p>a|b</p>', gives: `<p>a</p><ul>${item('[ ] x')}</ul><p>b</p>` },
   {
     keys: ['Alt+t'],
     on: '<p>|a</p><p></p><h2>b|</h2>',
@@ -177,6 +178,16 @@ test.each([
   },
 
   // Lists and headings
+  {
+    keys: ['Delete'],
+    on: `<ul>${item('<p>a</p>')}</ul><p>|</p><ul>${item('<p>b</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', '<p>b</p>')}</ul><p></p>`,
+  },
+  {
+    keys: ['"[]b"'],
+    on: `<ul>${item('[ ] a')}</ul><p>|</p><ul>${item('[ ] c')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] a', '[ ] b', '[ ] c')}</ul><p></p>`,
+  },
   {
     keys: ['Tab'],
     on: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, '<p>|c</p>')}</ul><p></p>`,

@@ -29,6 +29,7 @@ import { LastFocusPosition } from './LastFocusPosition'
 import { createEventMention, createPageLink, createTemplatePicker } from './links/inlineNodes'
 import { EditedList } from './lists/EditedList'
 import { EditorListItem } from './lists/EditorListItem'
+import { JoinedLists } from './lists/JoinedLists'
 import { PastedBlocks } from './lists/PastedBlocks'
 import { PastedLines } from './lists/PastedLines'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
@@ -83,7 +84,7 @@ basic(({ config }) => EditorStarterKit.configure(config.starterKit))
 basic(() => page.Paragraph)
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
-basic(() => EditedList)
+basic(() => [EditedList, JoinedLists])
 basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)

@@ -6,6 +6,7 @@ import { useRootStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { joinLineAfter, joinLineBefore } from '../lists/joinLines'
 import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
+import { findTask } from '../tasks/findTask'
 import { moveBlock } from './moveBlock'
 import { moveSelectionToNewPage } from './moveSelectionToNewPage'
 
@@ -26,7 +27,11 @@ export function createKeyboardUtils(context: EditorContext) {
     if (!editor.state.selection.empty) return convertSelectionToTasks(editor)
     const { $from } = editor.state.selection
     if ($from.node(-1)?.type.name === 'listItem') return addTaskToList(editor, $from)
-    return editor.commands.insertContent(entities.task.createTaskHtml(crypto.randomUUID()))
+
+    const id = crypto.randomUUID()
+    editor.commands.insertContent(entities.task.createTaskHtml(id))
+    const task = findTask(editor, id)
+    return task !== null && editor.commands.setTextSelection(task.pos + 1)
   }
 
   return Extension.create({
