@@ -9,7 +9,7 @@ import {
 } from '@/shared/vaultFolder'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { moveFile } from './moveFile'
-import { createFolders, exists, replaceFile, replaceKeeping } from './replaceFile'
+import { createFolders, exists, refuseIfMoved, replaceFile, replaceKeeping } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Writes the files that belong to pages, byte for byte. */
@@ -44,6 +44,7 @@ export class AttachmentWriter {
       await this.folders.forWriting(from, vaultId)
       return vault.inTurn(async () => {
         if (await exists(from)) return { keptCopy: await moveFile(vault, from, to) }
+        refuseIfMoved(vault, from)
       })
     })
   }

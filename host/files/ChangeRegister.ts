@@ -14,6 +14,9 @@ interface FileState extends KnownFile {
 /** Long enough for all that happens between a change and its reading. */
 const MOVES_KEPT = 200
 
+/** Milliseconds. By then the watcher has found out what others did, and the database has learned of it. */
+const TELLING_TIME = 5000
+
 /**
  * The files and folders of one vault as this application last wrote or reported them. Whatever the watcher meets in
  * just this state is no news: an echo of our own write, or an event told twice.
@@ -22,6 +25,10 @@ export class ChangeRegister {
   private readonly states = new Map<string, FileState>()
   private readonly paths = new Map<string, string>()
   private readonly lastMoves: { from: string; to: string }[] = []
+  /** What is no longer where it should be, with the time when that was noticed. */
+  private readonly missed = new Map<string, number>()
+  /** From where others have moved something, with the time. */
+  private readonly leftByOthers = new Map<string, number>()
 
   /** Everything in the folder was listed for the database, so whatever differs from here is news. */
   isComplete = false
@@ -62,6 +69,28 @@ export class ChangeRegister {
     }
     this.expectNews(place)
     this.onMissed(place)
+  }
+
+  /** By someone else. The database does not know it yet. */
+  registerForeignRename(from: string, to: string): void {
+    this.registerRename(from, to)
+    this.leftByOthers.set(from, Date.now())
+  }
+
+  /**
+   * Of what is not there: whether others have just taken it away, or a folder around it, and whoever asks for it may not know
+   * yet where it lies.
+   */
+  mayHaveMoved(path: string): boolean {
+    const isRecent = (time: number) => Date.now() - time < TELLING_TIME
+    for (const [place, time] of this.leftByOthers) if (!isRecent(time)) this.leftByOthers.delete(place)
+    const places = [...this.leftByOthers.keys()]
+    if (places.some(place => path === place || path.startsWith(place + sep))) return true
+
+    if (!this.states.has(path)) return false
+    const missedSince = this.missed.get(path) ?? Date.now()
+    this.missed.set(path, missedSince)
+    return isRecent(missedSince)
   }
 
   /** What lies below it is told of by itself. */
@@ -126,6 +155,7 @@ export class ChangeRegister {
   }
 
   private remove(path: string): void {
+    this.missed.delete(path)
     const state = this.states.get(path)
     if (!state) return
     this.states.delete(path)

@@ -2,7 +2,7 @@ import { readdir, rename, rmdir } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { pathCandidates, TRASH_FOLDER, type FileOutcome } from '@/shared/vaultFolder'
 import { outcomeOf } from './FileError'
-import { createFolders, exists } from './replaceFile'
+import { createFolders, exists, refuseIfMoved } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Moves files and folders to the system's trash. */
@@ -49,6 +49,7 @@ export class FileRemover {
       const vault = await this.folders.forWriting(filepath, vaultId)
       await vault.inTurn(async () => {
         if (await exists(filepath)) await work(vault)
+        else refuseIfMoved(vault, filepath)
         vault.register.registerDelete(filepath)
       })
     })

@@ -134,7 +134,7 @@ export class FileWatcher {
 
     const from = register.has(path) ? undefined : register.findPath(stats)
     if (from && !existsSync(from)) {
-      register.registerRename(from, path)
+      register.registerForeignRename(from, path)
       this.queue.add({ event: 'rename', entity, path, from })
       if (register.isKnown(path, stats)) return
     }

@@ -7,7 +7,7 @@ import { FileError, isMissing, outcomeOf } from './FileError'
 import { serializeEntity, type Mapping } from './frontMatter'
 import { customMerge } from './mergeMetadata'
 import { readStoredFile } from './readVaultFile'
-import { createFolders, exists, getTimestamps, replaceFile } from './replaceFile'
+import { createFolders, exists, getTimestamps, refuseIfMoved, replaceFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Makes, moves and configures the folders of a vault. */
@@ -51,7 +51,10 @@ export class FolderWriter {
 
 /** With all that lies in it. A folder that is gone is made anew, for the pages that are still to come. */
 async function moveFolder(vault: VaultFolder, from: string, to: string): Promise<void> {
-  if (!(await exists(from))) return createFolders(vault, to)
+  if (!(await exists(from))) {
+    refuseIfMoved(vault, from)
+    return createFolders(vault, to)
+  }
   await createFolders(vault, dirname(to))
   if (await isOtherFolder(from, to)) return mergeFolders(vault, from, to)
   moveEntry(vault, from, to)

@@ -6,7 +6,16 @@ import { FormerFile } from './FormerFile'
 import { mergeVaultFile } from './mergeVaultFile'
 import { moveFile } from './moveFile'
 import { readStoredFile, type StoredFile } from './readVaultFile'
-import { createFolders, exists, getTimestamps, keepBeside, replaceFile, replaceKeeping, touchFile } from './replaceFile'
+import {
+  createFolders,
+  exists,
+  getTimestamps,
+  keepBeside,
+  refuseIfMoved,
+  replaceFile,
+  replaceKeeping,
+  touchFile,
+} from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Files written at the same time: more would run out of open files. */
@@ -51,7 +60,10 @@ export class PageWriter {
       if (oldPath === path) return this.write(vault, path, record, oldObj)
 
       await this.folders.forWriting(oldPath, vault.id)
-      if (!(await exists(oldPath))) return this.write(vault, path, record, oldObj)
+      if (!(await exists(oldPath))) {
+        refuseIfMoved(vault, oldPath)
+        return this.write(vault, path, record, oldObj)
+      }
 
       const { keptCopy } = await this.write(vault, oldPath, record, oldObj)
       return { keptCopy: (await moveFile(vault, oldPath, path)) ?? keptCopy }
@@ -94,6 +106,7 @@ export class PageWriter {
     const times = getTimestamps({ ...before?.metadata, ...record.metadata })
     for (;;) {
       const current = await readIfThere(path)
+      if (!current) refuseIfMoved(vault, path)
       const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
       // A file that holds news never gets our time: it would look as if the database knew it.
       if (merged.text === current?.text) {

@@ -84,9 +84,19 @@ export function touchFile(vault: VaultFolder, path: string, times: Timestamps, b
   return true
 }
 
+/**
+ * For what is not there. Others may just have moved it, and made anew in its old place it would be in two. So this fails, and
+ * whoever asks again knows more then.
+ */
+export function refuseIfMoved({ presence, register }: VaultFolder, path: string): void {
+  if (presence.isBlank || !register.mayHaveMoved(path)) return
+  throw new FileError(FileFailureCode.UNAVAILABLE, 'Someone has just moved or deleted it')
+}
+
 /** Never the vault's own folder: where it is missing, its disk is. */
 export async function createFolders(vault: VaultFolder, path: string, times: Timestamps = {}): Promise<void> {
   if (path === vault.path || (await exists(path))) return
+  refuseIfMoved(vault, path)
   await createFolders(vault, dirname(path), times)
   makeFolder(vault, path)
   await setTimestamps(path, times, 'could not set timestamps for dir')

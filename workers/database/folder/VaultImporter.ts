@@ -9,6 +9,7 @@ import { DeviceLoader } from './DeviceLoader'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
 import { followImages } from './followImages'
+import { followOwedWrites } from './followOwedWrites'
 import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
 import type { ImportProgress, SkippedFile } from './ImportProgress'
@@ -81,11 +82,22 @@ export class VaultImporter {
   /** Moves first, so that the rest finds its folders; deletions last, since a file may only have moved. */
   importWatched(changes: WatchedChanges): Promise<void> {
     return this.run(async () => {
+      const { moves, entries, removed } = changes
+      const moved = await this.findRealMoves(moves)
+      await this.followOwedWrites(moved)
       if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
-      // Also when a folder was moved while its pages came in.
-      if (!(await this.crossesOwnMoves(changes))) return
-      await this.compareAll(this.recognise(changes.entries))
+      // Also when a folder was moved or deleted while its pages came in.
+      const isCrossed = await this.followOwedWrites(moved)
+      if (isCrossed || (await this.crossesOwnMoves(changes))) await this.compareAll(this.recognise(entries))
+      // The host writes nothing to where others have just taken something away, until that is known here.
+      if (moves.length || removed.length) await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
     })
+  }
+
+  /** True when one of ours had yet to learn of the moves. */
+  private async followOwedWrites(moves: Move[]): Promise<boolean> {
+    const { sep } = this.context.$config
+    return moves.length > 0 && followOwedWrites(this.database, path => followMoves(path, moves, sep))
   }
 
   private async applyWatched({ moves, entries: changed, removed }: WatchedChanges): Promise<void> {
@@ -95,7 +107,10 @@ export class VaultImporter {
     // A page was saved into a folder that had just moved, and made it anew: part of it is here, part of it there. The
     // new one may have moved as well.
     const places = moves.filter(([, entry]) => entry.isDirectory).map(([from]) => from)
-    const areClear = new Set(places).size === places.length
+    const { folders } = await findStoredFiles(context, vault.id, places)
+    // One that is not was deleted here meanwhile.
+    const isKnown = (place: string) => folders.has(place) || moves.some(([, { filepath }]) => filepath === place)
+    const areClear = new Set(places).size === places.length && places.every(isKnown)
     if (!areClear || moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
 
     const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
@@ -137,14 +152,16 @@ export class VaultImporter {
     // What is missing from a folder that was made anew was not deleted by anybody.
     const look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
     if (!look) return
-    const entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), look.stored)
     let { stored } = look
+    let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
     const { sep } = this.context.$config
     const moves = findMoves(entries, stored, sep)
     if (moves.size) {
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
       stored = await readStoredFiles(this.context, id)
+      // What a folder has taken along may have yet to leave it.
+      entries = await withoutLeftFiles(this.tools, entries, stored)
     }
     const lastComparison = await readLastComparison(this.database)
     const changedPaths = new Set(changed.map(entry => entry.filepath))

@@ -32,7 +32,10 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
   const owed = [...owedBefore, ...(await listOwedPaths(tools))]
   const now = await findStoredFiles(context, vault.id, gone)
   const { sep } = context.$config
-  const isGone = (path: string) => gone.has(path) && !owed.some(own => path === own || path.startsWith(own + sep))
+  // A folder stays as well in which something is still to be written.
+  const isOwed = (path: string) =>
+    owed.some(own => path === own || path.startsWith(own + sep) || own.startsWith(path + sep))
+  const isGone = (path: string) => gone.has(path) && !isOwed(path)
   // What was moved or saved here meanwhile has been looked for in the wrong place, or too early.
   const gonePages = [...pages.values()].filter(
     page => isGone(page.filepath) && isEqual(page, now.pages.get(page.filepath)),

@@ -24,7 +24,13 @@ export async function moveRecords(
   for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
-  const pages = [...stored.pages.keys()].flatMap(path => movedPage(path, newPath(path), stored, folderIds, sep))
+  const pages = [...stored.pages.keys()].flatMap(path =>
+    movedPage(path, newPath(path), stored, folderIds, sep).map(page => ({
+      ...page,
+      // Its folder may have taken it along. One that was renamed here meanwhile has found its place.
+      movedFrom: [path, placeInFolder(path, newPath, stored, sep)],
+    })),
+  )
   const images = (await Images.list(vaultId)).flatMap(image => movedImage(image, newPath))
 
   if (folders.length) await Projects.saveBulk(vaultId, folders, fromDevice)
@@ -46,6 +52,19 @@ export function findNewPath(path: string, moves: Map<string, FolderEntry>, sep: 
   for (let folder = path; folder; folder = folderOf(folder, sep)) {
     const move = moves.get(folder)
     if (move) return move.filepath + path.slice(folder.length)
+  }
+  return path
+}
+
+/** Where the nearest folder around a page is now, and the page with it. */
+function placeInFolder(
+  path: string,
+  newPath: (path: string) => string,
+  { folders }: StoredFiles,
+  sep: Separator,
+): string {
+  for (let folder = folderOf(path, sep); folder; folder = folderOf(folder, sep)) {
+    if (folders.has(folder)) return newPath(folder) + path.slice(folder.length)
   }
   return path
 }

@@ -1,4 +1,14 @@
-import { chmodSync, mkdirSync, renameSync, symlinkSync, unlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
@@ -121,6 +131,8 @@ test('a folder is loaded: pages, folders, days, archived pages, and links among 
 
 describe('what others do while the vault is open', () => {
   beforeEach(async () => {
+    // Of files that have to wait until it is known what others did.
+    vi.spyOn(console, 'warn').mockReturnValue()
     disk.put('F/a.md', 'Text of a')
     disk.put('b.md', 'See [[a]]')
     application = await Application.open(disk)
@@ -175,15 +187,33 @@ describe('what others do while the vault is open', () => {
     expect(places).toHaveLength(2)
   })
 
-  test('a page that we take out of a folder while others move that one leaves no file without a page', async () => {
+  test.each([
+    { name: 'edit', change: { content: '<p>Ours</p>' }, files: ['G', 'G/a.md', 'G/c.md', 'b.md'] },
+    { name: 'rename', change: { title: 'd' }, files: ['G', 'G/c.md', 'G/d.md', 'b.md'] },
+    { name: 'take out', change: { projectId: null }, files: ['G', 'G/c.md', 'a.md', 'b.md'] },
+  ])('a page that we $name while others rename its folder is there once', async ({ change, files }) => {
+    disk.put('F/c.md', 'Text of c')
+    await untilTold(async () => expect(await byTitle('c')).toBeDefined())
     const { id = '' } = (await byTitle('a')) ?? {}
     renameSync(disk.in('F'), disk.in('G'))
-    await application.window.save(disk.id, 'documents', { id, projectId: null })
+    await application.window.save(disk.id, 'documents', { id, ...change })
     await untilTold(async () => {
+      expect(disk.files()).toEqual(files)
       const paths = (await application.pages()).map(({ filepath }) => filepath)
-      expect(paths.sort()).toEqual(['G/a.md', 'a.md', 'b.md'].map(name => disk.in(name)))
+      expect(paths.sort()).toEqual(files.slice(1).map(name => disk.in(name)))
     })
-    expect(disk.files()).toEqual(['G', 'G/a.md', 'a.md', 'b.md'])
+    const page = (await application.pages()).find(found => found.id === id)
+    expect(readFileSync(page?.filepath ?? '', 'utf8')).toBe(page?.content.replace(/<.*?>/g, ''))
+  })
+
+  test('a page that we edit while others delete its folder stays, and its folder with it', async () => {
+    const { id = '' } = (await byTitle('a')) ?? {}
+    rmSync(disk.in('F'), { recursive: true })
+    await application.window.save(disk.id, 'documents', { id, ...{ content: '<p>Ours</p>' } })
+    await vi.waitFor(() => expect(disk.told()).toContain('delete document F/a.md'), { timeout: 10_000 })
+    await application.follow()
+    expect(disk.read('F/a.md')).toBe('Ours')
+    expect(await application.folders()).toMatchObject([{ filepath: disk.in('F') }])
   })
 
   test('edits, new files and deletions arrive, and nothing is written back', async () => {
@@ -229,14 +259,13 @@ describe('what others do while the vault is open', () => {
       expect(texts.sort()).toEqual([
         ['a', 'Text'],
         ['b', 'Newer'],
-        ['b', 'See'],
       ])
+      expect(disk.files()).toEqual(['F', 'F/a.md', 'F/b.md'])
     })
-    expect([disk.read('b.md'), disk.read('F/b.md')]).toEqual(['Newer', 'See [[a]]'])
+    expect(disk.read('F/b.md')).toBe('Newer')
   })
 
   test('a text that cannot be written stays, and so does what others write in its place', async () => {
-    vi.spyOn(console, 'warn').mockReturnValue()
     const locked = { filepath: disk.in('b.md'), failure: { code: 'no access' as const, message: 'locked' } }
     const update = vi.spyOn(disk.ask, 'entity:update').mockReturnValue(Promise.resolve(locked))
     const page = await byTitle('b')

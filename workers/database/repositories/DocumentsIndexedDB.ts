@@ -17,8 +17,8 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { readPageFile, toPageMetadata } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
 
-/** With `replaces` it counts only while the stored page is just that one. */
-export type PageChange = Fields<StoredDocument> & { replaces?: StoredDocument }
+/** It counts only while the stored page is just the one that it `replaces`, and lies in one of the places `movedFrom`. */
+export type PageChange = Fields<StoredDocument> & { replaces?: StoredDocument; movedFrom?: readonly string[] }
 
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
@@ -69,10 +69,11 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   /** The one place where two writers of a page meet: the window, its file and other devices. */
   override settleChange(
-    { basedOn, replaces, ...change }: PageChange,
+    { basedOn, replaces, movedFrom, ...change }: PageChange,
     stored: StoredDocument | null,
   ): Fields<StoredDocument> | null {
     if (replaces && !isEqual(replaces, stored)) return null
+    if (movedFrom && !movedFrom.includes(stored?.filepath ?? '')) return null
     if (!stored || basedOn === undefined || change.content === undefined) return super.settleChange(change, stored)
     const content = mergeContent(basedOn, change.content, stored.content ?? '')
     if (content === change.content) return change
