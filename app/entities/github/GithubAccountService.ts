@@ -69,7 +69,7 @@ export class GithubAccountService {
     const answer = await this.fetchUser(accessToken, baseUrl)
     if (!answer.data) return this.tellFailure(describeGithubFailure(answer))
     const { id, login, avatar_url } = answer.data
-    const access = { credentials: accessToken, account: { id, login, avatar_url } }
+    const access = { credentials: accessToken, account: { id, login, avatar_url }, ...(baseUrl && { baseUrl }) }
 
     try {
       // The person may have gone on to another vault while signing in.
@@ -78,9 +78,9 @@ export class GithubAccountService {
       if (!useIntegrationStore().isLoaded) await useIntegrationStore().refresh()
 
       const known = this.getIntegration()
-      if (known?.data.account.id === id && known.data.baseUrl === baseUrl)
-        await this.reauthorize(known, access, redirect)
-      else await this.replaceAccount(vaultId, { ...access, ...(baseUrl && { baseUrl }), repositories: [] })
+      const isKnown = known?.data.account.id === id && withoutScheme(known.data.baseUrl) === withoutScheme(baseUrl)
+      if (isKnown) await this.reauthorize(known, access, redirect)
+      else await this.replaceAccount(vaultId, { ...access, repositories: [] })
     } catch (error) {
       console.error('The GitHub account was not saved', error)
       return this.tellFailure('It could not be saved.')
@@ -90,10 +90,19 @@ export class GithubAccountService {
   }
 
   /** With a personal access token; without an address at the public site. */
-  connectEnterprise(url: string, token: string): Promise<boolean> {
+  async connectEnterprise(url: string, token: string): Promise<boolean> {
     const address = url.trim().replace(/\/+$/, '')
-    const baseUrl = address ? address.replace(/^(?!https?:\/\/)/i, 'https://') : undefined
-    return this.createIntegration({ accessToken: token.trim(), vaultId: useVaultStore().activeVaultId ?? '', baseUrl })
+    const site = address ? address.replace(/^(?!https?:\/\/)/i, 'https://') : undefined
+    const [vaultId, accessToken] = [useVaultStore().activeVaultId ?? '', token.trim()]
+    return this.createIntegration({ accessToken, vaultId, baseUrl: site && (await this.safest(site, accessToken)) })
+  }
+
+  /** Many a server leads from http on to https. On that way a token is read by others, and then left behind. */
+  private async safest(site: string, accessToken: string): Promise<string> {
+    const secure = site.replace(/^http:/i, 'https:')
+    if (secure === site) return site
+    const { data, status } = await this.fetchUser(accessToken, secure + ENTERPRISE_API_PATH)
+    return data || status === 401 ? secure : site
   }
 
   private async fetchUser(accessToken: string, baseUrl?: string): Promise<GithubRestAnswer<GithubUser>> {
@@ -216,4 +225,8 @@ export class GithubAccountService {
       if (groupId) await this.context.tabs.closeTab(tab, groupId)
     }
   }
+}
+
+function withoutScheme(address = ''): string {
+  return address.replace(/^https?:/i, '')
 }
