@@ -30,8 +30,11 @@ test.each([
   { name: 'that is half in bold type in Japanese', content: '前年比で**増加**した', query: '増加した' },
   { name: 'in Thai', content: 'วันนี้ไปตลาดน้ำ', query: 'ตลาด' },
   { name: 'that objects have too', content: 'the constructor', query: 'constructor' },
+  { name: 'whose accents stand apart, or are not typed', content: 'Cre\u0300me bru\u0302lée', query: 'crème brulee' },
+  { name: 'that is an emoji', content: 'off we go 👍🏽❤️', query: '❤️ 👍' },
+  { name: 'of a long text that was pasted', content: 'lantern, lost', query: `lantern ${'lost '.repeat(80)}and found` },
 ])('finds a word $name', ({ content, query }) => {
-  engine.index('document', [page('wanted', { content }), page('other', { content: '京の都 amp' })])
+  engine.index('document', [page('wanted', { content }), page('other', { content: '京の都 amp ☀️' })])
   expect(found(query, inTexts)).toEqual(['wanted'])
   expect(found(query)).toEqual([])
 })

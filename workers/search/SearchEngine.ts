@@ -15,6 +15,8 @@ import { prepareQueryOptions } from './query/prepareQueryOptions'
 const INITIAL_CHUNK = 100
 /** Up to so many records are somebody's edit, whose text is found at once. More are an import, whose texts queue. */
 const EDIT_SIZE = 10
+/** Nobody types more. A page from which more was copied is found by the beginning. */
+const LONGEST_QUERY = 300
 
 /** Finds the records of all loaded vaults, the commands and the settings. It keeps everything in memory. */
 export class SearchEngine {
@@ -60,8 +62,9 @@ export class SearchEngine {
     for (const key of this.removedKeys) if (key.startsWith(prefix)) this.removedKeys.delete(key)
   }
 
-  search(query: string, options: QueryOptions): SearchResponse {
+  search(text: string, options: QueryOptions): SearchResponse {
     const queriedAt = Date.now()
+    const query = text.slice(0, LONGEST_QUERY)
     const preparedQuery = prepareQuery(query, options)
     const queryOptions = prepareQueryOptions(preparedQuery, options, this.dynamicBoosts())
     const results = this.records.search(preparedQuery.query, queryOptions)

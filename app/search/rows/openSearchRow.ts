@@ -62,7 +62,7 @@ function placeInText({ match = {}, highlights }: SearchRow): TabData {
   if (!marked) return {}
   // The index keeps parts of what is one word here, such as any in Japanese.
   const term = Object.keys(match).find(each => each.startsWith(marked)) ?? marked
-  return { match: { [term]: ['content'], ...match } }
+  return { match: { [term]: ['content'], [marked]: ['content'], ...match } }
 }
 
 async function isPageThere(id: string): Promise<boolean> {

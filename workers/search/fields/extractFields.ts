@@ -16,7 +16,10 @@ const inlineCode = /`[^`\n]+`/g
 export function extractFields(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): IndexFields {
   const { id, vaultId = '' } = record
   const inactive = Boolean(get(record, 'inactive') ?? get(record, 'archived'))
-  return { id, vaultId, searchIndexType: kind, inactive, ...fieldsOfKind(kind, record, linearLabels) }
+  const { title, content, ...fields } = fieldsOfKind(kind, record, linearLabels)
+  // Names of files can come with their accents apart from the letters.
+  const texts = { title: title.normalize(), content: content?.normalize() }
+  return { id, vaultId, searchIndexType: kind, inactive, ...fields, ...texts }
 }
 
 function fieldsOfKind(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): KindFields {

@@ -12,6 +12,7 @@ test.each([
   { title: 'Plan the planet', query: 'plan', terms: ['plan', 'planet'], marked: '[Plan] the planet' },
   { title: 'Planning', query: 'planning pla', terms: ['planning', 'lanning'], marked: '[Pla][nning]' },
   { title: 'Planning', query: 'plxanning', terms: ['planning'], marked: '[Pl][anning]' },
+  { title: 'Café İzmir', query: 'cafe izmir', terms: ['cafe', 'izmir'], marked: '[Café] [İzmir]' },
   { title: '東京の東京都庁', query: '東京都', terms: ['東京', '京都'], marked: '東京の[東京都]庁' },
 ])('"$query" marks $marked', ({ title, query, terms, marked }) => {
   const highlights = computeHighlights({ title, query, dailyDoc: null, match: matchOf('title', terms) }, {})
@@ -22,6 +23,7 @@ test.each([
 const dots = (count: number) => '.'.repeat(count)
 test.each([
   { name: 'deep in the text', content: `${dots(100)}owl${dots(100)}`, excerpt: ` ${dots(35)}[owl]${dots(32)}` },
+  { name: 'beside a cut emoji', content: `😀😀${dots(34)}owl${dots(31)}😀`, excerpt: `  ${dots(34)}[owl]${dots(31)} ` },
   { name: 'near its beginning', content: `${dots(10)}owl${dots(100)}`, excerpt: `${dots(10)}[owl]${dots(32)}` },
   { name: 'two that are close', content: `owl${dots(17)}elk${dots(99)}`, excerpt: `[owl]${dots(17)}[elk]${dots(32)}` },
   { name: 'two far apart', content: `owl${dots(97)}elk`, excerpt: `[owl]${dots(32)} ${dots(35)}[elk]` },

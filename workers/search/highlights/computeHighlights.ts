@@ -7,9 +7,13 @@ import {
   type SearchHit,
 } from '@/shared/bus/requests/search'
 import { defaultDateTimeOptions, formatEventDateLabel } from '@/shared/dates'
+import { foldLetters } from '../indexes/foldLetters'
 import { buildHighlightSegments, highlightWhole } from './buildHighlightSegments'
 import { matchCharacterRanges } from './matchCharacterRanges'
 import { matchQueryWords, positionOf } from './matchQueryWords'
+
+/** Left of an emoji through which an excerpt was cut. */
+const halfCharacter = /\p{Surrogate}/gu
 
 export interface HighlightedResult extends Pick<SearchHit, 'title' | 'query' | 'dailyDoc' | 'start' | 'end'> {
   match: MatchedTerms
@@ -55,9 +59,10 @@ function contentSnippet(result: HighlightedResult): HighlightSegment[] {
     excerpt += (previousEnd > start ? '' : ' ') + result.content.slice(Math.max(previousEnd, start), end)
     previousEnd = end
   }
+  excerpt = excerpt.replace(halfCharacter, ' ')
 
   const ranges = matches.map(({ word, term }) => {
-    const start = Math.max(positionOf(excerpt.toLowerCase(), term), 0)
+    const start = Math.max(positionOf(foldLetters(excerpt), term), 0)
     return matchCharacterRanges(excerpt, word, start, start + term.length)
   })
   return buildHighlightSegments(excerpt, ranges)

@@ -1,8 +1,9 @@
+import { foldLetters } from '../indexes/foldLetters'
 import type { CharacterRange } from './buildHighlightSegments'
 
 /** Walks the characters of a word through a text, from `start` and no further than `endLimit`. */
 export function matchCharacterRanges(text: string, word: string, start: number, endLimit: number): CharacterRange[] {
-  const lowerText = text.toLowerCase()
+  const lowerText = foldLetters(text)
   const ranges: CharacterRange[] = []
   let cursor = Math.max(start, 0)
   let open: CharacterRange | null = null

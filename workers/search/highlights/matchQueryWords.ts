@@ -1,5 +1,6 @@
 import { minBy } from 'lodash-es'
 import { editDistance } from '../indexes/editDistance'
+import { foldLetters } from '../indexes/foldLetters'
 import { splitQuery } from '../indexes/splitWords'
 
 export interface QueryWordMatch {
@@ -14,7 +15,7 @@ const wordCharacter = /[\p{L}\p{N}]/u
 
 /** Finds for each term of the index the word of the query that it stands for, in the order of the text. */
 export function matchQueryWords(text: string, query: string, terms: string[], prefix: string): QueryWordMatch[] {
-  const lowerText = text.toLowerCase()
+  const lowerText = foldLetters(text)
   const matches: QueryWordMatch[] = []
   for (const term of terms) {
     const word = closestQueryWord(query, term, prefix)
@@ -26,7 +27,7 @@ export function matchQueryWords(text: string, query: string, terms: string[], pr
 
 /** The last word with which the term begins, or else the first of those that differ least from it. */
 export function closestQueryWord(query: string, term: string, prefix: string): string | undefined {
-  const words: string[] = query.toLowerCase().match(/\S+/g) ?? []
+  const words: string[] = foldLetters(query).match(/\S+/g) ?? []
   return words.findLast(word => term.startsWith(word)) ?? minBy(words, word => editDistance(word, prefix + term))
 }
 

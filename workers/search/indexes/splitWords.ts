@@ -1,3 +1,5 @@
+import { foldLetters } from './foldLetters'
+
 /** Of Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
 const unspaced =
   '[\\u0E00-\\u0EFF\\u1000-\\u109F\\u1780-\\u17FF\\u3005\\u3041-\\u30FA\\u30FC-\\u30FF\\uFF66-\\uFF9F\\p{Unified_Ideograph}]'
@@ -5,11 +7,12 @@ const unspacedCharacter = new RegExp(unspaced, 'u')
 const unspacedRuns = new RegExp(`(${unspaced}+)`, 'u')
 /** Half of a word can be emphasised, and there is no blank to tell. */
 const marksInRuns = new RegExp(`(?<=${unspaced})[*~=\`]+(?=${unspaced})`, 'gu')
-const word = /[\p{L}\p{N}\p{M}]+/gu
+/** An emoji is one, too. A mark alone is none: many an emoji ends with one that can't be seen. */
+const word = /[\p{L}\p{N}][\p{L}\p{N}\p{M}]*|\p{Extended_Pictographic}|\p{RI}{2}/gu
 /** Nobody types more; what is longer is an encoded file or a key. */
 const LONGEST_WORD = 64
 
-/** The words under which a text is found, in lower case. */
+/** The words under which a text is found, in lower case and without accents. */
 export function splitWords(text: string): string[] {
   return split(text, run => [...pairsOf(run), run.at(-1)!])
 }
@@ -26,7 +29,7 @@ export function detached(piece: string): string {
 
 function split(text: string, splitRun: (characters: string[]) => string[]): string[] {
   const isUnspaced = unspacedCharacter.test(text)
-  const words: string[] = (isUnspaced ? text.replace(marksInRuns, '') : text).toLowerCase().match(word) ?? []
+  const words: string[] = foldLetters(isUnspaced ? text.replace(marksInRuns, '') : text).match(word) ?? []
   const parted = isUnspaced ? words.flatMap(each => partAtScripts(each, splitRun)) : words
   return parted.map(each => (each.length > LONGEST_WORD ? each.slice(0, LONGEST_WORD) : each))
 }

@@ -1,5 +1,6 @@
 import type { QueryOptions, SearchField } from '@/shared/bus/requests/search'
 import { SearchIndex } from '@/shared/constants'
+import { foldLetters } from '../indexes/foldLetters'
 import type { IndexEntry, IndexSearchOptions } from '../indexes/RecordIndex'
 import type { PreparedQuery, QueryLabel } from './prepareQuery'
 
@@ -64,9 +65,10 @@ function prepareLabelFilter(wanted: QueryLabel[]): Predicate {
   return ({ labels = [], title, searchIndexType }) => {
     // "#12" is how people name an issue.
     const number = searchIndexType === SearchIndex.INTEGRATION_DATA ? title.split(' ', 1) : []
-    const names = [...labels, ...number].map(label => label.toLowerCase())
-    return wanted.every(({ label, partial }) =>
-      names.some(name => (partial ? name.startsWith(label.toLowerCase()) : name === label.toLowerCase())),
-    )
+    const names = [...labels, ...number].map(foldLetters)
+    return wanted.every(({ label, partial }) => {
+      const asked = foldLetters(label)
+      return names.some(name => (partial ? name.startsWith(asked) : name === asked))
+    })
   }
 }

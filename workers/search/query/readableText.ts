@@ -1,4 +1,5 @@
 import type { MatchedTerms } from '@/shared/bus/requests/search'
+import { foldLetters } from '../indexes/foldLetters'
 
 const links = /!?\[([^\][\n]*)\]\([^)\n]*\)/g
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm
@@ -8,7 +9,7 @@ const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|\[\[|\]\]|-{3,}|<\/?[a-z][^<
 export function readableText(markdown: string, match: MatchedTerms): string {
   // Twice, for a picture that is a link.
   const text = markdown.replace(links, '$1').replace(links, '$1').replace(lineMarks, '').replace(inlineMarks, '$1')
-  const lowerText = text.toLowerCase()
+  const lowerText = foldLetters(text)
   const hasAll = Object.keys(match).every(term => !match[term]?.includes('content') || lowerText.includes(term))
   return hasAll ? text : markdown
 }

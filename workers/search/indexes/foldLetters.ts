@@ -1,0 +1,16 @@
+/** Latin, Greek and Cyrillic, whose letters have a plain one beneath their accent. */
+const accented = /[\u00C0-\u024F\u0370-\u04FF\u1E00-\u1FFF]/g
+const plainLetters = new Map<string, string>()
+
+/** In lower case and without accents: "cafe" finds "Café". In a composed text every letter keeps its place. */
+export function foldLetters(text: string): string {
+  return text.normalize().replace(accented, plainLetterOf).toLowerCase()
+}
+
+function plainLetterOf(letter: string): string {
+  const known = plainLetters.get(letter)
+  if (known) return known
+  const plain = letter.normalize('NFD').charAt(0)
+  plainLetters.set(letter, plain)
+  return plain
+}
