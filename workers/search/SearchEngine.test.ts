@@ -42,6 +42,7 @@ test.each([
 test.each<{ query: string; options?: Partial<QueryOptions>; ids: string[] }>([
   { query: '#wor', ids: ['job', 'shop'] },
   { query: '#WORK plan', ids: ['job'] },
+  { query: '#7 idea', ids: ['issue'] },
   { query: 'plan', options: { excludeInactive: true, thisVaultOnly: true }, ids: ['code', 'job', 'new', 'shop'] },
   { query: '>plan', options: { entity: 'commands' }, ids: ['new'] },
   { query: 'plan', options: { excludeTypes: ['document', 'commands'] }, ids: [] },
@@ -54,6 +55,7 @@ test.each<{ query: string; options?: Partial<QueryOptions>; ids: string[] }>([
     page('shop', { title: 'Plan', content: '#workshop' }),
     page('code', { title: 'Plan work', content: '`a #work`' }),
     page('old', { title: 'Plan', archived: true }),
+    page('issue', { title: '#7 Idea' }),
     page('away', { title: 'Plan', vaultId: 'office' }),
   ])
   const [command, setting] = [

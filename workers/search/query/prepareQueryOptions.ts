@@ -62,10 +62,9 @@ function predicatesOf({ labels }: PreparedQuery, options: QueryOptions): Predica
 }
 
 function prepareLabelFilter(wanted: QueryLabel[]): Predicate {
-  return ({ labels = [], title, searchIndexType }) => {
-    // "#12" is how people name an issue.
-    const number = searchIndexType === SearchIndex.INTEGRATION_DATA ? title.split(' ', 1) : []
-    const names = [...labels, ...number].map(foldLetters)
+  return ({ labels = [], title }) => {
+    // "#12" is how people name an issue, and a page about one.
+    const names = [...labels, ...title.split(' ').filter(word => word.startsWith('#'))].map(foldLetters)
     return wanted.every(({ label, partial }) => {
       const asked = foldLetters(label)
       return names.some(name => (partial ? name.startsWith(asked) : name === asked))
