@@ -13,7 +13,13 @@ test.each([
   { title: 'Planning', query: 'planning pla', terms: ['planning', 'lanning'], marked: '[Pla][nning]' },
   { title: 'Planning', query: 'plxanning', terms: ['planning'], marked: '[Pl][anning]' },
   { title: 'Café İzmir', query: 'cafe izmir', terms: ['cafe', 'izmir'], marked: '[Café] [İzmir]' },
-  { title: '東京の東京都庁', query: '東京都', terms: ['東京', '京都'], marked: '東京の[東京都]庁' },
+  { title: '東京の東京都庁', query: '東京都 の', terms: ['東京', '京都'], marked: '東京の[東京都]庁' },
+  {
+    title: 'Say "so long" to Łódź',
+    query: '"so long", lodz',
+    terms: ['so', 'long', 'lodz'],
+    marked: 'Say "[so] [long]" to [Łódź]',
+  },
 ])('"$query" marks $marked', ({ title, query, terms, marked }) => {
   const highlights = computeHighlights({ title, query, dailyDoc: null, match: matchOf('title', terms) }, {})
   expect(shown(highlights.title)).toBe(marked)

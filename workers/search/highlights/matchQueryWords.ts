@@ -12,6 +12,8 @@ export interface QueryWordMatch {
 }
 
 const wordCharacter = /[\p{L}\p{N}]/u
+/** Such as quotation marks and commas. A label keeps its sign. */
+const marksAround = /^(?:(?!#)[\p{P}\p{Sm}])+|[\p{P}\p{Sm}]+$/gu
 
 /** Finds for each term of the index the word of the query that it stands for, in the order of the text. */
 export function matchQueryWords(text: string, query: string, terms: string[], prefix: string): QueryWordMatch[] {
@@ -25,10 +27,16 @@ export function matchQueryWords(text: string, query: string, terms: string[], pr
   return matches.sort((first, second) => first.position - second.position)
 }
 
-/** The last word with which the term begins, or else the first of those that differ least from it. */
+/** The last word with which the term begins, else one of which it is a part, else the first that differs least. */
 export function closestQueryWord(query: string, term: string, prefix: string): string | undefined {
-  const words: string[] = foldLetters(query).match(/\S+/g) ?? []
-  return words.findLast(word => term.startsWith(word)) ?? minBy(words, word => editDistance(word, prefix + term))
+  const words = foldLetters(query)
+    .split(/\s+/)
+    .flatMap(word => word.replace(marksAround, '') || [])
+  return (
+    words.findLast(word => term.startsWith(word)) ??
+    words.find(word => word.includes(term)) ??
+    minBy(words, word => editDistance(word, prefix + term))
+  )
 }
 
 /** Where a word begins with the piece, so that "art" is not marked in "start"; else wherever the piece stands. */

@@ -1,6 +1,7 @@
 /** Latin, Greek and Cyrillic, whose letters have a plain one beneath their accent. */
 const accented = /[\u00C0-\u024F\u0370-\u04FF\u1E00-\u1FFF]/g
-const plainLetters = new Map<string, string>()
+/** Those that can't be taken apart are written here. */
+const plainLetters = new Map(['łl', 'ŁL', 'øo', 'ØO', 'đd', 'ĐD', 'ıi'].map(([letter, plain]) => [letter!, plain!]))
 
 /** In lower case and without accents: "cafe" finds "Café". In a composed text every letter keeps its place. */
 export function foldLetters(text: string): string {
