@@ -178,6 +178,21 @@ test('news of a change that a save has overtaken takes nothing back', async () =
   expect([documents.byId('plan')?.content, contentOf('plan')]).toEqual(Array(2).fill('<p>a typed on</p><p>ONE</p>'))
 })
 
+test('a repeating task that was done on a day stays so while a change from elsewhere joins what is typed there', async () => {
+  const daily = 'id="water" completed="false" start="date:1704103200000" rrule="RRULE:FREQ=DAILY"'
+  const done = { recurringExceptions: { completed: ['water'], deleted: [] } }
+  const day = storedPage('day', { dailyDoc: '2024-01-02', properties: done })
+  const { database, documents } = await openHome(
+    storedPage('home', { content: `<ul><li><div data-type="taskItemContent" ${daily}>water</div></li></ul>` }),
+    day,
+  )
+  void documents.update({ id: 'day', content: '<p>day typed</p>' })
+  database.put('home', 'documents', { ...day, content: '<p>day</p><p>ONE</p>' })
+  await documents.flush('day')
+  expect(documents.byId('day')?.content).toBe('<p>day typed</p><p>ONE</p>')
+  expect(useTasksStore().byId('water__2024-01-02')).toMatchObject({ completed: true })
+})
+
 test('a line that is added to a page before an import has brought its text joins that text', async () => {
   const { database, documents, contentOf } = await openHome()
   documents.indexedDBUpdate([storedPage('plan', { content: '', awaitsText: true })])

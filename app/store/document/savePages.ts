@@ -131,7 +131,6 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const change = { id, content: mergeContent(former, typed ?? former, stored), updateId: createId() }
     bases.moveOn(id, stored)
     if (typed !== undefined) saver.save({ vaultId: page.vaultId, fields: change, uncommitted: [], stampsUpdate: true })
-    services.entities.page.forgetExceptions(page)
     commit(change)
   }
 
