@@ -127,6 +127,26 @@ test('two pages of one day become the first of them, with both texts', async () 
   await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon</p>' }, { id: 'plan' }])
 })
 
+test('repeating tasks that are done on a day on two devices are done on both, whoever made the page of the day', async () => {
+  const { laptop, phone } = await start()
+  const day = { dailyDoc: '2026-03-01', content: '' }
+  const done = (...completed: string[]) => ({ properties: { recurringExceptions: { completed, deleted: [] } } })
+  laptop.line.cut()
+  await phone.save('documents', page('morning', { ...day, ...done('water'), createdAt: '2026-03-01T08:00:00Z' }))
+  await laptop.save('documents', page('noon', { ...day, ...done('run'), createdAt: '2026-03-01T12:00:00Z' }))
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ id: 'morning', ...done('water', 'run') }, { id: 'plan' }])
+
+  await laptop.synced()
+  laptop.line.cut()
+  await laptop.save('documents', { id: 'morning', ...done('water', 'run', 'read') })
+  await phone.save('documents', { id: 'morning', ...done('run', 'call') })
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('documents', [{ id: 'morning', ...done('run', 'call', 'read') }, { id: 'plan' }])
+})
+
 test('what is added to the page of a day while another device merges it away joins the merged one', async () => {
   const { laptop, phone } = await start()
   phone.line.cut()

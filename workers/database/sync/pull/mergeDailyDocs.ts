@@ -1,8 +1,9 @@
-import { groupBy } from 'lodash-es'
+import { groupBy, isEmpty } from 'lodash-es'
 import { bodyOf, idsOf } from '../../base/Fields'
-import { timeOf } from '../services/recordFields'
+import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
+import { joinValues } from './joinValues'
 
 /** The ids of the stored pages of the days that these pages are about. */
 export async function listPagesOfDays(pull: Pull, service: SyncableService, pages: SyncedRecord[]): Promise<string[]> {
@@ -13,7 +14,7 @@ export async function listPagesOfDays(pull: Pull, service: SyncableService, page
 
 /**
  * Every device makes its own page for a day. Where one arrives for a day that has another, the first of them stays with
- * the text of all, here and in the cloud. The arrivals include the stored pages of those days.
+ * the text of all and what was done on it, here and in the cloud. The arrivals include the stored pages of those days.
  */
 export function mergeDailyDocs(arrivals: Arrival[]): void {
   const daily = arrivals.filter(({ record }) => dayOf(record))
@@ -22,16 +23,23 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     const [survivor, ...others] = group.toSorted(byCreation) as [Arrival, ...Arrival[]]
 
     let content = textOf(survivor)
+    let properties = survivor.record?.['properties']
     for (const other of others) {
       content = append(content, other)
+      properties = joinValues(null, properties, other.record?.['properties'])
       other.record = null
       other.heirId = survivor.id
       other.state = { ...other.state, day: dayOf(survivor.record), owed: [] }
       if (other.loser) other.loser = { ...other.loser, id: survivor.id }
     }
-    if (content === textOf(survivor)) continue
-    survivor.record = { ...survivor.record!, content, mdContent: undefined, updatedAt: new Date().toISOString() }
-    survivor.state.owed = [...(survivor.state.owed ?? []), 'content']
+    const changes = {
+      ...(content !== textOf(survivor) && { content }),
+      ...(!isSame(properties, survivor.record?.['properties']) && { properties }),
+    }
+    if (isEmpty(changes)) continue
+    survivor.record = { ...survivor.record!, ...changes, updatedAt: new Date().toISOString() }
+    if ('content' in changes) survivor.record.mdContent = undefined
+    survivor.state.owed = [...(survivor.state.owed ?? []), ...Object.keys(changes)]
   }
 }
 

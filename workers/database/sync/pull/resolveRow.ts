@@ -3,6 +3,7 @@ import { bodyOf } from '../../base/Fields'
 import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
+import { joinValues } from './joinValues'
 
 const STALE_AFTER = 7 * 24 * 3600_000
 /** A row's sealed text belongs to its key, so the cloud's counts. */
@@ -29,6 +30,12 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
   for (const field of Object.keys(stored)) if (isOwnField(service, field)) record[field] = stored[field]
   for (const field of kept) record[field] = stored[field]
   if (kept.length > 0 && isLater) record.updatedAt = stored.updatedAt
+  // Each repeating task that was done on a day is an entry of its own.
+  if (edit?.base && changedHere.includes('properties') && isChangedThere('properties')) {
+    const [first, second] = isLater ? [stored, row] : [row, stored]
+    record['properties'] = joinValues(edit.base['properties'], first['properties'], second['properties'])
+    if (!isLater && !isSame(record['properties'], row['properties'])) kept.push('properties')
+  }
 
   const keepsText = kept.includes('content')
   if (keepsText) record.mdContent = stored.mdContent
