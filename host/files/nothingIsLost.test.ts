@@ -86,14 +86,15 @@ class Application {
     this.written.add(text)
     this.records.set(path, text)
     const mods = { vaultId: this.vault.id, filepath: path, content: text, metadata: {} }
-    const write = () =>
-      old
-        ? this.vault.ask['entity:update']({ mods, oldObj: { ...mods, filepath: old.path, content: old.before } })
-        : this.vault.ask['entity:create'](mods)
-    let outcome = await write()
-    // Others have just moved the file, or deleted it.
-    for (; outcome.failure?.code === 'unavailable'; outcome = await write()) await wait(100)
-    expect(outcome.failure).toBeUndefined()
+    const outcome = old
+      ? await this.vault.ask['entity:update']({ mods, oldObj: { ...mods, filepath: old.path, content: old.before } })
+      : await this.vault.ask['entity:create'](mods)
+    if (outcome.failure?.code !== 'unavailable') return expect(outcome.failure).toBeUndefined()
+
+    // Others have just moved the file, or deleted it. The text waits until that is told.
+    this.known.add(text)
+    this.records.delete(path)
+    if (old) this.records.set(old.path, old.before)
   }
 }
 
