@@ -73,6 +73,7 @@ export class LinearAccountService extends LinearRecordService {
     const state = { authStatus: IntegrationAuthStatus.AUTHORIZED, failure: null, lastRunTimestamp: 0 }
     await useIntegrationStore().save({ id, type, vaultId, data, ...state })
     this.refresh()
+    this.context.utils.showMiscNotification('Linear account connected')
     if (!data.teams?.length) this.showTeamPicker(true)
   }
 
