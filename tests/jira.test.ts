@@ -292,6 +292,21 @@ test('a change during a run arrives with the next, as news', async () => {
   await isGone('.jira-tab .banner')
 })
 
+test('an edit that Jira had not answered when the application ended does not pass for done', async () => {
+  const isEdit = ({ path }: StandInRequest) => path.endsWith('/transitions')
+  jira.requests.length = 0
+  jira.fault = request => (isEdit(request) ? 'silence' : null)
+  await page.keyboard.press('ArrowDown')
+  await pick('s', 'Done')
+  await eventually(() => expect(jira.requests.some(isEdit)).toBe(true))
+  await application!.quit()
+  jira.fault = null
+  await application!.start()
+  page = application!.page
+  await sees('could not be changed')
+  await counts(3000)
+})
+
 test('eleven requests with a spent token cause one refresh, and a refused refresh asks for the account again', async () => {
   await exposeServices(page)
   const fetchEleven = () =>

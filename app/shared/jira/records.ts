@@ -111,6 +111,8 @@ export interface JiraLoads {
   updateProgress?: Record<string, JiraProjectProgress> | null
   /** Why the last run failed, in words for the person. */
   failure?: string | null
+  /** The records of issues whose edits Jira has yet to answer. */
+  edits?: string[]
 }
 
 export interface JiraIntegrationRecord extends Integration {

@@ -25,8 +25,10 @@ type Config = Pick<Integration, 'id' | 'vaultId'>
 
 const MOST_COMMENTS = 500
 const WATCH_DELAY = 3000
-/** A vault is connected a moment after the start. */
+/** A vault is connected a moment after the start, and may lose its line for as long. */
 const SECONDS_FOR_CONNECTION = 20
+/** For somebody who looks on. */
+const SHORT_WAIT = 5
 /** An edit is up to three requests, and one that is given up on may still be made. */
 const EDIT_TIMEOUT = 100_000
 
@@ -124,6 +126,10 @@ export class JiraProcessor extends Runner {
       const controller = await this.createJiraIntegration(config, SECONDS_FOR_CONNECTION)
       if (!controller) return
       this.triedAt.set(config.id, Date.now())
+      for (const id of (await controller.stored.readLoads()).edits ?? [])
+        this.settleEdit(controller, id).catch((error: unknown) =>
+          console.warn(`Issue ${id} is still to be read`, error),
+        )
       const failure = await work(controller).then(
         () => null,
         (error: unknown) => {
@@ -184,6 +190,8 @@ export class JiraProcessor extends Runner {
     const { key, properties } = record
     return this.turns.run(record.id, async isLast => {
       let confirmed = this.confirmed.get(record.id) ?? old
+      const stored = new StoredIntegration(this.context, integration)
+      await stored.beginEdit(record.id)
       const controller = await this.createJiraIntegration(integration)
       try {
         if (!controller) throw new JiraFailure(UNREACHABLE)
@@ -192,15 +200,33 @@ export class JiraProcessor extends Runner {
         confirmed = record
         if (isLast()) await controller.saveIssues(properties.project, [issue])
       } catch (error) {
-        this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason: reasonOf(error) } })
+        this.tellRefusal(record, reasonOf(error))
         const issue = await controller?.getIssue(key).catch(() => undefined)
         if (issue) await controller?.saveIssues(properties.project, [issue])
         else await this.takeBack(change, confirmed)
       } finally {
-        if (isLast()) this.confirmed.delete(record.id)
-        else this.confirmed.set(record.id, confirmed)
+        if (isLast()) {
+          this.confirmed.delete(record.id)
+          await stored.endEdit(record.id)
+        } else this.confirmed.set(record.id, confirmed)
       }
     })
+  }
+
+  /** The application was closed before Jira had answered an edit, which would pass for done. */
+  private settleEdit(controller: JiraController, issueId: string): Promise<void> {
+    return this.turns.run(issueId, async () => {
+      const edited = await this.records<JiraIssueRecord>('integrationsData', controller.stored).retrieve(issueId)
+      if (edited) {
+        const [issue] = await controller.saveIssues(edited.properties.project, [await controller.getIssue(edited.key)])
+        if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, 'Jira did not answer in time.')
+      }
+      await controller.stored.endEdit(issueId)
+    })
+  }
+
+  private tellRefusal({ key }: JiraIssueRecord, reason: string): void {
+    this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason } })
   }
 
   /** Where Jira cannot tell how the issue stands. Other edits of it are taken back when their turn comes. */
@@ -208,15 +234,12 @@ export class JiraProcessor extends Runner {
     const issues = this.records<JiraIssueRecord>('integrationsData', record)
     const stored = await issues.retrieve(record.id)
     if (!stored) return
-    const edited = (['status', 'assignee', 'priority', 'labels'] as const).filter(
-      name => String(record.properties[name]) !== String(old.properties[name]),
-    )
-    const restored = Object.fromEntries(edited.map(name => [name, confirmed.properties[name]]))
+    const restored = Object.fromEntries(differences(record, old).map(name => [name, confirmed.properties[name]]))
     await issues.save({ id: record.id, properties: { ...stored.properties, ...restored } })
   }
 
   /** Null while the vault is offline, or the integration has nothing to work with. */
-  private async createJiraIntegration(config: Config, secondsToWait = 0): Promise<JiraController | null> {
+  private async createJiraIntegration(config: Config, secondsToWait = SHORT_WAIT): Promise<JiraController | null> {
     const { vaultId } = config
     while (!(await this.context.invoke('database', 'database is vault connected', { vaultId }))) {
       if (secondsToWait-- === 0) return null
@@ -227,6 +250,11 @@ export class JiraProcessor extends Runner {
     const site = siteOf(integration)
     return site && getCredentials(integration) ? new JiraController(this.context, this.access, stored, site) : null
   }
+}
+
+/** What can be edited, and is not the same in both. */
+function differences({ properties: a }: JiraIssueRecord, { properties: b }: JiraIssueRecord) {
+  return (['status', 'assignee', 'priority', 'labels'] as const).filter(name => String(a[name]) !== String(b[name]))
 }
 
 function reasonOf(error: unknown): string {

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es'
+import { omit, union, without } from 'lodash-es'
 import { loadsIdOf, type JiraIntegrationRecord, type JiraLoads, type JiraProjectProgress } from '@/shared/jira'
 import type { IntegrationContext } from '../IntegrationContext'
 import { VaultRecords } from '../VaultRecords'
@@ -40,6 +40,14 @@ export class StoredIntegration {
       const fields = changes(await this.readLoads())
       if (await this.read()) await this.items.save({ ...fields, id: loadsIdOf(this.id), integrationId: this.id })
     })
+  }
+
+  beginEdit(issueId: string): Promise<void> {
+    return this.updateLoads(({ edits = [] }) => ({ edits: union(edits, [issueId]) }))
+  }
+
+  endEdit(issueId: string): Promise<void> {
+    return this.updateLoads(({ edits = [] }) => ({ edits: without(edits, issueId) }))
   }
 
   /** From here on the projects are loaded, whatever interrupts that. */
