@@ -2,6 +2,7 @@ import type { Image, StoredDocument } from '@/shared/records'
 import { isInsideFolder, type FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
 import { copyAttachments } from './copyAttachments'
+import { CopiedTasks } from './CopiedTasks'
 import { isIgnoredFolder } from './DeviceLoader'
 import { findChanges, type FolderFile } from './findChanges'
 import { indexAttachments, toFolderRecord } from './importFolders'
@@ -29,11 +30,13 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
   tools.reporter.progress(attachments.length)
 
   const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
+  const copiedTasks = new CopiedTasks(tools)
   for (const chunk of makeChunks(pages, tools.batchSize)) {
     const read = await readPages(tools, chunk)
     const { html, images } = await convertTexts(tools, read)
     await saveImages(tools, images, copies)
-    const records = read.map((page, index) => toRecord(tools, page, html[index] ?? ''))
+    const contents = await copiedTasks.separate(read, html)
+    const records = read.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
     await savePages(tools, records, isAsItWas)
     tools.reporter.progress(chunk.length)
   }

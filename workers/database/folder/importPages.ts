@@ -1,6 +1,7 @@
 import { partition } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
 import { Announcement } from './Announcement'
+import { CopiedTasks } from './CopiedTasks'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
@@ -44,8 +45,9 @@ async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
   const pages = await promised.promise(files)
   // Pages link to each other, so all must be known before the first is converted.
   await indexPages(tools, pages)
+  const copiedTasks = new CopiedTasks(tools)
   await readAhead(tools, pages, async read => {
-    await storeNewPages(tools, read)
+    await storeNewPages(tools, read, copiedTasks)
     promised.strikeOut(read.map(({ page }) => page))
   })
   await promised.save()
@@ -76,10 +78,11 @@ async function readAhead(
   }
 }
 
-async function storeNewPages(tools: ImportTools, pages: ReadPage[]): Promise<void> {
+async function storeNewPages(tools: ImportTools, pages: ReadPage[], copiedTasks: CopiedTasks): Promise<void> {
   const { Documents, Images } = tools.context.$deviceService
   const { html, images } = await convertTexts(tools, pages)
-  const records = pages.map((page, index) => toRecord(tools, page, html[index] ?? ''))
+  const contents = await copiedTasks.separate(pages, html)
+  const records = pages.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
   await Images.saveBulk(tools.vault.id, images, fromDevice)
   await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
   Documents.expected.settle(records.map(({ id }) => id))

@@ -235,6 +235,24 @@ describe('what others do while the vault is open', () => {
     await untilTold(async () => expect(await byTitle('a')).toMatchObject({ id: before?.id }))
   })
 
+  test('a repeating task is another one in the copy of its file, and the same where it was moved to', async () => {
+    const text = '- [ ] water  start:date:0 rrule:water:RRULE:FREQ=DAILY'
+    const idOn = async (title: string) => /id="([^"]*)" completed/.exec((await byTitle(title))?.content ?? '')?.[1]
+    disk.put('Home.md', text)
+    await untilTold(async () => expect(await idOn('Home')).toBe('water'))
+
+    disk.put('Copy.md', text)
+    await untilTold(async () => expect(await idOn('Copy')).toMatch(/^[\da-f-]{36}$/))
+    const copied = await idOn('Copy')
+    disk.put('Copy.md', `Changed\n\n${text}`)
+    await untilTold(async () => expect((await byTitle('Copy'))?.content).toContain('Changed'))
+    expect(await idOn('Copy')).toBe(copied)
+
+    disk.put('Home.md', 'Nothing')
+    disk.put('Garden.md', text)
+    await untilTold(async () => expect(await idOn('Garden')).toBe('water'))
+  })
+
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {
     disk.put('F/.velnor.yaml', '---\ntype: project\n---')
     await untilTold(async () => expect(await application.folders()).toMatchObject([{ type: 'project' }]))

@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { copiedTaskId } from '@/shared/copiedTaskId'
 import { createId } from '@/shared/createId'
 import { createNode } from '../pageNodes'
 import { readInline, type InlineReading } from './inline/readInline'
@@ -20,10 +21,17 @@ export function readTask(line: string, reading: InlineReading): Node | null {
   const match = taskPattern.exec(line)
   if (!match) return null
   const { text, parts } = takeParts(match[2] ?? '')
-  const id = parts.id && !reading.taskIds.has(parts.id) ? parts.id : createId()
+  const id = parts.id && !reading.taskIds.has(parts.id) ? idOnPage(parts.id, reading) : createId()
   reading.taskIds.add(id)
   const attributes = { id, completed: /x/i.test(match[1]!), start: parts.start, end: parts.end, rrule: parts.rrule }
   return createNode('taskItemContent', attributes, readInline(text, { ...reading, place: 'line' }))
+}
+
+/** In the copy of a file it is another task than the id in the text says, and the stored page knows which. */
+function idOnPage(taskId: string, { context: { entity } }: InlineReading): string {
+  const ownId = entity.id && copiedTaskId(taskId, entity.id)
+  const isCopied = ownId && [entity.storedContent, entity.content].some(content => content?.includes(ownId))
+  return isCopied ? ownId : taskId
 }
 
 function takeParts(line: string): { text: string; parts: TaskParts } {
