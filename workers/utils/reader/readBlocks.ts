@@ -30,8 +30,14 @@ import { toParagraphs } from './toParagraphs'
 export interface ReadBlocks {
   blocks: Node[]
   end: number
-  /** Of a list: the line of each of its own items. */
-  itemStarts?: number[]
+  /** Of a list: the first line of each item in it. */
+  itemStarts?: ItemStart[]
+}
+
+export interface ItemStart {
+  line: number
+  /** It belongs to another item. */
+  isNested: boolean
 }
 
 export interface Span extends ReadBlocks {

@@ -9,7 +9,7 @@ import {
   startsBlock,
 } from '../blockStarts'
 import { createNode, createParagraph } from '../pageNodes'
-import type { ReadBlocks } from './readBlocks'
+import type { ItemStart, ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
 import { readFence } from './readFence'
 import { readTask } from './readTask'
@@ -45,7 +45,7 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
   const first = readItemLine(lines[start]!)!
   const root: OpenList = { sign: first.sign, start: first.number, column: first.column, items: [] }
   const path: OpenItem[] = []
-  const itemStarts: number[] = []
+  const itemStarts: ItemStart[] = []
 
   let at = start
   for (; at < lines.length; at++) {
@@ -60,7 +60,7 @@ export function readList(lines: readonly string[], start: number, reading: Inlin
     const item = rulePattern.test(line) ? null : readItemLine(line)
     if (item) {
       if (!addItem(item, root, path)) break
-      if (path.length === 1) itemStarts.push(at)
+      itemStarts.push({ line: at, isNested: path.length > 1 })
       if (!fencePattern.test(item.text)) continue
       path.at(-1)!.text = ''
       return { ...readCodeInItem(lines, at, item, toNode(root, reading)), itemStarts }

@@ -9,6 +9,8 @@ export interface Stretch {
   pieces: Piece[]
   /** It is one piece, which says just what the page does. */
   isKept: boolean
+  /** A link in it refers to a line that is gone, and has to tell its address itself now. */
+  hasLostAddress?: boolean
 }
 
 /** The page from its first unit to its last. */
@@ -63,6 +65,15 @@ function canMove({ units, columnsAbove }: Piece): boolean {
 function findMoved({ units, pieces }: Stretch, left: ReadonlyMap<string, Piece>): Stretch | undefined {
   const piece = units.length === 1 && !pieces.length ? left.get(units[0]!.key) : undefined
   return piece && { units, pieces: [piece], isKept: true }
+}
+
+export function findLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>): Stretch {
+  let hasLostAddress = false
+  for (const { node } of stretch.isKept ? stretch.pieces[0]!.units : [])
+    node.descendants(({ marks }) => {
+      hasLostAddress ||= marks.some(({ attrs }) => goneNames.has(attrs.reference as string))
+    })
+  return hasLostAddress ? { ...stretch, isKept: false, hasLostAddress } : stretch
 }
 
 /** The same with the changes grown by so many blocks to each side, for those that get in each other's way. */

@@ -18,13 +18,14 @@ export interface Piece {
   columnsAbove: readonly number[]
 }
 
-export function readPieces(lines: string[], ends: string[], context: ConversionContext): Piece[] {
+export function readPieces(lines: string[], ends: string[], context: ConversionContext, splitsItems: boolean): Piece[] {
   const pieces: Piece[] = []
   for (const span of readSpans(lines, { place: 'page', context, taskIds: new Set() })) {
-    const { start, end, isSeparated, columnsAbove, itemStarts = [start] } = span
-    const units = toUnits(span.blocks)
-    itemStarts.forEach((from, at) => {
-      const to = itemStarts[at + 1]
+    const { start, end, isSeparated, columnsAbove, itemStarts = [{ line: start, isNested: false }] } = span
+    const units = toUnits(span.blocks, splitsItems)
+    const starts = itemStarts.filter(({ isNested }) => splitsItems || !isNested).map(({ line }) => line)
+    starts.forEach((from, at) => {
+      const to = starts[at + 1]
       pieces.push({
         lines: lines.slice(from, to ?? end),
         ends: ends.slice(from, to ?? end),

@@ -3,25 +3,29 @@ import { once } from 'lodash-es'
 import type { ConversionContext } from '../ConversionContext'
 import { isEmptyParagraph } from '../pageNodes'
 import { findDefinitions } from '../reader/findDefinitions'
+import type { LinkDefinitions } from '../reader/inline/lexInline'
 import { readMarkdown } from '../reader/readMarkdown'
 import { textsOf, writeMarkdown } from '../writer/writeMarkdown'
-import { findStretches, widenChanges, type Stretch } from './findStretches'
+import { findLostAddress, findStretches, widenChanges, type Stretch } from './findStretches'
 import { nameArrivedImages } from './nameArrivedImages'
 import { readPieces, type Piece } from './readPieces'
 import { Spellings } from './Spellings'
-import { isSameUnit, toUnits, type Unit } from './units'
+import { goesOnWithList, isSameUnit, toUnits, type Unit } from './units'
 import { findListModels, isSetApart, keepPiece, writeAnew, writeChange } from './writeStretch'
 
 /**
- * From the least that can be touched to ever more. `reach` is how many blocks beside a change are written with it. An
- * empty line more is better than HTML that is written anew as text.
+ * From the least that can be touched to ever more: first nothing but single items of nested lists. `reach` is how many
+ * blocks beside a change are written with it. An empty line more is better than HTML that is written anew as text.
  */
 const attempts = [
+  { write: writeChange, reach: 0, splitsItems: true },
+  { write: writeAnew, reach: 0, splitsItems: true },
   { write: writeChange, reach: 0 },
   { write: writeAnew, reach: 0 },
   { write: writeChange, reach: 0, keepsGaps: true },
   { write: writeAnew, reach: 1 },
   { write: writeAnew, reach: 4 },
+  { write: writeAnew, reach: 20 },
 ]
 
 interface Reading {
@@ -38,9 +42,19 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   const ends = source.match(/\r\n|\n|\r/g) ?? []
   const lineEnd = commonestOf(ends) ?? usualEnd
   const context = { ...given, spellings: new Spellings(source, page), definitions: findDefinitions(lines) }
-  const pieces = readPieces(lines, ends, context)
-  const units = toUnits(page.content.content)
-  const stretches = findStretches(pieces, withoutImpliedEnd(units, pieces))
+  const blocks = page.content.content
+  const units = toUnits(blocks)
+  const hasNested = toUnits(blocks, true).length > units.length
+  const goneNames = findGoneNames(context.definitions, page)
+  const compare = (splitsItems: boolean) => {
+    const pieces = readPieces(lines, ends, context, splitsItems)
+    const stretches = findStretches(pieces, withoutImpliedEnd(toUnits(blocks, splitsItems), pieces))
+    return {
+      pieces,
+      stretches: goneNames.size ? stretches.map(stretch => findLostAddress(stretch, goneNames)) : stretches,
+    }
+  }
+  const [byItem, byBlock] = [once(() => compare(true)), once(() => compare(false))]
 
   const plain = once(() => writeMarkdown(page, context))
   // Whoever edits the line that defines an address has not touched the links that refer to it. In the line itself the
@@ -51,19 +65,30 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   })
   // What is written anew refers only to what the page still defines.
   const presentContext = { ...context, definitions: findDefinitions(textsOf(page)) }
-  for (const { write, reach, keepsGaps } of attempts) {
+  for (const { write, reach, keepsGaps, splitsItems } of attempts) {
+    if (splitsItems && !hasNested) continue
+    const { pieces, stretches } = splitsItems ? byItem() : byBlock()
     const tried = widenChanges(stretches, reach)
     const models = findListModels(tried)
     const written = tried.map(stretch =>
       stretch.isKept
         ? keepPiece(stretch.pieces[0]!, stretch.units[0]!, models)
-        : write(stretch, models, presentContext),
+        : write(stretch, models, presentContext, stretch.hasLostAddress ? context : presentContext),
     )
     const lines = keepsGaps ? withGaps(tried, written, pieces) : written
-    const text = joinStretches(tried, lines, pieces, lineEnd)
+    const text = joinStretches(tried, lines, pieces, lineEnd, write === writeAnew)
     if (keepsGaps ? differsInGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings)) return text
   }
   return plain().replaceAll('\n', lineEnd)
+}
+
+/** Names by which links refer to lines that are gone from the page. One that is being changed is still there. */
+function findGoneNames(definitions: LinkDefinitions, page: Node): ReadonlySet<string> {
+  const names = Object.keys(definitions)
+  if (!names.length) return new Set()
+  const texts = textsOf(page).map(text => text.trimStart().replace(/\s+/g, ' ').toLowerCase())
+  const starts = texts.filter(text => text.startsWith('['))
+  return new Set(names.filter(name => !starts.some(text => text.startsWith(`[${name}]`))))
 }
 
 function commonestOf(ends: readonly string[]): string | undefined {
@@ -97,7 +122,13 @@ function differsInGaps(found: readonly Unit[], meant: readonly Unit[]): boolean 
   return one.length === other.length && one.every((unit, at) => isSameUnit(unit, other[at]))
 }
 
-function joinStretches(stretches: Stretch[], written: string[][], pieces: readonly Piece[], lineEnd: string): string {
+function joinStretches(
+  stretches: Stretch[],
+  written: string[][],
+  pieces: readonly Piece[],
+  lineEnd: string,
+  setsChangesApart: boolean,
+): string {
   const lastFilled = stretches.findLastIndex(({ units }) => units.some(isFilled))
   const following = new Map(pieces.map((piece, at) => [piece, pieces[at + 1]]))
   const parts: string[] = []
@@ -109,9 +140,9 @@ function joinStretches(stretches: Stretch[], written: string[][], pieces: readon
     const [next, former] = [stretches[at + 1], stretch.pieces.at(-1)]
     if (next && stretch.isKept && former?.missingFence) parts.push(former.missingFence, lineEnd)
     const last = stretch.units.findLast(isFilled)
-    if (!next || at >= lastFilled || !last || !isSetApart(last) || next.units[0]!.place > 0) return
+    if (!next || at >= lastFilled || !last || !isSetApart(last) || goesOnWithList(next.units[0]!)) return
     const isAsBefore = former && following.get(former) === next.pieces[0] && last === stretch.units.at(-1)
-    if (isAsBefore && touches(former, next)) return
+    if (isAsBefore && touches(former, next) && (next.isKept || !setsChangesApart)) return
     parts.push(former?.separator?.line ?? '', former?.separator?.end ?? lineEnd)
   })
   return parts.slice(0, -1).join('')
@@ -121,7 +152,7 @@ function joinStretches(stretches: Stretch[], written: string[][], pieces: readon
 function touches(former: Piece, { units, pieces }: Stretch): boolean {
   const below = pieces[0]?.units[0]
   if (!below || former.separator || !isSetApart(former.units.at(-1)!)) return false
-  return below.place === 0 && isFilled(below) && isFilled(units[0]!)
+  return !goesOnWithList(below) && isFilled(below) && isFilled(units[0]!)
 }
 
 function isFilled({ node }: Unit): boolean {

@@ -3,11 +3,11 @@ import { columnsOf, isBlank, listItemPattern, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, isEmptyParagraph } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
-import { writeList } from '../writer/writeList'
+import { indentPerLevel, writeList } from '../writer/writeList'
 import { applyChange } from './applyChange'
 import type { Stretch } from './findStretches'
 import type { Piece } from './readPieces'
-import { numberOf, type Unit } from './units'
+import { depthOf, goesOnWithList, numberOf, type Unit } from './units'
 
 /** By list, the first line of an item that the file has of it. Another sign would begin another list. */
 export type ListModels = ReadonlyMap<Node | undefined, string>
@@ -15,12 +15,17 @@ export type ListModels = ReadonlyMap<Node | undefined, string>
 export function findListModels(stretches: readonly Stretch[]): ListModels {
   const models = new Map<Node | undefined, string>()
   for (const { units, pieces } of stretches.toSorted((one, other) => Number(other.isKept) - Number(one.isKept))) {
-    for (const { list } of units) {
-      const model = list && !models.has(list) && pieces.find(piece => piece.units[0]?.list?.type === list.type)
+    for (const unit of units) {
+      const { list } = unit
+      const model = list && !models.has(list) && pieces.find(({ units: [former] }) => isLike(former, unit))
       if (model) models.set(list, model.lines[0]!)
     }
   }
   return models
+}
+
+function isLike(former: Unit | undefined, unit: Unit): boolean {
+  return former?.list?.type === unit.list?.type && depthOf(former!) === depthOf(unit)
 }
 
 /** An item that has stayed goes by the sign of its list, and by its new place where the items were counted. */
@@ -37,11 +42,16 @@ export function writeAnew({ units, pieces }: Stretch, models: ListModels, contex
   const column = Math.max(0, ...(pieces[0]?.columnsAbove ?? []).filter(column => column <= indent))
   // Items have their indent from their list, and a paragraph holds its own.
   const margin = units.some(({ list, node }) => list || hasOwnIndent(node)) ? '' : ' '.repeat(column)
-  return indented(writeUnits(units, models, context), margin)
+  return indented(writeUnits(units, models, context, pieces[0]?.columnsAbove), margin)
 }
 
 /** The lines of the file with nothing but the change made in them. */
-export function writeChange(stretch: Stretch, models: ListModels, context: ConversionContext): string[] {
+export function writeChange(
+  stretch: Stretch,
+  models: ListModels,
+  context: ConversionContext,
+  formerContext: ConversionContext,
+): string[] {
   const { units, pieces } = stretch
   if (!pieces.length) return writeAnew(stretch, models, context)
   const former = pieces.flatMap(piece => piece.units)
@@ -49,15 +59,21 @@ export function writeChange(stretch: Stretch, models: ListModels, context: Conve
   const indent = isOwn ? '' : indentOf(pieces)
   const source = linesOf(pieces).map(line => (line.startsWith(indent) ? line.slice(indent.length) : line))
   const formerModels = findListModels([{ units: former, pieces, isKept: true }])
-  const before = writeUnits(former, formerModels, context)
-  return indented(applyChange(source, before, writeUnits(units, models, context)), indent)
+  const [{ columnsAbove } = { columnsAbove: [] }] = pieces
+  const before = writeUnits(former, formerModels, formerContext, columnsAbove)
+  return indented(applyChange(source, before, writeUnits(units, models, context, columnsAbove)), indent)
 }
 
 export function isSetApart({ list, node }: Unit): boolean {
   return setApart.has((list ?? node).type.name)
 }
 
-function writeUnits(units: readonly Unit[], models: ListModels, context: ConversionContext): string[] {
+function writeUnits(
+  units: readonly Unit[],
+  models: ListModels,
+  context: ConversionContext,
+  columnsAbove: readonly number[] = [],
+): string[] {
   const lastFilled = units.findLastIndex(({ node }) => !isEmptyParagraph(node))
   const lines: string[][] = []
   for (let at = 0; at < units.length;) {
@@ -68,17 +84,27 @@ function writeUnits(units: readonly Unit[], models: ListModels, context: Convers
     lines.push(
       first.list
         ? writeItem(first, first.list, models, context)
-        : writeBlocks(createNode('doc', null, blocks), context),
+        : writeBlocks(createNode('doc', null, blocks), context, start === 0 ? columnsAbove : []),
     )
-    if (at <= lastFilled && isSetApart(units[at - 1]!) && !units[at]!.place) lines.push([''])
+    if (at <= lastFilled && isSetApart(units[at - 1]!) && !goesOnWithList(units[at]!)) lines.push([''])
   }
   return lines.flat()
 }
 
 function writeItem(unit: Unit, list: Node, models: ListModels, context: ConversionContext): string[] {
-  const model = models.get(list)
+  const model = models.get(list) ?? createModel(unit, models)
   const [first = '', ...nested] = writeList(createNode(list.type.name, { start: numberOf(unit) }, [unit.node]), context)
   return indented([withMarker(first, numberOf(unit), model), ...nested], /^[ \t]*/.exec(model ?? '')![0])
+}
+
+/** A list that is new in an item is indented as the writer does it, and has the sign of the list around it. */
+function createModel({ list, parent }: Unit, models: ListModels): string | undefined {
+  if (!parent) return undefined
+  const above = models.get(parent.list) ?? createModel(parent, models) ?? ''
+  const [, indent = '', marker = ''] = listItemPattern.exec(above) ?? []
+  const step = Math.max(indentPerLevel, `${numberOf(parent)}. `.length)
+  const ownMarker = list!.type.name === 'bulletList' ? '-' : '1.'
+  return indent + ' '.repeat(step) + (marker && parent.list!.type === list!.type ? marker : ownMarker)
 }
 
 function withMarker(line: string, number: number, model = line): string {

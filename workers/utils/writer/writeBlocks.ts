@@ -11,11 +11,11 @@ import { writeList } from './writeList'
 import { writeParagraphs } from './writeParagraphs'
 import { writeTable } from './writeTable'
 
-/** The lines of a page or a quote. */
-export function writeBlocks(parent: Node, context: ConversionContext): string[] {
+/** The lines of a page or a quote. `columnsAbove` tells of the list that goes before them. */
+export function writeBlocks(parent: Node, context: ConversionContext, columnsAbove: readonly number[] = []): string[] {
   const lines: string[] = []
   const lastFilled = findLastFilled(parent)
-  let columns: readonly number[] = []
+  let columns = columnsAbove
 
   for (let at = 0; at < parent.childCount;) {
     const block = parent.child(at)

@@ -4,7 +4,7 @@ import { mayHoldMarkup } from '../reader/inline/readInline'
 import { readBack } from './readBack'
 import { writeLine } from './writeLine'
 
-const indentPerLevel = 4
+export const indentPerLevel = 4
 
 /** The items of a list with all that is nested in them. */
 export function writeList(list: Node, context: ConversionContext, indent = 0, usesOtherSign = false): string[] {

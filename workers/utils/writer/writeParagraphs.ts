@@ -1,7 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
-import { indentedPattern, isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
+import { isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { mayHoldMarkup } from '../reader/inline/readInline'
+import { isCodeIndent } from '../reader/readIndentedCode'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { readBack } from './readBack'
@@ -25,7 +26,7 @@ export function writeParagraphs(
 
   const htmlNames = findHtmlNames(blocks.map(block => block.textContent).join('\n'))
   const write = (block: Node, caution: Caution) =>
-    writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames })
+    writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames }, columnsAbove)
   const isRead = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
     const below = isLast && hasBlockBelow ? ['#'] : []
     const found = readBack([...lines.join('\n').split('\n'), ...below], context, columnsAbove)
@@ -42,7 +43,12 @@ export function writeParagraphs(
     const candidates = cautions.slice(1).map(caution => write(block, caution))
     return candidates.find(line => isRead([line], [block], isLast)) ?? candidates.at(-1)!
   })
-  return isRead(careful, blocks) ? careful : blocks.map(block => write(block, cautions.at(-1)!))
+  if (isRead(careful, blocks)) return careful
+
+  // Mostly it is one line that would go on into the next.
+  const mostCareful = blocks.map(block => write(block, cautions.at(-1)!))
+  const candidates = mostCareful.map((line, at) => careful.with(at, line))
+  return candidates.find(lines => isRead(lines, blocks)) ?? mostCareful
 }
 
 function isPlain(paragraph: Node): boolean {
@@ -52,14 +58,14 @@ function isPlain(paragraph: Node): boolean {
   return !mayHoldMarkup(text) && !startsBlock(text) && !text.includes('\n') && !isBlank(text)
 }
 
-function writeParagraph(nodes: readonly Node[], writing: Writing): string {
+function writeParagraph(nodes: readonly Node[], writing: Writing, columnsAbove: readonly number[]): string {
   const line = writeInline(nodes, writing)
-  return writing.caution.signs ? escapeStart(line) : line
+  return writing.caution.signs ? escapeStart(line, columnsAbove) : line
 }
 
 /** Keeps a line from being a heading, a list item or code. */
-function escapeStart(line: string): string {
-  if (isBlank(line) || indentedPattern.test(line)) return `&#${line.charCodeAt(0)};${line.slice(1)}`
+function escapeStart(line: string, columnsAbove: readonly number[]): string {
+  if (isBlank(line) || isCodeIndent(line, columnsAbove)) return `&#${line.charCodeAt(0)};${line.slice(1)}`
   if (!startsBlock(line) && !startsWithLoneTag(line)) return line
   return line.replace(/^([ \t]*\d*)(?=[^\\\w\s])/, '$1\\')
 }
