@@ -5,14 +5,18 @@ import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
+import { findLinkedPage } from '../links/findLinkedPage'
+import { openLinkedPage } from '../links/openLinkedPage'
 import { isOwnedAddress } from './addressOwners'
+import { followDefinitions } from './followDefinitions'
 
 /** Behind an exclamation mark it is an image, which may itself be linked. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
 
 /** Links can be written as in markdown, and pasted. */
-export function createLink({ services }: EditorContext) {
+export function createLink(context: EditorContext) {
+  const { services } = context
   return Link.extend({
     addInputRules() {
       return [
@@ -34,7 +38,12 @@ export function createLink({ services }: EditorContext) {
 
     addProseMirrorPlugins() {
       const [linkTyped] = this.parent!()
-      return [exceptAfterPaste(linkTyped!), pasteLink(this.type, services), openLink(services)]
+      return [
+        exceptAfterPaste(linkTyped!),
+        pasteLink(this.type, services),
+        openLink(context),
+        followDefinitions(this.type),
+      ]
     },
   }).configure({ openOnClick: false, linkOnPaste: false })
 }
@@ -96,27 +105,35 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
   })
 }
 
-function openLink({ utils }: EditorContext['services']): Plugin {
+function openLink(context: EditorContext): Plugin {
+  const { entities, utils } = context.services
   return new Plugin({
     key: new PluginKey('handleClickLink'),
     props: {
       handleClick(view, _position, event) {
-        const address = addressToOpen(view, event)
-        if (!address) return false
-        utils.navigation.openExternalLink(address)
-        return true
+        const address = addressOf(view, event)
+        if (isExternal(address)) {
+          utils.navigation.openExternalLink(address)
+          return true
+        }
+        const page = findLinkedPage(address, entities.page.byId(context.documentId ?? ''), entities.page.list())
+        if (page) void openLinkedPage(context.services, page, { event })
+        return page !== undefined
       },
       handleDOMEvents: {
         // The browser, or the desktop's window, would open the link once more.
-        click: (view, event) => void (addressToOpen(view, event) && event.preventDefault()),
+        click: (view, event) => void (isExternal(addressOf(view, event)) && event.preventDefault()),
       },
     },
   })
 }
 
-/** Other links lead nowhere from here: to files beside the page, or to a place in it. */
-function addressToOpen({ dom }: EditorView, { target, button }: MouseEvent): string | null {
+function addressOf({ dom }: EditorView, { target, button }: MouseEvent): string {
   const link = target instanceof Element ? target.closest('a') : null
-  const address = link?.getAttribute('href') ?? ''
-  return button === 0 && dom.contains(link) && /^(?:https?|mailto):/i.test(address) ? address : null
+  return (button === 0 && dom.contains(link) && link?.getAttribute('href')) || ''
+}
+
+/** Others lead to pages by their files, or nowhere from here: to other files, or to a place in the page. */
+function isExternal(address: string): boolean {
+  return /^(?:https?|mailto):/i.test(address)
 }

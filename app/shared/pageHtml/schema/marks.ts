@@ -13,6 +13,8 @@ export const Link = EngineLink.extend({
     href: textAttribute('href'),
     target: { default: '_blank', parseHTML: () => null, rendered: false },
     title: textAttribute('title'),
+    /** The name, in lower case, of a line of the page that tells the address. */
+    reference: textAttribute('data-reference'),
   }),
   parseHTML: () => [
     {
@@ -23,7 +25,8 @@ export const Link = EngineLink.extend({
   renderHTML: ({ mark }) => {
     const href = String(mark.attrs.href ?? '')
     const fixed = { target: '_blank', rel: 'noopener noreferrer nofollow', spellcheck: 'false' }
-    return ['a', { ...fixed, href: isSafeAddress(href) ? href : '', ...present({ title: mark.attrs.title }) }, 0]
+    const given = present({ title: mark.attrs.title, 'data-reference': mark.attrs.reference as unknown })
+    return ['a', { ...fixed, href: isSafeAddress(href) ? href : '', ...given }, 0]
   },
 }).configure({ isAllowedUri: isSafeAddress })
 

@@ -113,7 +113,7 @@ function readInside(tokens: unknown[] | undefined, mark: Mark, marks: Marks, rea
 function readLink(token: InlineToken & { type: 'link' }, marks: Marks, reading: InlineReading): Node[] | null {
   const { href, title } = withPlainTexts(token)
   if (!isSafeAddress(href)) return null
-  const link = createMark('link', { href, title })
+  const link = createMark('link', { href, title, reference: referenceOf(token) })
   // A linked image would leave its link behind.
   const nodes = readInside(token.tokens, link, marks, { ...reading, place: 'line' })
   const isWhole = nodes.length > 0 && !token.tokens.some(child => child.type === 'image')
@@ -126,6 +126,13 @@ function withPlainTexts({ href, title, text }: Tokens.Image | Tokens.Link) {
 }
 
 function decode(text: string): string {
+/** What the link calls its address: "[text][name]", or "[name]" alone. */
+function referenceOf({ raw }: Tokens.Link): string | null {
+  if (!raw.startsWith('[') || !raw.endsWith(']')) return null
+  const name = /\]\[([^[\]]+)\]$/.exec(raw)?.[1] ?? raw.replace(/^\[|\](?:\[\])?$/g, '')
+  return name.trim().replace(/\s+/g, ' ').toLowerCase()
+}
+
   return text.includes('&') ? decodeHTMLStrict(text) : text
 }
 

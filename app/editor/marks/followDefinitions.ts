@@ -1,0 +1,31 @@
+import type { MarkType, Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { findAddresses, isSafeAddress, type Addresses } from '@/shared/pageHtml/patterns'
+
+/** A link that refers to an address by its name leads where that line of the page says, also while it is changed. */
+export function followDefinitions(type: MarkType): Plugin {
+  return new Plugin({
+    key: new PluginKey('followDefinitions'),
+    appendTransaction(transactions, before, { doc, tr }) {
+      if (!transactions.some(({ docChanged }) => docChanged)) return null
+      const addresses = findInPage(doc)
+      const former = addresses.size > 0 ? findInPage(before.doc) : addresses
+      const isChanged = ([name, address]: [string, string]) => former.has(name) && former.get(name) !== address
+      const changed = new Map([...addresses].filter(isChanged))
+      if (changed.size === 0) return null
+
+      doc.descendants(({ marks, nodeSize }, position) => {
+        const link = type.isInSet(marks)
+        const href = changed.get(link?.attrs.reference as string)
+        if (link && href && isSafeAddress(href))
+          tr.addMark(position, position + nodeSize, type.create({ ...link.attrs, href }))
+      })
+      return tr.docChanged ? tr : null
+    },
+  })
+}
+
+function findInPage(doc: Node): Addresses {
+  const lines = doc.children.filter(({ firstChild }) => firstChild?.text?.includes(']:'))
+  return findAddresses(lines.map(({ textContent }) => textContent))
+}
