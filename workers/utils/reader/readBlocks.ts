@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
-import { createNode, createParagraph, createText, emptyParagraph } from '../pageNodes'
+import { createNode, createParagraph, emptyParagraph } from '../pageNodes'
 import {
   countHtmlLines,
   delimiterRowPattern,
@@ -20,7 +20,7 @@ import {
 import { isCodeIndent, readIndentedCode } from './readIndentedCode'
 import { readFence } from './readFence'
 import { readHtmlTable } from './readHtmlTable'
-import { readInline, type InlineReading } from './inline/readInline'
+import { readHtmlText, readInline, type InlineReading } from './inline/readInline'
 import { openColumnsOf, readList } from './readList'
 import { readMath } from './readMath'
 import { readTable } from './readTable'
@@ -112,7 +112,7 @@ function readBlockAt(
 ): ReadBlocks {
   const line = lines[at]!
   if (isBlank(line)) return { blocks: [emptyParagraph], end: at + 1 }
-  if (startsWithLoneTag(line)) return readLiteralLines(lines, at)!
+  if (startsWithLoneTag(line)) return readLiteralLines(lines, at, reading)!
   if (!startsBlock(line)) return readParagraphs(lines, at, columns, reading)
 
   return (
@@ -124,7 +124,7 @@ function readBlockAt(
     (quotePattern.test(line) ? readQuote(lines, at, reading) : null) ??
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
     readHtmlTable(line, at) ??
-    readLiteralLines(lines, at) ??
+    readLiteralLines(lines, at, reading) ??
     readParagraphs(lines, at, columns, reading)
   )
 }
@@ -159,11 +159,11 @@ function isText(line: string | undefined): boolean {
 }
 
 /** HTML and addresses of links are kept as they are written, line by line. */
-function readLiteralLines(lines: readonly string[], start: number): ReadBlocks | null {
+function readLiteralLines(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks | null {
   const count = definitionPattern.test(lines[start]!) ? 1 : countHtmlLines(lines, start)
   if (!count) return null
   const end = start + count
-  return { blocks: lines.slice(start, end).map(line => createParagraph(line ? [createText(line)] : [])), end }
+  return { blocks: lines.slice(start, end).map(line => createParagraph(readHtmlText(line, [], reading))), end }
 }
 
 /** The time to read a text grows faster than its length, and no bold text is this long. */

@@ -4,7 +4,7 @@ import { Plugin, PluginKey, Selection, type EditorState, type Transaction } from
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Editor } from '@tiptap/vue-3'
 import { h, render } from 'vue'
-import { findAddresses, findPictures, type Picture } from '@/shared/pageHtml/patterns'
+import { findAddresses, findPictures, mayHoldPictures, type Picture } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
 import { renderInEditor } from '../renderInEditor'
 import TextPicture from './TextPicture.vue'
@@ -48,7 +48,7 @@ function findInPage(doc: Node): Picture[] {
     if (!block.isTextblock || block.type.spec.code) return !block.isTextblock
     block.forEach(({ text, marks }, offset) => {
       const isCode = marks.some(({ type }) => type.spec.code)
-      if (text?.includes('![') && !isCode) texts.push({ text, start: position + 1 + offset })
+      if (text && !isCode && mayHoldPictures(text)) texts.push({ text, start: position + 1 + offset })
     })
     return false
   })
@@ -91,7 +91,7 @@ function drawPicture(picture: Picture, editor: Editor, context: EditorContext): 
   }
   // Behind its text, so that a press beside it puts the caret at the end.
   return Decoration.widget(picture.to, toDOM, {
-    key: JSON.stringify([picture.src, picture.alt, picture.href]),
+    key: JSON.stringify({ ...picture, from: 0, to: 0 }),
     side: 1,
     stopEvent: () => picture.href !== null,
     destroy: element => render(null, element as HTMLElement),

@@ -1,5 +1,12 @@
 import { h, type VNodeChild } from 'vue'
-import { findAddresses, findImageByName, findPictures, isSafeAddress, type Addresses } from '@/shared/pageHtml/patterns'
+import {
+  findAddresses,
+  findImageByName,
+  findPictures,
+  isSafeAddress,
+  mayHoldPictures,
+  type Addresses,
+} from '@/shared/pageHtml/patterns'
 import type { Image } from '@/shared/records'
 import { findImageFile } from '../image/findImageFile'
 import VideoPlayer from '../video/VideoPlayer.vue'
@@ -30,7 +37,7 @@ export type NamedImages = readonly Pick<Image, 'id' | 'name' | 'ext'>[]
 export function renderPage(html: string, elements: ElementTable, images?: NamedImages): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
   const lines = [...page.childNodes].map(block => (isForm(block) ? '' : block.textContent!))
-  const addresses = findAddresses(html.includes('![') ? lines : [])
+  const addresses = findAddresses(lines.some(mayHoldPictures) ? lines : [])
 
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
@@ -71,10 +78,10 @@ function renderText({ data, parentElement }: Text, addresses: Addresses, images?
   const parts: VNodeChild[] = []
   let end = 0
   const pictures = parentElement?.closest('code') ? [] : findPictures(data, addresses)
-  for (const { from, to, src, alt, href } of pictures) {
+  for (const { from, to, src, alt, href, width, height } of pictures) {
     const id = (images ? findImageByName(images, src) : findImageFile(src))?.id
     if (!id && !/^https?:/i.test(src)) continue
-    const image = h(ImageComponent, { ...(id ? { id } : { src }), alt })
+    const image = h(ImageComponent, { ...(id ? { id } : { src }), alt, width, height })
     parts.push(data.slice(end, from), h(href ? 'a' : 'span', { class: 'text-picture', ...linkTo(href) }, [image]))
     end = to
   }

@@ -22,11 +22,12 @@ test.each([
   ['brackets and a title', '![a [b]](c_(d).png "e")', 'c_(d).png'],
   ['a file of the vault', '![[art/a b.png|300]] ![[Page]]', 'art/a b.png'],
   ['several', '![](a.png) [![](b.png)](c)', 'a.png, b.png → c'],
+  ['one in HTML', 'a <a class=x href="b?c&amp;d"><img alt="" src=e.png width="40px" ></a>', 'e.png → b?c&d'],
   ['none in a comment, and none without an address', '<!-- ![](a.png) --> ![a][unknown] ![](', ''],
 ])('%s', (_name, text, found) => {
   const pictures = findPictures(text, addresses)
   expect(pictures.map(({ src, href }) => (href ? `${src} → ${href}` : src)).join(', ')).toBe(found)
-  for (const { from, to } of pictures) expect(text.slice(from, to)).toMatch(/^\[?!\[.*[\])]$/)
+  for (const { from, to } of pictures) expect(text.slice(from, to)).toMatch(/^\[?!\[.*[\])]$|^<a.*a>$/)
 })
 
 test.each([

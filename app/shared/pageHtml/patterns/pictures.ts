@@ -9,6 +9,9 @@ export interface Picture {
   to: number
   src: string
   alt: string
+  /** In pixels, where the text says so. */
+  width?: string
+  height?: string
   /** The picture is a link to it, as the badges of a project are. */
   href: string | null
 }
@@ -18,9 +21,11 @@ export type Addresses = ReadonlyMap<string, string>
 
 const target = String.raw`(?:\((?<address>(?:[^()\n]|\([^()\n]*\))*)\)|\[(?<name>[^[\]\n]*)\])`
 const image = new RegExp(
-  String.raw`<!--.*?(?:-->|$)|!\[\[(?<file>[^[\]|\n]+)(?:\|[^[\]\n]*)?\]\]|!\[(?<alt>(?:[^[\]\n]|\[[^[\]\n]*\])*)\]${target}`,
-  'g',
+  String.raw`<!--.*?(?:-->|$)|<img(?<attributes>\s[^<>\n]*)>|!\[\[(?<file>[^[\]|\n]+)(?:\|[^[\]\n]*)?\]\]|!\[(?<alt>(?:[^[\]\n]|\[[^[\]\n]*\])*)\]${target}`,
+  'gi',
 )
+const linkBefore = /<a(\s[^<>]*)>\s*$/i
+const linkEnd = /^\s*<\/a>/i
 const imageFile = /^\s*(.+\.(?:png|jpe?g|gif|webp|avif|bmp|svg))\s*$/i
 const link = new RegExp(String.raw`^\]${target}`)
 
@@ -34,8 +39,12 @@ export function findAddresses(lines: Iterable<string>): Addresses {
   return addresses
 }
 
+export function mayHoldPictures(text: string): boolean {
+  return text.includes('![') || /<img\s/i.test(text)
+}
+
 export function findPictures(text: string, addresses: Addresses): Picture[] {
-  if (!text.includes('![')) return []
+  if (!mayHoldPictures(text)) return []
 
   function addressOf({ groups: { address, name } = {} }: RegExpMatchArray, ownName: string): string | undefined {
     if (address === undefined) return addresses.get((name || ownName).trim().replace(/\s+/g, ' ').toLowerCase())
@@ -43,7 +52,8 @@ export function findPictures(text: string, addresses: Addresses): Picture[] {
   }
 
   return [...text.matchAll(image)].flatMap(match => {
-    const { file, alt = '' } = match.groups!
+    const { file, alt = '', attributes } = match.groups!
+    if (attributes) return readImageTag(text, match.index, match[0], attributes)
     const src = file ? imageFile.exec(file)?.[1] : addressOf(match, alt)
     if (!src) return []
     const from = match.index
@@ -54,9 +64,29 @@ export function findPictures(text: string, addresses: Addresses): Picture[] {
   })
 }
 
+/** An image that is written as HTML, with the link that is written around it. */
+function readImageTag(text: string, from: number, tag: string, attributes: string): Picture[] {
+  const src = readHtmlAttribute(attributes, 'src')
+  if (!src) return []
+  const to = from + tag.length
+  const [width, height] = ['width', 'height'].map(name => /^\d+/.exec(readHtmlAttribute(attributes, name))?.[0])
+  const picture = { src, alt: readHtmlAttribute(attributes, 'alt'), width, height }
+  const [before, end] = [linkBefore.exec(text.slice(0, from)), linkEnd.exec(text.slice(to))]
+  if (!before || !end) return [{ ...picture, from, to, href: null }]
+  return [
+    { ...picture, from: before.index, to: to + end[0].length, href: readHtmlAttribute(before[1]!, 'href') || null },
+  ]
+}
+
+function readHtmlAttribute(attributes: string, name: string): string {
+  const pattern = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, 'i')
+  const [, ...values] = pattern.exec(attributes) ?? []
+  return unescape(values.find(value => value !== undefined) ?? '').trim()
+}
+
 /** What the pictures in the lines of a stored page are taken from. */
 export function collectPictureAddresses(html: string | null | undefined): string[] {
-  if (!html?.includes('![')) return []
+  if (!html || !/!\[|&lt;img\s/i.test(html)) return []
   const lines = html.split(/<[^>]*>/).map(text => unescape(text))
   const addresses = findAddresses(lines)
   return lines.flatMap(line => findPictures(line, addresses)).map(({ src }) => src)

@@ -1,7 +1,7 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { decodeHTMLStrict } from 'entities/decode'
 import type { Tokens } from 'marked'
-import { isSafeAddress } from '@/shared/pageHtml/patterns'
+import { findPictures, isSafeAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../../ConversionContext'
 import { describeFailure } from '../../describeFailure'
 import { createMark, createNode, createText } from '../../pageNodes'
@@ -45,13 +45,19 @@ export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineR
     const token = tokens[at]!
     if (token.type === 'html') {
       const element = readHtmlTag(tokens, at, marks, reading)
-      nodes.push(...(element?.nodes ?? literal(token.raw, marks)))
+      nodes.push(...(element?.nodes ?? readHtmlText(token.raw, marks, reading)))
       at = element?.end ?? at
     } else {
       nodes.push(...(guardToken(token, marks, reading) ?? literal(token.raw, marks)))
     }
   }
   return nodes
+}
+
+/** HTML that a page has no place for. The window draws the images in it, and finds their files by the records. */
+export function readHtmlText(html: string, marks: Marks, { context }: InlineReading): Node[] {
+  for (const { src } of findPictures(html, new Map())) readImage({ href: src, text: '' }, context)
+  return literal(html, marks)
 }
 
 /** One construct that fails does not take the page with it. */
@@ -120,12 +126,6 @@ function readLink(token: InlineToken & { type: 'link' }, marks: Marks, reading: 
   return isWhole ? nodes : null
 }
 
-/** "&amp;" and its like stand for their characters in addresses and titles too. */
-function withPlainTexts({ href, title, text }: Tokens.Image | Tokens.Link) {
-  return { href: decode(href), title: title ? decode(title) : null, text: decode(text) }
-}
-
-function decode(text: string): string {
 /** What the link calls its address: "[text][name]", or "[name]" alone. */
 function referenceOf({ raw }: Tokens.Link): string | null {
   if (!raw.startsWith('[') || !raw.endsWith(']')) return null
@@ -133,6 +133,12 @@ function referenceOf({ raw }: Tokens.Link): string | null {
   return name.trim().replace(/\s+/g, ' ').toLowerCase()
 }
 
+/** "&amp;" and its like stand for their characters in addresses and titles too. */
+function withPlainTexts({ href, title, text }: Tokens.Image | Tokens.Link) {
+  return { href: decode(href), title: title ? decode(title) : null, text: decode(text) }
+}
+
+function decode(text: string): string {
   return text.includes('&') ? decodeHTMLStrict(text) : text
 }
 
