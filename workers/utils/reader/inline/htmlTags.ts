@@ -1,5 +1,6 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { decodeHTMLStrict } from 'entities/decode'
+import { isSafeAddress } from '@/shared/pageHtml/patterns'
 import { createMark } from '../../pageNodes'
 import type { InlineToken } from './lexInline'
 import { literal, readTokens, type InlineReading } from './readInline'
@@ -24,7 +25,7 @@ const markOfTag: Record<string, string> = {
 const rawTags = new Set(['kbd', 'code'])
 
 export function isReadTag(name: string): boolean {
-  return name in markOfTag || name === 'span' || storedElements.has(name)
+  return name in markOfTag || name === 'span' || name === 'a' || storedElements.has(name)
 }
 
 export interface ReadElement {
@@ -56,7 +57,8 @@ export function readHtmlTag(
   }
 
   const mark = markOf(tag, name)
-  if (!mark || !inner.length) return null
+  // A linked image would leave its link behind.
+  if (!mark || !inner.length || (name === 'a' && inner.some(({ raw }) => /^(?:!\[|<img)/i.test(raw)))) return null
   const innerMarks = mark.addToSet(marks)
   if (!mark.isInSet(innerMarks)) return null
   if (!rawTags.has(name)) return { nodes: readTokens(inner, innerMarks, reading), end }
@@ -69,10 +71,20 @@ export function readHtmlTag(
 }
 
 function markOf(tag: string, name: string): Mark | null {
+  if (name === 'a') return readLinkTag(tag)
   const changed = /^<span class="diff--(added|removed)">$/.exec(tag)?.[1]
   if (changed) return createMark('diff', { diffType: changed })
   const isBare = tag.length === name.length + 2
   return isBare && markOfTag[name] ? createMark(markOfTag[name]) : null
+}
+
+/** Only where a page can hold all that it says. */
+function readLinkTag(tag: string): Mark | null {
+  const { href, title = null } =
+    /^<a(?: (?:href="(?<href>[^"]+)"|title="(?<title>[^"]+)"|target="_blank"))+>$/i.exec(tag)?.groups ?? {}
+  return href && isSafeAddress(decodeHTMLStrict(href))
+    ? createMark('link', { href: decodeHTMLStrict(href), title: title && decodeHTMLStrict(title) })
+    : null
 }
 
 function findClosingTag(tokens: InlineToken[], start: number, name: string): number {
