@@ -332,12 +332,14 @@ test.each([
   await expectShown(gives)
 })
 
-test('a click on a link opens it once, and nothing for a file beside the page', async () => {
-  const addresses = ['https://a.example/', 'Other.md', 'mailto:b@example.org']
+test('a click on a link opens it once, or the page whose file it names', async () => {
+  const addresses = ['https://a.example/', 'Missing.md', 'mailto:b@example.org', 'Other.md']
   await write(addresses.map(address => `<p><a href="${address}">link</a></p>`).join(''))
   for (const link of await page.$$('.ProseMirror a')) await link.click()
   await vi.waitFor(() => expect(openAddress).toHaveBeenLastCalledWith('mailto:b@example.org'))
   expect(openAddress.mock.calls.flat()).toEqual(['https://a.example/', 'mailto:b@example.org'])
+  await vi.waitFor(async () => expect(await page.title()).toBe('Other | velnor'))
+  await open('Plan')
 })
 
 test('a task that is cut out stays the same where it is put first; after that it is a copy', async () => {
