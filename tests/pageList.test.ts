@@ -109,6 +109,8 @@ test('a new view is kept when it is saved, and only then', async () => {
 
   await newView()
   await page.keyboard.type('With tasks')
+  await openView('Archive')
+  await openView('Untitled View')
   await click('::-p-text(Add Filters)')
   await click(`${controls} ::-p-text(Has Tasks)`)
   await press('Escape')

@@ -1,9 +1,18 @@
 import { isEqual } from 'lodash-es'
-import { computed, inject, ref } from 'vue'
+import { computed, inject, onBeforeUnmount, ref } from 'vue'
 import { useServices } from '@/services'
 import { allOf, isOrdinary, rulesOf } from '@/shared/builtInViews'
 import type { View, ViewRule } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
+
+interface ViewChanges {
+  name: string
+  look: { icon: string; color: string }
+  rules?: ViewRule[] | null
+}
+
+/** Whoever opens something else in the middle of it goes on later where they were. */
+const unfinished = new Map<string, ViewChanges>()
 
 /** The name, the sign and the rules of a view while they are changed. Nothing of it is stored before it is saved. */
 export function useViewEditing() {
@@ -13,8 +22,11 @@ export function useViewEditing() {
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
   const stored = (): View | null => entities.view.getViewById(viewId)
-  const name = ref(stored()?.name ?? '')
-  const look = ref({ icon: entities.view.getViewIcon(viewId), color: entities.view.getViewColor(viewId) })
+  const left = unfinished.get(viewId)
+  const name = ref(left?.name ?? stored()?.name ?? '')
+  const look = ref(left?.look ?? { icon: entities.view.getViewIcon(viewId), color: entities.view.getViewColor(viewId) })
+  let changedRules = left?.rules ?? (tabData.value.temporaryViewDefinition as ViewRule[] | null)
+  if (changedRules) updateRules(changedRules)
 
   const storedRules = computed(() => rulesOf(stored()))
   const rules = computed(() => (tabData.value.temporaryViewDefinition ?? storedRules.value) as ViewRule[])
@@ -28,7 +40,8 @@ export function useViewEditing() {
   })
 
   function updateRules(changed: readonly ViewRule[]): void {
-    updateTabData({ temporaryViewDefinition: [...changed] })
+    changedRules = [...changed]
+    updateTabData({ temporaryViewDefinition: changedRules })
   }
 
   /** Rules that were not touched stay as they are: those of other versions can be more than one list. */
@@ -43,6 +56,11 @@ export function useViewEditing() {
     updateTabData({ temporaryViewDefinition: null })
     await entities.view.endEditing(viewId)
   }
+
+  onBeforeUnmount(() => {
+    if (stored()?.editing) unfinished.set(viewId, { name: name.value, look: look.value, rules: changedRules })
+    else unfinished.delete(viewId)
+  })
 
   return { name, look, rules, ownRules, isChanged, updateRules, save, cancel }
 }
