@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useServices } from '@/services'
+import type { Document } from '@/shared/records'
 import { pageOfTab } from '@/shell/tabs/tabTitle'
 import { FLUSH_EDITORS, useDocumentStore } from '@/store'
 
@@ -10,17 +11,24 @@ export function usePageTitle(entityId: string | null) {
   const page = computed(() => (entityId ? pageOfTab(entityId) : null))
   const title = ref(page.value?.title ?? '')
 
+  const isUntouched = ({ status, content }: Document) => !title.value && (status === 'new' || content === '<p></p>')
+
   function save(): void {
-    if (!page.value) return
-    const { id, status, content, title: stored } = page.value
-    const isUntouched = !title.value && (status === 'new' || content === '<p></p>')
-    if (isUntouched || title.value === stored) return
-    void documents.update({ id, title: title.value, updatedAt: new Date().toISOString() })
+    if (!page.value || isUntouched(page.value) || title.value === page.value.title) return
+    void documents.update({ id: page.value.id, title: title.value, updatedAt: new Date().toISOString() })
   }
 
+  function leave(): void {
+    save()
+    if (page.value && isUntouched(page.value)) title.value = page.value.title
+  }
+
+  /** What is being typed counts more than a name that comes from elsewhere meanwhile. */
   watch(
-    () => page.value?.title,
-    stored => (title.value = stored ?? ''),
+    () => page.value?.title ?? '',
+    (stored, before) => {
+      if (title.value === before) title.value = stored
+    },
   )
   const stop = events.on<string | undefined>(FLUSH_EDITORS, pageId => {
     if (pageId === undefined || pageId === page.value?.id) save()
@@ -29,5 +37,5 @@ export function usePageTitle(entityId: string | null) {
     stop()
     save()
   })
-  return { page, title, save }
+  return { page, title, leave }
 }
