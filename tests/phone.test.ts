@@ -128,6 +128,8 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
   await phone.tap('24 Hour')
   await noSheet()
   await phone.sees('24 Hour')
+  // Else the keyboard covers the formatting bar.
+  expect(await phone.page.$eval('meta[name="viewport"]', ({ content }) => content)).toContain('resizes-content')
   await desktop.page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
   await desktop.page.waitForSelector('::-p-text(24 Hour)')
 
