@@ -2,6 +2,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import { ImageComponent } from '@/shared/pageHtml'
 import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
+import { HeldPage } from '../../content/HeldPage'
 import type { EditorContext } from '../../EditorContext'
 import { insertBlocks } from '../insertBlocks'
 import { acceptFiles, extensionOf } from './acceptFiles'
@@ -52,6 +53,7 @@ async function store(
   file: File,
   { id, alt: name, data }: Record<'id' | 'alt' | 'data', string>,
 ): Promise<void> {
+  const page = new HeldPage(context.editor()!, context)
   const entityId = context.config.image?.documentId ?? ''
   const folderId = useDocumentStore().byId(entityId)?.projectId
   try {
@@ -67,18 +69,19 @@ async function store(
   } catch (error) {
     console.error(`Image ${id} could not be stored`, error)
     tellFailure(context, `Could not upload\n${name}`)
-    removeImage(context, id)
+    page.change(transaction => removeImage(transaction, id))
   } finally {
     URL.revokeObjectURL(data)
   }
 }
 
 /** It would look as if it were kept. */
-function removeImage(context: EditorContext, id: string): void {
-  const editor = context.editor()
-  const position = editor && context.utils?.findTaskPosById(id)
-  if (!editor || typeof position !== 'number') return
-  editor.view.dispatch(editor.state.tr.delete(position, position + 1).setMeta('addToHistory', false))
+function removeImage(transaction: Transaction, id: string): void {
+  transaction.setMeta('addToHistory', false).doc.descendants(({ type, attrs }, position) => {
+    if (type.name !== ImageComponent.name || attrs.id !== id) return
+    const at = transaction.mapping.map(position)
+    transaction.delete(at, at + 1)
+  })
 }
 
 function tellFailure({ services }: EditorContext, displayText: string): void {
