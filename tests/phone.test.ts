@@ -128,8 +128,6 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
   await phone.tap('24 Hour')
   await noSheet()
   await phone.sees('24 Hour')
-  // Else the keyboard covers the formatting bar.
-  expect(await phone.page.$eval('meta[name="viewport"]', ({ content }) => content)).toContain('resizes-content')
   await desktop.page.evaluate(() => window.services.utils.navigation.openSettings('preferences'))
   await desktop.page.waitForSelector('::-p-text(24 Hour)')
 
@@ -139,6 +137,17 @@ test('on Android a setting is changed, and what the desktop writes arrives', asy
   await phone.tapAll('Pages', 'All Notes')
   await phone.tap('Gemini')
   await phone.sees('Two seats')
+})
+
+test('a sheet with a field stays in sight above the keyboard of Android, which still makes room after that', async () => {
+  await phone.tapAll('Pages', 'Search')
+  await phone.showKeyboard()
+  await phone.tap('Search velnor')
+  await type('two seats')
+  await phone.tap('Gemini')
+  await phone.sees('Two seats')
+  await phone.hideKeyboard()
+  expect(await phone.page.$eval('meta[name="viewport"]', ({ content }) => content)).toContain('resizes-content')
 })
 
 test('a link that starts the application opens its page, and no empty twin', async () => {

@@ -6,6 +6,7 @@ const userAgents = {
     'Mozilla/5.0 (Linux; Android 15; K) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36',
 }
 
+const screen = { width: 390, height: 844, isMobile: true, hasTouch: true }
 const KEYBOARD_HEIGHT = 336
 
 /** A phone's browser with a notch, worked by touch alone. */
@@ -13,20 +14,18 @@ export class Phone {
   private constructor(
     readonly page: Page,
     readonly session: CDPSession,
+    private readonly os: keyof typeof userAgents,
   ) {}
 
   static async open(browser: Browser, os: keyof typeof userAgents, url: string): Promise<Phone> {
     const page = await (await browser.createBrowserContext()).newPage()
-    await page.emulate({
-      userAgent: userAgents[os],
-      viewport: { width: 390, height: 844, isMobile: true, hasTouch: true },
-    })
+    await page.emulate({ userAgent: userAgents[os], viewport: screen })
     const session = await page.createCDPSession()
     if (os === 'ios') await session.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47, bottom: 34 } })
     // The browser asks before it leaves a page that is still being saved.
     page.on('dialog', dialog => void dialog.accept())
     await page.goto(url)
-    return new Phone(page, session)
+    return new Phone(page, session, os)
   }
 
   /** The control with that name, or whose text begins so, once it stands still with nothing above it. */
@@ -44,8 +43,9 @@ export class Phone {
     for (const name of names) await this.tap(name)
   }
 
-  /** As on iOS, where the keyboard lies over the page and only makes its visible part smaller. */
+  /** On Android it makes the window smaller. On iOS it lies over the page, and makes only its visible part smaller. */
   async showKeyboard(): Promise<void> {
+    if (this.os === 'android') return this.page.setViewport({ ...screen, height: screen.height - KEYBOARD_HEIGHT })
     await this.page.evaluate(height => {
       const keyboard = document.createElement('div')
       keyboard.id = 'keyboard'
@@ -57,6 +57,7 @@ export class Phone {
   }
 
   async hideKeyboard(): Promise<void> {
+    if (this.os === 'android') return this.page.setViewport(screen)
     await this.page.evaluate(() => {
       document.getElementById('keyboard')?.remove()
       Reflect.deleteProperty(visualViewport!, 'height')
