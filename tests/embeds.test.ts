@@ -281,6 +281,24 @@ test('images in a line are shown there, and are text where the caret is', async 
   await expectFile('Badges', `${pasted}\n![b](art/c.png)\n![d](art/e.png)`)
 })
 
+test('an image that could not be stored leaves its page, also when another one is shown by then', async () => {
+  const isHeld = () =>
+    page.evaluate(() => {
+      const plain = window.services.entities.page.list().find(({ title }) => title === 'Plain')
+      return plain?.content.includes('lost.png')
+    })
+  await writeIn('Plain')
+  await page.evaluate(() => {
+    window.devicedriver!.Attachment.create = () =>
+      new Promise(fail => addEventListener('full-disk', () => fail({ failure: { code: 'ENOSPC' } } as never)))
+  })
+  await transfer('paste', {}, ['lost.png'])
+  await eventually(async () => expect(await isHeld()).toBe(true))
+  await open('Badges')
+  await page.evaluate(() => dispatchEvent(new Event('full-disk')))
+  await eventually(async () => expect(await isHeld()).toBe(false))
+})
+
 test('what is wrong shows its error, what is hostile runs nothing, and opening changes no file', async () => {
   // The browser's own guard would hide it if something got through.
   await page.setBypassCSP(true)
