@@ -23,7 +23,7 @@ const files = {
     '## This week',
     `- [x] Measure the wall  ${at(9)}\n- [ ] Order boards  ${at(14)}\n- [ ] Test the soil  ${on(-1)}`,
     '| Bed | Spring |\n| --- | --- |\n| 1 | Peas |',
-    '```js\nconst beds = 4\n```',
+    '```js\nconst beds = 4\nconst rows = 12\n```',
   ].join('\n\n'),
   'Garden/Seed list.md': 'Peas and kale for the garden',
 }
