@@ -142,6 +142,12 @@ test('formulas are typed, entered and left with the keys', async () => {
   await page.keyboard.type('z')
   await press('Backspace')
   await press('Escape')
+  await page.keyboard.type('$$5')
+  await page.waitForSelector('.block-source:focus')
+  await press('Control', 'z')
+  await page.waitForSelector('.ProseMirror:focus')
+  await press('Shift', 'Home')
+  await press('Backspace')
   await expectFile('Formulas', /Let \$x\^2\$ be\n+\$\$\na\+b\n\$\$\n+end\s*$/)
 })
 

@@ -2,6 +2,7 @@ import type { Editor, NodeViewRenderer } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { h, render, type Component } from 'vue'
 import type { EditorContext } from './EditorContext'
+import { leaveFocusToText } from './leaveFocusToText'
 
 export interface InlineViewProps {
   editor: Editor
@@ -47,7 +48,10 @@ export function createInlineView(component: Component, context: EditorContext): 
       deselectNode: () => select(false),
       stopEvent: ({ target }) => target instanceof HTMLInputElement,
       ignoreMutation: () => true,
-      destroy: () => render(null, dom),
+      destroy() {
+        leaveFocusToText(editor, dom)
+        render(null, dom)
+      },
     }
   }
 }

@@ -2,6 +2,7 @@ import type { NodeViewRenderer } from '@tiptap/core'
 import type { Editor } from '@tiptap/vue-3'
 import { h, shallowReactive, type Component } from 'vue'
 import type { EditorContext } from '../EditorContext'
+import { leaveFocusToText } from '../leaveFocusToText'
 import type { EmbedProps } from './EmbedProps'
 import { renderInEditor } from './renderInEditor'
 
@@ -33,6 +34,8 @@ export function createEmbedView(component: Component, context: EditorContext): N
       },
     })
 
+    const stopDrawing = renderInEditor(props.editor, dom, () => h(component, { ...props }))
+
     return {
       dom,
       update(next) {
@@ -45,7 +48,10 @@ export function createEmbedView(component: Component, context: EditorContext): N
       deselectNode: () => void (props.selected = false),
       stopEvent: ({ target }) => target instanceof Element && target.closest(controls) !== null,
       ignoreMutation: () => true,
-      destroy: renderInEditor(props.editor, dom, () => h(component, { ...props })),
+      destroy() {
+        leaveFocusToText(editor, dom)
+        stopDrawing()
+      },
     }
   }
 }

@@ -77,6 +77,7 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     const isComposing = event.isComposing && !props.context.services.utils.isMobile
     if (isComposing || (event.shiftKey && event.key.startsWith('Arrow'))) return
     if (event.key.startsWith('Arrow')) event.stopPropagation()
+    if ((event.ctrlKey || event.metaKey) && /^[yz]$/i.test(event.key)) return undo(event)
     const keys: typeof own = {
       ArrowLeft: ({ selectionStart }) => selectionStart === 0 && handleBlur('start'),
       ArrowRight: ({ selectionEnd }) => selectionEnd === value.value.length && handleBlur(),
@@ -88,6 +89,16 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     if (!act || act(event.target as Field) === false) return
     event.preventDefault()
     event.stopPropagation()
+  }
+
+  /** Every letter is a step of the page. Steps of the field's own would come between them. */
+  function undo(event: KeyboardEvent): void {
+    event.preventDefault()
+    event.stopPropagation()
+    // The page has not been told that the field is empty.
+    if (value.value !== expression() && isEmpty()) value.value = expression()
+    else if (event.shiftKey || event.key === 'y') editor.commands.redo()
+    else editor.commands.undo()
   }
 
   /** An empty field stays open. */
