@@ -240,6 +240,7 @@ test.each([
   // Marks
   { keys: ['"[it](https://a.example) x"'], on: '<p>|</p>', gives: '<p><a https://a.example>it</a> x</p>' },
   { keys: ['"2 * 3 * 4 *it* "'], on: '<p>|</p>', gives: '<p>2 * 3 * 4 <em>it</em> </p>' },
+  { keys: ['"README.md a.com "'], on: '<p>|</p>', gives: '<p>README.md <a http://a.com>a.com</a> </p>' },
   { keys: ['"[it](some words)"'], on: '<p>|</p>', gives: '<p>[it](some words)</p>' },
   { keys: ['"a <kbd>Esc</kbd>b"'], on: '<p>|</p>', gives: '<p>a <kbd>Esc</kbd>b</p>' },
 ])('$keys on $on', async ({ keys, on, gives }) => {

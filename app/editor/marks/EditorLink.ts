@@ -13,6 +13,8 @@ import { followDefinitions } from './followDefinitions'
 /** Behind an exclamation mark it is an image, which may itself be linked. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
+/** Their endings are those of countries, too, but "README.md" is no web site. */
+const fileName = /^[^/:@]+\.(?:md|mov|pl|py|rs|sh|zip)$/i
 
 /** Links can be written as in markdown, and pasted. */
 export function createLink(context: EditorContext) {
@@ -45,11 +47,15 @@ export function createLink(context: EditorContext) {
         followDefinitions(this.type),
       ]
     },
-  }).configure({ openOnClick: false, linkOnPaste: false })
+  }).configure({
+    openOnClick: false,
+    linkOnPaste: false,
+    shouldAutoLink: address => !fileName.test(address) && Link.options.shouldAutoLink(address),
+  })
 }
 
-function addressIn(text: string): string | undefined {
-  return find(text, 'url')[0]?.href
+function addressIn(text: string) {
+  return find(text, 'url').find(({ value }) => !fileName.test(value))
 }
 
 /** Leaves the text of "[text](address)". What is no address stays as it was written. */
@@ -60,7 +66,7 @@ function linkText(
   type: MarkType,
 ) {
   const [, text = '', target = ''] = match
-  const href = addressIn(target)
+  const href = addressIn(target)?.href
   if (!href) return null
 
   tr.delete(from + 1 + text.length, to).delete(from, from + 1)
@@ -89,7 +95,7 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
         if (selection.$from.parent.type.spec.code) return false
 
         const text = content.textBetween(0, content.size, '\n').trim()
-        const [link] = find(text, 'url')
+        const link = addressIn(text)
         if (link?.value !== text || isOwnedAddress(text, services)) return false
         let isLinked = false
         content.descendants(({ marks }) => void (isLinked ||= type.isInSet(marks) !== undefined))
