@@ -1,4 +1,5 @@
 import { Extension, type Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { h } from 'vue'
@@ -33,7 +34,10 @@ export function createTaskDateSuggestions(context: EditorContext) {
     const source = 'Quickadd'
     trackInPage(context, 'Task', { action: suggestion.start?.dateTime ? 'Set Time' : 'Set Date', source })
     if (suggestion.rrule) trackInPage(context, 'Task', { action: 'Set Recurrence', source })
-    return editor.commands.acceptSuggestion(suggestion.id)
+    const isAccepted = editor.commands.acceptSuggestion(suggestion.id)
+    // What is typed next is undone before the date is.
+    editor.view.dispatch(closeHistory(editor.state.tr))
+    return isAccepted
   }
 
   function reject(editor: Editor): boolean {
