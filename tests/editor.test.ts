@@ -179,6 +179,16 @@ test.each([
 
   // Lists and headings
   {
+    keys: ['Control+Shift+8'],
+    on: `<h1>|a</h1><p>b</p><ul>${item('[ start="date:0"] c|')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>', '<p>b</p>', '[  start="date:0"] c')}</ul><p></p>`,
+  },
+  {
+    keys: ['Control+a', 'Control+Shift+7', 'Control+Shift+7'],
+    on: '<p>a</p><p>b</p>',
+    gives: '<p>a</p><p>b</p><p></p>',
+  },
+  {
     keys: ['Delete'],
     on: `<ul>${item('<p>a</p>')}</ul><p>|</p><ul>${item('<p>b</p>')}</ul><p></p>`,
     gives: `<ul>${item('<p>a</p>', '<p>b</p>')}</ul><p></p>`,

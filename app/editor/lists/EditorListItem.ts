@@ -4,10 +4,16 @@ import { ListItem } from '@/shared/pageHtml'
 import { createListItemView } from './createListItemView'
 import { liftLines } from './liftLines'
 import { joinLineAfter, joinLineBefore } from './joinLines'
+import { toggleList } from './toggleList'
 
 /** A line of a list, with its keys. */
 export const EditorListItem = ListItem.extend({
   addNodeView: () => createListItemView,
+
+  addCommands: () => ({
+    toggleBulletList: () => props => toggleList(props, 'bulletList'),
+    toggleOrderedList: () => props => toggleList(props, 'orderedList'),
+  }),
 
   addKeyboardShortcuts() {
     const { editor, name } = this

@@ -2,6 +2,9 @@ import { combineTransactionSteps, Extension, getChangedRanges } from '@tiptap/co
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 
+/** Marks a change whose lists keep to themselves. */
+export const MAKES_OWN_LIST = 'makesOwnList'
+
 const lists = ['bulletList', 'orderedList']
 
 /**
@@ -17,8 +20,7 @@ function joinLists(transactions: readonly Transaction[], before: EditorState, { 
   if (!transactions.some(({ docChanged }) => docChanged) || !transactions.every(isWriting)) return null
   const edges = new Set<number>()
   for (const { newRange } of getChangedRanges(combineTransactionSteps(before.doc, [...transactions]))) {
-    // Selected lines that are turned into a list stay one of their own.
-    if (before.selection.empty || newRange.from === newRange.to) edges.add(newRange.from).add(newRange.to)
+    edges.add(newRange.from).add(newRange.to)
   }
   for (const edge of [...edges].sort((a, b) => b - a)) {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(edge)
@@ -27,7 +29,9 @@ function joinLists(transactions: readonly Transaction[], before: EditorState, { 
   return tr.docChanged ? tr : null
 }
 
-/** And no change that is undone, or that comes from elsewhere. */
+/** And no change that is undone, comes from elsewhere or makes a list of its own. */
 function isWriting(transaction: Transaction): boolean {
+  const cause = (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
+  if (cause.getMeta(MAKES_OWN_LIST)) return false
   return !isHistoryTransaction(transaction) && transaction.getMeta('addToHistory') !== false
 }

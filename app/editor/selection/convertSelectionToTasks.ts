@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { TASK_NODE } from '@/shared/pageHtml'
+import { MAKES_OWN_LIST } from '../lists/JoinedLists'
 
 const entered = ['bulletList', 'orderedList', 'listItem']
 const converted = ['paragraph', 'heading']
@@ -11,6 +12,6 @@ export function convertSelectionToTasks(editor: Editor): true {
     if (converted.includes(node.type.name) && node.textContent) tr.setNodeMarkup(pos, schema.nodes[TASK_NODE])
     return entered.includes(node.type.name)
   })
-  if (tr.docChanged) editor.view.dispatch(tr.scrollIntoView())
+  if (tr.docChanged) editor.view.dispatch(tr.setMeta(MAKES_OWN_LIST, true).scrollIntoView())
   return true
 }

@@ -1,28 +1,43 @@
-import type { Editor } from '@tiptap/core'
+import type { Editor, Range } from '@tiptap/core'
 import { Fragment, type Node, type NodeRange } from '@tiptap/pm/model'
-import { Selection } from '@tiptap/pm/state'
+import { Selection, type Transaction } from '@tiptap/pm/state'
+
+export type ListName = 'bulletList' | 'orderedList'
+type Lines = Pick<NodeRange, 'parent' | 'start' | 'end' | '$from' | 'depth'> & { blocks: readonly Node[] }
 
 /** The selected lines become those of one plain list. What no list can hold, such as a table, stays and parts it. */
-export function convertToList({ state: { selection, tr }, view }: Editor): void {
-  const range = selection.$from.blockRange(
-    selection.$to,
-    ({ type }) => !/^(?:listItem|table|tableRow)$/.test(type.name),
-  )
-  if (!range) return
-
-  const blocks = Fragment.from(listsOf(range.parent.children.slice(range.startIndex, range.endIndex)))
-  const { from, to, before, converted, behind } = placeOf(range, blocks)
-  tr.replaceWith(from, to, before.append(converted).append(behind))
-  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(from + before.size + converted.size), -1)))
+export function convertToList({ state: { tr }, view }: Editor): void {
+  const lines = selectedLines(tr.selection)
+  if (!lines) return
+  const { to } = makeList(tr, lines, 'bulletList')
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(to), -1)))
 }
 
-function listsOf(selected: Node[]): Node[] {
-  const { bulletList, orderedList, listItem, paragraph } = selected[0]!.type.schema.nodes
+/** Without the empty lines at the end, such as the one that ends every page. */
+export function selectedLines({ $from, $to }: Selection): Lines | null {
+  const range = $from.blockRange($to, ({ type }) => !/^(?:listItem|table|tableRow)$/.test(type.name))
+  if (!range) return null
+  const { parent, start, startIndex, endIndex, depth } = range
+  const blocks = parent.children.slice(startIndex, endIndex)
+  while (blocks.length > 1 && blocks.at(-1)!.isTextblock && blocks.at(-1)!.content.size === 0) blocks.pop()
+  return { parent, start, end: start + Fragment.from(blocks).size, $from, depth, blocks }
+}
+
+/** Answers where the new lines are. */
+export function makeList(transaction: Transaction, lines: Lines, name: ListName): Range {
+  const { from, to, before, converted, behind } = placeOf(lines, Fragment.from(listsOf(lines.blocks, name)))
+  transaction.replaceWith(from, to, before.append(converted).append(behind))
+  const start = from + before.size
+  return { from: start, to: start + converted.size }
+}
+
+function listsOf(selected: readonly Node[], name: ListName): Node[] {
+  const { bulletList, orderedList, listItem, paragraph, [name]: list } = selected[0]!.type.schema.nodes
   const plain = (line: Node) => paragraph!.create(null, line.content)
   const blocks: Node[] = []
   function addItems(...items: Node[]): void {
-    const open = blocks.at(-1)?.type === bulletList ? blocks.pop()!.children : []
-    blocks.push(bulletList!.create(null, [...open, ...items]))
+    const open = blocks.at(-1)?.type === list ? blocks.pop()!.children : []
+    blocks.push(list!.create(null, [...open, ...items]))
   }
 
   for (const block of selected) {
@@ -35,7 +50,7 @@ function listsOf(selected: Node[]): Node[] {
 }
 
 /** Lines of a plain list stay in it; a numbered one is parted around them. */
-function placeOf({ parent, start, end, $from, depth }: NodeRange, blocks: Fragment) {
+function placeOf({ parent, start, end, $from, depth }: Lines, blocks: Fragment) {
   const same = { from: start, to: end, before: Fragment.empty, behind: Fragment.empty }
   if (parent.type.name === 'bulletList') return { ...same, converted: blocks.firstChild!.content }
   if (parent.type.name !== 'orderedList') return { ...same, converted: blocks }

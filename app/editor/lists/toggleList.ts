@@ -1,0 +1,29 @@
+import type { CommandProps } from '@tiptap/core'
+import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { makeList, selectedLines, type ListName } from '../selection/convertToList'
+import { liftOutOfLists } from './liftLines'
+
+/** Several lines become one list together, or none. The engine can do that with one line only. */
+export function toggleList({ tr, commands, dispatch }: CommandProps, name: ListName): boolean {
+  const { $from, $to } = tr.selection
+  const lines = selectedLines(tr.selection)
+  const isOneLine = $from.parent.isTextblock && $from.sameParent($to)
+  if (!lines || isOneLine) return commands.toggleList(name, 'listItem')
+
+  const isInList = lines.parent.firstChild?.type.name === 'listItem'
+  const list = isInList || lines.blocks.length > 1 ? lines.parent : lines.blocks[0]!
+  if (isInList && list.type.name !== name) return commands.toggleList(name, 'listItem')
+  if (!dispatch) return true
+
+  if (list.type.name === name) {
+    select(tr, lines.start, lines.end)
+    return liftOutOfLists(tr) || commands.liftListItem('listItem')
+  }
+  const { from, to } = makeList(tr, lines, name)
+  select(tr, from, to)
+  return true
+}
+
+function select(transaction: Transaction, from: number, to: number): void {
+  transaction.setSelection(TextSelection.between(transaction.doc.resolve(from), transaction.doc.resolve(to)))
+}
