@@ -29,6 +29,7 @@ export function useShownPage(
   }
 
   function createPage(id: string): void {
+    if (documents.wasDeleted(id)) return
     const { projectId, template } = tabData.value as { projectId?: string | null; template?: boolean }
     const isShared = Boolean(projectId && useFolderStore().byId(projectId)?.sharingUuid)
     void documents.new({

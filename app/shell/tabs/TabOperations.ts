@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabData, TabGroup, UnplacedTab } from '@/shared/records'
-import { useTabsStore } from '@/store'
+import { useDocumentStore, useTabsStore } from '@/store'
 import { ScrollPositions } from './scrollPositions'
 import { createTabActivity } from './tabActivity'
 import { tabDefaults } from './tabDefaults'
@@ -34,12 +34,15 @@ export class TabOperations {
   }
 
   async _openTab(
-    tab: UnplacedTab,
+    wanted: UnplacedTab,
     groupId?: string | null,
     openInNewTab = false,
     shouldActivate?: boolean,
   ): Promise<void> {
     this.activity.ping('_openTab')
+    // A step back can lead to a page that was deleted since, and that must not begin anew.
+    const isGone = wanted.type === TabType.DOCUMENT && useDocumentStore().wasDeleted(wanted.entityId)
+    const tab = isGone ? { ...this.createNewTabObject(crypto.randomUUID(), TabType.NEW), id: wanted.id } : wanted
     const group = this.store.groupById(groupId) ?? this.store.activeGroup
     const shouldActivateTab = shouldActivate ?? (tab.type === TabType.NEW && openInNewTab)
     const filled = withDefaults(tab, group ? this.getGroupData(group.id, tab) : {})

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabGroup } from '@/shared/records'
-import { useTabsStore, useVaultStore } from '@/store'
+import { useDocumentStore, useTabsStore, useVaultStore } from '@/store'
 import { FakeDatabase } from '@/store/testing/FakeDatabase'
 import { openTestWindow } from '@/store/testing/openTestWindow'
 
@@ -153,6 +153,18 @@ test('undoing the opening of a tab that is gone by now changes no width', async 
   await services.tabs.closeTabsByEntityId('c')
   await services.tabs.historyBackward()
   expect(layout()).toBe('50: a* | >50: b*')
+})
+
+test('a step back to a page that was deleted shows an empty tab', async () => {
+  const documents = useDocumentStore()
+  await documents.new({ ...services.entities.page.newPage('b'), content: '<p></p>', status: 'new' })
+  await open('b')
+  await open('c')
+  documents.mutations.delete('b')
+  await services.tabs.historyBackward()
+  expect(layout()).toBe('>100: new*')
+  await services.tabs.historyBackward()
+  expect(layout()).toBe('>100: a*')
 })
 
 test('a new tab stands at the end, and can be dragged between any two', async () => {

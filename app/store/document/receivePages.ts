@@ -185,7 +185,9 @@ export function createPageReceiving(
     return true
   }
 
-  return { load, cancelLoad, receiveByIds, receiveDay, indexedDBUpdate, indexedDBDelete }
+  const wasDeleted = (id: string): boolean => deletedIds.has(id) && !pages.get(id)
+
+  return { load, cancelLoad, receiveByIds, receiveDay, indexedDBUpdate, indexedDBDelete, wasDeleted }
 }
 
 /** Several states of one page come in the order in which they were stored. Their times say nothing: files bring any. */

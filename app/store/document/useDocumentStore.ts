@@ -146,6 +146,8 @@ export const useDocumentStore = defineStore('document', () => {
     updatePostprocessingMapBatch,
     indexedDBUpdate: receiving.indexedDBUpdate,
     indexedDBDelete: receiving.indexedDBDelete,
+    /** Since the vault was opened. */
+    wasDeleted: receiving.wasDeleted,
     dailyDoc: dailyPages.dailyDoc,
     openDay,
     updateMyDayTemplates: dailyPages.updateMyDayTemplates,
