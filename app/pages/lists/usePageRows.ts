@@ -1,6 +1,7 @@
 import { computed, inject } from 'vue'
 import { sectionOf } from '@/entities/view/viewSections'
 import { useServices } from '@/services'
+import { rulesOf } from '@/shared/builtInViews'
 import { GroupingOptions, PageListType, ViewType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
 import { useTasksStore } from '@/store'
@@ -32,9 +33,12 @@ export function usePageRows(input: PageRowsInput) {
   const isEditing = computed(() => Boolean(view.value?.editing))
   const collapsedSections = computed(() => (tabData.value.collapsed ?? {}) as Record<string, boolean>)
 
-  const sections = computed(() =>
-    entities.view.listSections(options.value, view.value?.type ?? ViewType.CUSTOM, collapsedSections.value),
-  )
+  /** Like Active itself, a view that was made out of it has no section for pages without a status. */
+  const listedAs = computed(() => {
+    const isActive = rulesOf(view.value).some(rule => rule.property === 'pageStatus' && rule.operation === 'isSet')
+    return isActive ? ViewType.ACTIVE : (view.value?.type ?? ViewType.CUSTOM)
+  })
+  const sections = computed(() => entities.view.listSections(options.value, listedAs.value, collapsedSections.value))
 
   function tasksOf({ id }: Document): readonly string[] {
     const ids = entities.page.getPostprocessingMap(id).tasks ?? []
