@@ -73,6 +73,6 @@ test.each([
 
 test('a window that stays open says "today" from midnight on', () => {
   showLayout('2024-05-10T23:50')
-  vi.advanceTimersByTime(minutes(15))
+  vi.advanceTimersByTime(minutes(11))
   expect(toDayKey(useDailyDocStore().now)).toBe('2024-05-11')
 })

@@ -8,7 +8,7 @@ import { useHostEvent } from './useHostEvent'
 
 /** Whoever works past midnight stays on the day that they are finishing. */
 const ROLL_OVER_HOUR = 3
-const TICK = 5 * 60_000
+const TICK = 60_000
 
 /** Moves My Day to the new day: at three in the morning, or when the window is back on a later one. */
 export function useDayRollOver(): void {
