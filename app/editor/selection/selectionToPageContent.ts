@@ -24,7 +24,9 @@ export function selectionToPageContent(
 export function titleOf(blocks: readonly Node[]): { title: string; source?: Node } {
   const source = blocks.find(node => titled.includes(node.type.name) && node.textContent)
   const text = source ? titleTextOf(source) : ''
-  const title = text.length > LONGEST_TITLE ? `${text.slice(0, LONGEST_TITLE)}...` : text
+  // An emoji is two letters long, and half of one is none.
+  const start = text.slice(0, LONGEST_TITLE).replace(/\p{Surrogate}$/u, '')
+  const title = text.length > LONGEST_TITLE ? `${start}...` : text
   return { title: title.trim(), source }
 }
 

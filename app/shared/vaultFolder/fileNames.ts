@@ -6,9 +6,12 @@ import { isMeaningfulFolderName } from './specialNames'
 const LONGEST_NAME = 255
 const encoder = new TextEncoder()
 
-/** What is left of a title when every desktop file system must accept it as a name, else the fallback. */
+/**
+ * What is left of a title when every desktop file system must accept it as a name, else the fallback. Of half a character,
+ * as a title that was cut may end with, a file system makes another one.
+ */
 export function safeFileName(title: string | null | undefined, fallback: string): string {
-  return sanitize(title ?? '').trim() || fallback
+  return sanitize((title ?? '').replace(/\p{Surrogate}/gu, '')).trim() || fallback
 }
 
 /**

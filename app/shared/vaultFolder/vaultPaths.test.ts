@@ -16,6 +16,7 @@ test.each([
   { name: 'page in its folder', base: pagePathBase({ title: 'Trip' }, '/v/Notes', location), path: '/v/Notes/Trip' },
   { name: 'page without title', base: pagePathBase({ title: '' }, null, location), path: '/v/Untitled' },
   { name: 'nothing left of the title', base: pagePathBase({ title: '???' }, null, location), path: '/v/Untitled' },
+  { name: 'a title cut inside an emoji', base: pagePathBase({ title: 'Sun \uD83C' }, null, location), path: '/v/Sun' },
   { name: 'a title that is a path', base: pagePathBase({ title: '../../etc/x' }, null, location), path: '/v/....etcx' },
   {
     name: 'daily before archived and folder',
