@@ -1,5 +1,6 @@
 import type { PayloadOf, ReplyOf } from '@/shared/bus'
 import {
+  getPullRequestId,
   getRepositoryName,
   GithubIntegrationDataType as Type,
   GithubOperation,
@@ -60,9 +61,11 @@ export class GithubEntityService extends GithubAccountService {
     return useDocumentStore().byGithubLink(id)
   }
 
-  /** The id for an address at the account's own site. */
+  /** The id for an address at the account's own site. GitHub also leads from an issue's address to a pull request. */
   parseUrl(address: string): string | undefined {
-    return parseGithubUrl(address, this.site)
+    const id = parseGithubUrl(address, this.site)
+    const { repository = '', id: number = '' } = resolveId(id) ?? {}
+    return this.getById(getPullRequestId(repository, number))?.id ?? id
   }
 
   // Fetching
