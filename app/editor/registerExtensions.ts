@@ -1,6 +1,6 @@
 import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
-import { TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { TableRow } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
 import { EditorType } from '@/shared/constants'
 import * as page from '@/shared/pageHtml'
@@ -88,7 +88,7 @@ basic(() => [EditedList, JoinedLists])
 basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)
-full(({ config }) => [page.Table.configure(config.table), TableRow, TableHeader, TableCell])
+full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHeader, page.TableCell])
 full(() => page.Code)
 full(createCodeBlock)
 basic(({ config }) => UniqueId.configure({ ...config.uniqueId, findMovedTasks }))

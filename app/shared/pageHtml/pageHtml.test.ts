@@ -40,6 +40,11 @@ test.each([
     stored: '<p><strong>a</strong><kbd>b</kbd></p>',
   },
   {
+    name: 'widths of columns from another program',
+    html: '<table><colgroup><col width="90"></colgroup><tbody><tr><td><p>a</p></td></tr></tbody></table>',
+    stored: '<table><tbody><tr><td colwidth="90"><p>a</p></td></tr></tbody></table>',
+  },
+  {
     name: 'elements that pages do not have',
     html: '<section><p>a <blink>b</blink></p></section>',
     stored: '<p>a b</p>',
