@@ -159,12 +159,8 @@ export class JiraProcessor extends Runner {
   }: JiraIssueRequest): Promise<{ issue?: JiraIssueRecord | null }> {
     const controller = await this.createJiraIntegration(integration)
     if (!controller) return {}
-    let issue: RemoteJiraIssue
-    try {
-      issue = await controller.getIssue(key)
-    } catch (error) {
-      return error instanceof JiraFailure && error.status === 404 ? { issue: null } : {}
-    }
+    const issue = await findIssue(controller, key).catch(() => undefined)
+    if (!issue) return issue === null ? { issue } : {}
 
     const [subtasks] = await Promise.all([
       Promise.all((issue.fields.subtasks ?? []).map(subtask => controller.getIssue(subtask.key).catch(() => []))),
@@ -216,9 +212,12 @@ export class JiraProcessor extends Runner {
   /** The application was closed before Jira had answered an edit, which would pass for done. */
   private settleEdit(controller: JiraController, issueId: string): Promise<void> {
     return this.turns.run(issueId, async () => {
-      const edited = await this.records<JiraIssueRecord>('integrationsData', controller.stored).retrieve(issueId)
-      if (edited) {
-        const [issue] = await controller.saveIssues(edited.properties.project, [await controller.getIssue(edited.key)])
+      const issues = this.records<JiraIssueRecord>('integrationsData', controller.stored)
+      const edited = await issues.retrieve(issueId)
+      const found = edited && (await findIssue(controller, edited.key))
+      if (edited && !found) await issues.save({ id: issueId, isGone: true })
+      if (edited && found) {
+        const [issue] = await controller.saveIssues(edited.properties.project, [found])
         if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, 'Jira did not answer in time.')
       }
       await controller.stored.endEdit(issueId)
@@ -250,6 +249,14 @@ export class JiraProcessor extends Runner {
     const site = siteOf(integration)
     return site && getCredentials(integration) ? new JiraController(this.context, this.access, stored, site) : null
   }
+}
+
+/** Null when Jira has none by that key. */
+function findIssue(controller: JiraController, key: string): Promise<RemoteJiraIssue | null> {
+  return controller.getIssue(key).catch((error: unknown) => {
+    if (error instanceof JiraFailure && error.status === 404) return null
+    throw error
+  })
 }
 
 /** What can be edited, and is not the same in both. */
