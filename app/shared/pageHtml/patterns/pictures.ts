@@ -40,7 +40,7 @@ export function findAddresses(lines: Iterable<string>): Addresses {
 }
 
 export function mayHoldPictures(text: string): boolean {
-  return text.includes('![') || /<img\s/i.test(text)
+  return text.includes('![') || (text.includes('<') && /<img\s/i.test(text))
 }
 
 export function findPictures(text: string, addresses: Addresses): Picture[] {
