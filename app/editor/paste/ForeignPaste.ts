@@ -2,6 +2,8 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { readForeignLists } from './readForeignLists'
 
+const emptyLine = /<div\b[^>]*>\s*<br\b[^>]*>\s*<\/div>/gi
+const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
 /** Has blocks of its own around what could be lines. */
 const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
 
@@ -15,7 +17,7 @@ export const ForeignPaste = Extension.create({
     new Plugin({
       key: new PluginKey('foreignPaste'),
       props: {
-        transformPastedHTML: html => keepLineBreaks(readForeignLists(html)),
+        transformPastedHTML: html => keepLineBreaks(keepEmptyLines(readForeignLists(html))),
         handleDOMEvents: {
           paste(view, event) {
             // The HTML of code editors is for show: its indents and empty lines are no text.
@@ -29,6 +31,11 @@ export const ForeignPaste = Extension.create({
     }),
   ],
 })
+
+/** Mails and documents write them in ways that the engine takes for nothing. */
+function keepEmptyLines(html: string): string {
+  return html.replace(emptyLine, '<p></p>').replace(breakBetweenBlocks, '<p></p>')
+}
 
 /** Without a block around them, the words on both sides of a line break would become one. */
 function keepLineBreaks(html: string): string {
