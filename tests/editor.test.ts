@@ -286,6 +286,13 @@ test.each([
     gives: '<p>x<strong>a</strong></p><p>b</p>',
   },
   {
+    name: 'a mail keeps its empty lines',
+    text: '<div dir="ltr">a<div><br></div><div>b</div></div><br><p>c</p>',
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives: '<p>a</p><p></p><p>b</p><p></p><p>c</p>',
+  },
+  {
     name: 'the list of a word processor is one',
     text: [
       ['level1', '·'],
@@ -407,6 +414,20 @@ test('the arrow down leaves a title from its last line, wherever in it the caret
     const { entities, tabs } = window.services
     return entities.page.update({ id: tabs.activeTab()!.entityId, title: 'Other' })
   })
+})
+
+test('lines that are pasted into a title go on in the text, as what they describe', async () => {
+  await open('Other')
+  await write('<p></p>')
+  await page.$eval('[aria-label="Title"]', field => {
+    ;(field as HTMLTextAreaElement).select()
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', 'Other\na\n- [ ] b')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await page.waitForSelector('.ProseMirror:focus')
+  await press('"c"')
+  await expectShown(`<p>a</p><ul>${item('[ ] bc')}</ul><p></p>`)
 })
 
 test('a title is kept when its page is closed before the field is left', async () => {
