@@ -417,17 +417,26 @@ test('the arrow down leaves a title from its last line, wherever in it the caret
 })
 
 test('lines that are pasted into a title go on in the text, as what they describe', async () => {
-  await open('Other')
+  await open('Plan')
   await write('<p></p>')
   await page.$eval('[aria-label="Title"]', field => {
     ;(field as HTMLTextAreaElement).select()
     const clipboardData = new DataTransfer()
-    clipboardData.setData('text/plain', 'Other\na\n- [ ] b')
+    clipboardData.setData('text/plain', 'Plan\na\n- [ ] b')
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   })
   await page.waitForSelector('.ProseMirror:focus')
   await press('"c"')
   await expectShown(`<p>a</p><ul>${item('[ ] bc')}</ul><p></p>`)
+})
+
+test('the date of a task that is pasted over another one can be set', async () => {
+  await open('Plan')
+  await write(`<ul>${item('[ ] |a', '[ ] b|')}</ul><p></p>`)
+  await press('Control+c', 'Control+v')
+  await page.locator('li:last-child .task-date button').click()
+  await page.locator('::-p-text(Tomorrow)').click()
+  await vi.waitFor(async () => expect(readable(await shown())).toMatch(/\[ {2}start="date:\d+"\] b/))
 })
 
 test('a title is kept when its page is closed before the field is left', async () => {

@@ -11,8 +11,9 @@ type OnPress = (taskId: string, button: HTMLElement) => void
 export function showTaskDates(onPress: OnPress): Plugin<DecorationSet> {
   function createDate(end: number): Decoration {
     const toDOM = (view: EditorView, getPosition: () => number | undefined) => {
-      const { attrs } = view.state.doc.resolve(getPosition()!).parent
-      return createTaskDate(attrs, button => onPress(String(attrs.id), button))
+      // The element can go over to another task, such as one that is pasted over this one.
+      const task = () => view.state.doc.resolve(getPosition()!).parent.attrs
+      return createTaskDate(task(), button => onPress(String(task().id), button))
     }
     return Decoration.widget(end, toDOM, { side: 1, marks: [], key: 'date' })
   }
