@@ -12,7 +12,7 @@ import {
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
-import type { Document, Folder, Vault } from '@/shared/records'
+import type { Document, Folder, Vault, Version } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
 import { UtilsWorker } from '../../utils/UtilsWorker'
 import { TestWindow } from '../testing/TestWindow'
@@ -251,6 +251,21 @@ describe('what others do while the vault is open', () => {
     disk.put('Home.md', 'Nothing')
     disk.put('Garden.md', text)
     await untilTold(async () => expect(await idOn('Garden')).toBe('water'))
+  })
+
+  test('what others replace in a file right after it was written here is among the versions of the page', async () => {
+    const { id = '' } = (await byTitle('b')) ?? {}
+    for (const text of ['Ours', 'Ours, longer']) {
+      await application.window.save(disk.id, 'documents', { id, ...{ content: `<p>${text}</p>` } })
+    }
+    await vi.waitFor(() => expect(disk.read('b.md')).toBe('Ours, longer'))
+    for (const text of ['Theirs', 'Theirs, too']) {
+      disk.put('b.md', text)
+      await untilTold(async () => expect((await byTitle('b'))?.content).toBe(`<p>${text}</p>`))
+    }
+    const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
+    const texts = versions.map(({ content }) => content.content.replace(/<.*?>/g, ''))
+    expect(texts.sort()).toEqual(['Ours, longer', 'See '])
   })
 
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {

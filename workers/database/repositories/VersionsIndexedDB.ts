@@ -15,6 +15,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   private readonly authorId = this.context.$config.profileId ?? this.clientId
   /** When a page got its last version, by its id: most changes of a page come too soon after it to look further. */
   private readonly lastVersions = new Map<string, number>()
+  /** The pages whose texts were last written by others, into their files. */
+  private readonly readFromFile = new Set<string>()
 
   /** The window asks for versions when someone wants to see them. */
   override initialize(): Promise<void> {
@@ -25,8 +27,11 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     const page = change.oldObj ?? change.obj
     const isChanged = keptFields.some(field => field in (change.mods ?? {}))
-    if (change.type !== ChangeType.UPDATE || !isChanged || !page || this.isTooSoon(page.id)) return
-    await this.addVersion(vaultId, this.createVersion(vaultId, page))
+    if (change.type !== ChangeType.UPDATE || !isChanged || !page) return
+    const isLastCopy = this.isLastCopy(change)
+    if (isLastCopy || !this.isTooSoon(page.id)) {
+      await this.addVersion(vaultId, this.createVersion(vaultId, page), isLastCopy)
+    }
   }
 
   createVersion(vaultId: string, { id: entityId, content, title, pageStatus, icon }: StoredDocument): Version {
@@ -43,13 +48,16 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
     }
   }
 
-  /** One after another for each page: two changes at once would both find the last version old enough. */
-  addVersion(vaultId: string, version: Version): Promise<void> {
+  /**
+   * One after another for each page: two changes at once would both find the last version old enough. One that `isLastCopy`
+   * comes at any time.
+   */
+  addVersion(vaultId: string, version: Version, isLastCopy = false): Promise<void> {
     return this.writes.inTurn(vaultId, [version.entityId], async () => {
       const versions = await this.listOwn(vaultId, version.entityId)
       const [newest] = versions
       if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))
-      if (this.isTooSoon(version.entityId)) return
+      if (!isLastCopy && this.isTooSoon(version.entityId)) return
 
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
       await this.save(vaultId, version, options)
@@ -57,6 +65,17 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       const oldest = versions[MOST_VERSIONS - 1]
       if (oldest) await this.delete(vaultId, oldest, options)
     })
+  }
+
+  /** Another program has replaced lines in a page's file that were written here: they are nowhere else. */
+  private isLastCopy({ key, source, mods, obj, oldObj }: ChangeRecord<StoredDocument>): boolean {
+    if (!('content' in (mods ?? {}))) return false
+    const wasTheirs = this.readFromFile.has(key)
+    if (source !== 'device') this.readFromFile.delete(key)
+    else this.readFromFile.add(key)
+    if (source !== 'device' || wasTheirs) return false
+    const lines = new Set(linesOf(obj))
+    return linesOf(oldObj).some(line => !lines.has(line))
   }
 
   private isTooSoon(pageId: string): boolean {
@@ -70,4 +89,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       .filter(({ clientId }) => clientId === this.authorId)
       .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
   }
+}
+
+function linesOf(page: StoredDocument | null | undefined): string[] {
+  return (page?.mdContent ?? '').split('\n').map(line => line.trim())
 }
