@@ -190,6 +190,13 @@ test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await press('Escape')
   await page.waitForSelector('.mermaid-modal', { hidden: true })
   await expectCount('.diagram > svg', 1)
+
+  const copied = await page.$eval('.ProseMirror', editor => {
+    const clipboardData = new DataTransfer()
+    editor.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+    return clipboardData.getData('text/plain')
+  })
+  expect(copied).toContain('graph TD\n\tA(New Diagram)\nA --> B')
 })
 
 test('code is coloured by its language, and a video is folded by the space bar', async () => {
@@ -310,6 +317,8 @@ test('what is wrong shows its error, what is hostile runs nothing, and opening c
   await page.setBypassCSP(true)
   await page.reload()
   await exposeServices(page)
+  // What is opened before the last page is back would give way to it.
+  await page.waitForSelector('.ProseMirror')
   await open('Plain')
   const changedAt = () =>
     page.evaluate(() => window.services.entities.page.list().find(({ title }) => title === 'Hostile')!.updatedAt)

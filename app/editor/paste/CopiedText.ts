@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
+import { toDiagramText } from '../embeds/mermaid/diagramText'
 
 /** What is copied: as text a line for every line, and of a list no more than was selected. */
 export const CopiedText = Extension.create({
@@ -17,7 +18,8 @@ export const CopiedText = Extension.create({
   ],
 })
 
-function textOfElement({ attrs }: Node): string {
+function textOfElement({ type, attrs }: Node): string {
+  if (type.name === 'mermaid-component') return toDiagramText(attrs.expression as string)
   return String(attrs.title || attrs.url || attrs.expression || '')
 }
 
