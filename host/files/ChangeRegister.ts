@@ -14,8 +14,11 @@ interface FileState extends KnownFile {
 /** Long enough for all that happens between a change and its reading. */
 const MOVES_KEPT = 200
 
-/** Milliseconds. By then the watcher has found out what others did, and the database has learned of it. */
-const TELLING_TIME = 5000
+/**
+ * Milliseconds. By then the watcher has found out what others did, and the database has learned of it. A write that was
+ * refused is repeated after five seconds.
+ */
+const TELLING_TIME = 4000
 
 /**
  * The files and folders of one vault as this application last wrote or reported them. Whatever the watcher meets in
