@@ -322,6 +322,13 @@ test.each([
     gives: `<ul>${item('[ ] ab', '[ ] c', '[ ] d')}</ul><p></p>`,
   },
   {
+    name: 'paragraphs of a web page become lines of a list',
+    text: '<p>b</p><p>c</p>',
+    type: 'text/html',
+    on: `<ul>${item('[ ] a|', '[ ] d')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] ab', '[ ] c', '[ ] d')}</ul><p></p>`,
+  },
+  {
     name: 'a written link becomes one',
     text: 'a [b](https://a.example) c',
     on: '<p>|</p>',

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Fragment, Slice } from '@tiptap/pm/model'
+import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
@@ -9,6 +9,8 @@ import { isInList } from './insertBesideList'
 /** The engine takes null for this, though its types do not say so. */
 const notMine = null as unknown as Slice
 const lists = ['bulletList', 'orderedList']
+/** What is more than lines of text, or was copied here. */
+const otherBlocks = /\bdata-pm-slice\b|<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
 
 /** Text that is pasted into a line of a list becomes lines of that list: tasks, where that one is a task. */
 export const PastedLines = Extension.create({
@@ -30,13 +32,33 @@ export const PastedLines = Extension.create({
 
           const markdown = readMarkdownLines(paragraphs, schema)
           if (!markdown && paragraphs.length < 2) return notMine
-          const blocks = markdown ?? paragraphs.map(({ content }) => $context.parent.type.create(null, content))
-          const items = blocks.flatMap(block => {
-            return lists.includes(block.type.name) ? block.children : [schema.nodes.listItem!.create(null, block)]
-          })
-          return Slice.maxOpen(Fragment.from($context.node(-2).type.create(null, items)))
+          return toItems($context, markdown ?? linesLike($context, paragraphs))
+        },
+
+        // Those of a web page are paragraphs, which the engine hangs below the line.
+        handlePaste({ state: { selection, tr }, dispatch }, { clipboardData }, { content }) {
+          const html = clipboardData?.getData('text/html')
+          if (!html || otherBlocks.test(html) || !isInList(selection.$from)) return false
+          const lines: Node[] = []
+          content.descendants(node => void (node.isTextblock && node.content.size > 0 && lines.push(node)))
+          if (lines.length < 2) return false
+          tr.replaceSelection(toItems(selection.$from, linesLike(selection.$from, lines)))
+          dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+          return true
         },
       },
     }),
   ],
 })
+
+function linesLike({ parent }: ResolvedPos, lines: readonly Node[]): Node[] {
+  return lines.map(({ content }) => parent.type.create(null, content))
+}
+
+function toItems($line: ResolvedPos, blocks: readonly Node[]): Slice {
+  const { listItem } = $line.doc.type.schema.nodes
+  const items = blocks.flatMap(block => {
+    return lists.includes(block.type.name) ? block.children : [listItem!.create(null, block)]
+  })
+  return Slice.maxOpen(Fragment.from($line.node(-2).type.create(null, items)))
+}
