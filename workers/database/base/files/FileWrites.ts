@@ -361,9 +361,8 @@ export class FileWrites<Row extends { id: string }> {
     if (!pause) this.reportUnwritten(vaultId, failure)
     if (this.retries.has(vaultId)) return
 
-    const next = pause ? Math.min(pause * 2, LONGEST_PAUSE) : FIRST_RETRY
-    this.pauses.set(vaultId, next)
-    this.retryAfter(vaultId, next)
+    this.pauses.set(vaultId, pause ?? FIRST_RETRY)
+    this.retryAfter(vaultId, pause ?? FIRST_RETRY)
   }
 
   private retryAfter(vaultId: string, pause: number): void {
@@ -379,8 +378,10 @@ export class FileWrites<Row extends { id: string }> {
     const { context } = this.repository
     const vault = this.repository.vault(vaultId)
     const isAway = vault?.filepath && !(await context.$deviceService.folders.lookForFolder(vault))
-    if (isAway) this.retryAfter(vaultId, FIRST_RETRY)
-    else await this.settleAll(vaultId)
+    if (isAway) return this.retryAfter(vaultId, FIRST_RETRY)
+    // Only here: whoever else tries in between must not make the pauses longer.
+    this.pauses.set(vaultId, Math.min((this.pauses.get(vaultId) ?? FIRST_RETRY) * 2, LONGEST_PAUSE))
+    await this.settleAll(vaultId)
   }
 }
 
