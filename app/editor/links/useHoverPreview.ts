@@ -1,11 +1,7 @@
-import { onBeforeUnmount, shallowRef } from 'vue'
-import { useServices } from '@/services'
 import { useDocumentStore } from '@/store'
+import { useHoverCard } from '@/ui/dropdown/useHoverCard'
 
-const OPEN_DELAY = 500
-const CLOSE_DELAY = 150
 const BESIDE_POINTER = 4
-const NAME = 'page-preview'
 const loadPreview = () => import('./DocumentLinkPreview.vue')
 
 interface PreviewedLink {
@@ -15,53 +11,16 @@ interface PreviewedLink {
   parentDocumentId(): string | null | undefined
 }
 
-/** Shows a linked page when the pointer rests on the link, for as long as it stays on one of the two. */
+/** Shows a linked page when the pointer rests on the link. */
 export function useHoverPreview(link: PreviewedLink) {
-  const { dropdown } = useServices()
-  const previewOpen = shallowRef(false)
-  let timer = 0
-
-  function wait(delay: number, act: () => void): void {
-    stay()
-    timer = window.setTimeout(act, delay)
-  }
-
-  function stay(): void {
-    clearTimeout(timer)
-  }
-
-  function open(x: number, y: number): void {
+  const { previewOpen, close, hoverListeners } = useHoverCard('page-preview', (x, y) => {
     const page = useDocumentStore().byId(link.documentId() ?? '')
-    if (!page || page.archived) return
-    dropdown.show({
-      name: NAME,
+    if (!page || page.archived) return null
+    return {
       component: loadPreview,
       parent: { getBoundingClientRect: () => new DOMRect(x + BESIDE_POINTER, y + BESIDE_POINTER) },
-      backdrop: false,
-      retainFocus: true,
-      animate: true,
       bind: { id: page.id, parentDocumentId: link.parentDocumentId() ?? undefined },
-      on: { enter: stay, leave: mouseleave },
-      onClose: () => (previewOpen.value = false),
-    })
-    previewOpen.value = true
-  }
-
-  function close(): void {
-    stay()
-    if (previewOpen.value) dropdown.hide(NAME)
-  }
-
-  /** With a button held down, text is being selected. */
-  function mousemove({ clientX, clientY, buttons }: MouseEvent): void {
-    if (previewOpen.value || buttons) stay()
-    else wait(OPEN_DELAY, () => open(clientX, clientY))
-  }
-
-  function mouseleave(): void {
-    wait(CLOSE_DELAY, close)
-  }
-
-  onBeforeUnmount(close)
-  return { previewOpen, hoverListeners: { mousemove, mouseleave, mousedown: close } }
+    }
+  })
+  return { previewOpen, hoverListeners: { ...hoverListeners, mousedown: close } }
 }
