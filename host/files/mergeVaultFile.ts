@@ -4,6 +4,7 @@ import { parseFileContent, serializeEntity } from './frontMatter'
 import { changedKeys, createMetadata } from './mergeMetadata'
 import type { StoredFile } from './readVaultFile'
 import { getTimestamps } from './replaceFile'
+import { takeOverLines } from './takeOverLines'
 
 /** The file as it lies on disk before a write. */
 export interface CurrentFile extends StoredFile {
@@ -29,15 +30,27 @@ export function mergeVaultFile(
 ): MergedFile {
   const changesText = typeof record.content === 'string' && record.content !== before?.content
   const isForeign = current !== null && !current.isOurs && holdsForeignText(current, record, before)
-  const isForeignLost = isForeign && changesText
+  const joined = isForeign ? joinTexts(current.content, record, before, changesText) : undefined
+  const isForeignLost = joined === null
 
   const kept = isForeignLost ? null : current
-  const content = isForeign && !changesText ? current.content : (record.content ?? before?.content ?? current?.content)
+  const content = joined ?? record.content ?? before?.content ?? current?.content
   return {
     text: writeOver(kept, content ?? '', record, before),
     isForeignLost,
     holdsNews: kept !== null && (isForeign || !kept.isReported),
   }
+}
+
+/** Null when the text of the record has to take the place of theirs. */
+function joinTexts(
+  theirs: string,
+  { content: ours }: VaultFileWrite,
+  before: VaultFileWrite | undefined,
+  changesText: boolean,
+): string | null {
+  if (!changesText) return theirs
+  return typeof before?.content === 'string' ? takeOverLines(before.content, ours ?? '', theirs) : null
 }
 
 function writeOver(

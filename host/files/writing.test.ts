@@ -66,6 +66,20 @@ describe('a text that another program wrote unnoticed', () => {
     expect([vault.read('Plan.md'), vault.read('Plan 1.md')]).toEqual(['ours', 'theirs'])
   })
 
+  test.each([
+    { name: 'before our change', before: 'a', ours: 'a b', theirs: 'new\na', gives: 'new\na b' },
+    { name: 'where we write too', before: 'a\n', ours: 'a\nb\n', theirs: 'a\nnew\n', gives: 'a\nb\nnew\n' },
+    { name: 'that we have by now', before: 'a', ours: 'a\nnew\nb', theirs: 'a\nnew', gives: 'a\nnew\nb' },
+    { name: 'behind a last line', before: 'a\r\nb', ours: 'b c', theirs: 'a\r\nb\r\nnew', gives: 'b c\r\nnew' },
+  ])('is joined with ours when it only has more lines: $name', async ({ before, ours, theirs, gives }) => {
+    vault.put('Plan.md', before)
+    await vault.untilTold('add document Plan.md')
+    vault.put('Plan.md', theirs)
+    await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', before), mods: vault.page('Plan.md', ours) })
+    expect([vault.read('Plan.md'), vault.files()]).toEqual([gives, ['Plan.md']])
+    await vault.untilTold('change document Plan.md')
+  })
+
   test.each(['a', 'w'])('into the file that is just being replaced stays too (opened with "%s")', async flag => {
     vault.put('Plan.md', 'before')
     const change = { oldObj: vault.page('Plan.md', 'before'), mods: vault.page('Plan.md', 'ours') }
