@@ -47,21 +47,6 @@ const cases: Case[] = [
     told: ['change document a.md', 'rename document a.md > b.md', 'change document b.md'],
   },
   {
-    name: 'a new folder that we move before anyone was told, at its new place',
-    files: ['F/a.md'],
-    work: async vault => {
-      mkdirSync(vault.in('F/New'))
-      const knownFiles = async () => vault.ask['vault:getStructure']({ vaultId: vault.id })
-      while (!(await knownFiles()).some(({ path }) => path === vault.in('F/New'))) await wait(5)
-      const folder = { id: 'f', vaultId: vault.id }
-      await vault.ask['project:update']({
-        oldObj: { ...folder, filepath: vault.in('F') },
-        mods: { ...folder, filepath: vault.in('G') },
-      })
-    },
-    told: ['change folder G/New'],
-  },
-  {
     name: 'a folder that moves, once',
     files: ['F/a.md', 'F/G/b.md'],
     work: vault => renameSync(vault.in('F'), vault.in('H')),
@@ -216,6 +201,31 @@ test('tells what changed between the listing of the folder and its own first loo
     'rename document moved.md > F/m.md',
   ])
   await vault.close()
+})
+
+/** What becomes of a new folder that we move as soon as it is known. */
+async function moveNewFolder(): Promise<string[]> {
+  const vault = new TestVault()
+  vault.put('F/a.md', 'x')
+  await vault.watch()
+  mkdirSync(vault.in('F/New'))
+  const knownFiles = async () => vault.ask['vault:getStructure']({ vaultId: vault.id })
+  while (!(await knownFiles()).some(({ path }) => path === vault.in('F/New'))) await wait(5)
+  const folder = { id: 'f', vaultId: vault.id }
+  await vault.ask['project:update']({
+    oldObj: { ...folder, filepath: vault.in('F') },
+    mods: { ...folder, filepath: vault.in('G') },
+  })
+  while (vault.events.length === 0) await wait(20)
+  await vault.close()
+  return vault.told()
+}
+
+test('a new folder that we move before anyone was told is told of at its new place', async () => {
+  let told = await moveNewFolder()
+  // On a busy machine the telling can be quicker than our move.
+  while (told[0] === 'add folder F/New') told = await moveNewFolder()
+  expect(told).toEqual(['change folder G/New'])
 })
 
 test('a burst is one batch, and new pages come after the others', async () => {
