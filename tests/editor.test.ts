@@ -1,10 +1,11 @@
 import { writeFileSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { pageSchema } from '@/shared/pageHtml'
+import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
@@ -108,7 +109,7 @@ async function paste(text: string, type = 'text/plain'): Promise<void> {
 
 const shown = (index = 0) =>
   page.$$eval('.ProseMirror', (elements, at) => (elements[at] as unknown as { editor: Editor }).editor.getHTML(), index)
-const expectShown = (html: string) => vi.waitFor(async () => expect(readable(await shown())).toBe(html))
+const expectShown = (html: string) => eventually(async () => expect(readable(await shown())).toBe(html))
 
 test('the editor stores pages as everybody else reads them', async () => {
   await open('Plan')
@@ -361,9 +362,9 @@ test('a click on a link opens it once, or the page whose file it names', async (
   const addresses = ['https://a.example/', 'Missing.md', 'mailto:b@example.org', 'Other.md']
   await write(addresses.map(address => `<p><a href="${address}">link</a></p>`).join(''))
   for (const link of await page.$$('.ProseMirror a')) await link.click()
-  await vi.waitFor(() => expect(openAddress).toHaveBeenLastCalledWith('mailto:b@example.org'))
+  await eventually(() => expect(openAddress).toHaveBeenLastCalledWith('mailto:b@example.org'))
   expect(openAddress.mock.calls.flat()).toEqual(['https://a.example/', 'mailto:b@example.org'])
-  await vi.waitFor(async () => expect(await page.title()).toBe('Other | velnor'))
+  await eventually(async () => expect(await page.title()).toBe('Other | velnor'))
   await open('Plan')
 })
 
@@ -382,7 +383,7 @@ test('a page made from a template opens with the text of the template', async ()
     const template = await entities.page.create({ title: 'Minutes', content: '<p>agenda</p>', template: true })
     await utils.page.createPageFromTemplate(template)
   })
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect([await page.title(), await shown()]).toEqual(['Minutes | velnor', '<p>agenda</p>']),
   )
 })
@@ -396,7 +397,7 @@ test('what was typed last is kept when the page is left at once', async () => {
   expect(await shown()).toBe('<p>one a</p>')
 
   await press('Control+End', '"b"', 'Control+w')
-  await vi.waitFor(async () => expect(await file('Plan')).toBe('one ab'))
+  await eventually(async () => expect(await file('Plan')).toBe('one ab'))
   await open('Plan')
   await press('Control+End', '"c"')
   await application.quit()
@@ -416,7 +417,7 @@ test('the arrow down leaves a title from its last line, wherever in it the caret
   await press('Control+Home', 'ArrowDown')
   expect(await isInText()).toBe(false)
   await press('Control+End', 'Home', 'ArrowDown')
-  await vi.waitFor(async () => expect(await isInText()).toBe(true))
+  await eventually(async () => expect(await isInText()).toBe(true))
   await page.evaluate(() => {
     const { entities, tabs } = window.services
     return entities.page.update({ id: tabs.activeTab()!.entityId, title: 'Other' })
@@ -443,21 +444,15 @@ test('the date of a task that is pasted over another one can be set', async () =
   await press('Control+c', 'Control+v')
   await page.locator('li:last-child .task-date button').click()
   await page.locator('::-p-text(Tomorrow)').click()
-  await vi.waitFor(async () => expect(readable(await shown())).toMatch(/\[ {2}start="date:\d+"\] b/))
+  await eventually(async () => expect(readable(await shown())).toMatch(/\[ {2}start="date:\d+"\] b/))
 })
 
 test('a title is kept when its page is closed before the field is left', async () => {
   await open('Other')
   await page.locator('[aria-label="Title"]').click()
   await press('End', '" one"', 'Control+w')
-  await vi.waitFor(async () => expect(await file('Other one')).toBe('two'))
+  await eventually(async () => expect(await file('Other one')).toBe('two'))
 })
-
-/** In the first seconds after a vault is opened, a text from outside is kept as a page of its own. */
-async function untilFolderIsWatched(): Promise<void> {
-  await writeFile(join(application.folder, 'From outside.md'), '')
-  await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'From outside'))
-}
 
 test('two copies of a page and its file stay one text while somebody types', async () => {
   await open('Plan')
@@ -473,9 +468,8 @@ test('two copies of a page and its file stay one text while somebody types', asy
   await press('Control+End', '" left"')
   await right!.click()
   await press('Control+End', '" right"')
-  await vi.waitFor(async () => expect(await file('Plan')).toBe('one left right'))
+  await eventually(async () => expect(await file('Plan')).toBe('one left right'))
 
-  await untilFolderIsWatched()
   // In one go: a file that somebody has only begun to write may be replaced meanwhile.
   writeFileSync(join(application.folder, 'Plan.md'), 'zero\none left right')
   for (const letter of ' and on') {
@@ -483,10 +477,9 @@ test('two copies of a page and its file stay one text while somebody types', asy
     await new Promise(resolve => setTimeout(resolve, 80))
   }
   const joined = '<p>zero</p><p>one left right and on</p>'
-  await vi.waitFor(
-    async () => expect([await shown(0), await shown(1), await storedContent('Plan')]).toEqual([joined, joined, joined]),
-    { timeout: 10_000 },
+  await eventually(async () =>
+    expect([await shown(0), await shown(1), await storedContent('Plan')]).toEqual([joined, joined, joined]),
   )
   await press('"!"')
-  await vi.waitFor(async () => expect(await file('Plan')).toBe('zero\none left right and on!'))
+  await eventually(async () => expect(await file('Plan')).toBe('zero\none left right and on!'))
 })

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -17,13 +18,10 @@ test('from the first window to a vault with its starter pages on disk', async ()
   await page.keyboard.press('Enter')
   await page.waitForSelector('#app-frame')
 
-  await vi.waitFor(
-    async () => {
-      const files = await readdir(join(folder, 'Notes'), { recursive: true })
-      expect(files).toContain(join('Get Started with velnor', 'Welcome to velnor.md'))
-    },
-    { timeout: 10_000 },
-  )
+  await eventually(async () => {
+    const files = await readdir(join(folder, 'Notes'), { recursive: true })
+    expect(files).toContain(join('Get Started with velnor', 'Welcome to velnor.md'))
+  })
   const welcome = await readFile(join(folder, 'Notes', 'Get Started with velnor', 'Welcome to velnor.md'), 'utf8')
   expect(welcome).toContain('- [ ] ')
   expect(welcome).toContain('[[Connect Github and Jira')
@@ -38,7 +36,5 @@ test('a new page takes its title and its text from the first letters typed', asy
   await page.keyboard.type('Apollo')
   await page.keyboard.press('Enter')
   await page.keyboard.type('To the moon')
-  await vi.waitFor(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon'), {
-    timeout: 5000,
-  })
+  await eventually(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon'))
 })

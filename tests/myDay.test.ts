@@ -2,8 +2,9 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { addDays, set, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dailyDocTitleFromDate, formatStoredDate, toDayKey } from '@/shared/dates'
+import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -41,11 +42,11 @@ async function expectDay(day: Date, text: string): Promise<void> {
   const isShown = async () => {
     expect([await textOf('h1'), await textOf('.ProseMirror')]).toEqual([dailyDocTitleFromDate(day), text])
   }
-  await vi.waitFor(isShown, { timeout: 5000 })
+  await eventually(isShown)
 }
 
 async function expectInFile(path: string, text: string | RegExp): Promise<void> {
-  await vi.waitFor(async () => expect(await readFile(path, 'utf8')).toMatch(text), { timeout: 5000 })
+  await eventually(async () => expect(await readFile(path, 'utf8')).toMatch(text))
 }
 
 test('every day has its page: whoever steps to it goes on writing there', async () => {
@@ -89,7 +90,7 @@ test('what is overdue is moved to today and ticked off without leaving the page'
   await page.waitForSelector('.ProseMirror:focus')
   await page.waitForSelector('[aria-label=Agenda] .review-row')
   // The editor puts the caret where it was a moment after it got the focus.
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await press('Home', 'ArrowUp')
     expect(await page.$('[aria-label=Agenda] .review-row:focus')).not.toBeNull()
   })

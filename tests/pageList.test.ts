@@ -2,8 +2,9 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
+import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -20,7 +21,6 @@ beforeAll(async () => {
 })
 afterAll(() => application.remove())
 
-const eventually = (check: () => Promise<void> | void) => vi.waitFor(check, { timeout: 10_000 })
 const click = (selector: string) => page.locator(selector).click()
 const textsOf = (selector: string) => page.$$eval(selector, found => found.map(({ textContent }) => textContent.trim()))
 const titles = () => textsOf('.page-row .title')

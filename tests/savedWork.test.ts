@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
 import { type Application, startApplication } from './harness/startApplication'
 import { exposeServices } from './harness/exposeServices'
 
@@ -71,5 +72,5 @@ test('a window that is killed in the middle of typing has the text at the next s
   await application.start()
   await reopened()
   expect(await planContent()).toBe('<p>typed last</p>')
-  await vi.waitFor(async () => expect(await planFile()).toContain('typed last'))
+  await eventually(async () => expect(await planFile()).toContain('typed last'))
 })

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
+import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -24,7 +25,7 @@ function lines(tree: string): Promise<string[]> {
 }
 
 async function expectLines(tree: string, ...expected: string[]): Promise<void> {
-  await vi.waitFor(async () => expect(await lines(tree)).toEqual(expected), { timeout: 15_000 })
+  await eventually(async () => expect(await lines(tree)).toEqual(expected))
 }
 
 const nameOf = (name: string) => `[role="tree"][aria-label="Pages"] [role="treeitem"][title="${name}"] .name`
@@ -64,7 +65,7 @@ test('pages are found, moved, named, pinned and put away in the sidebar, and it 
   await expectLines('Pages', 'Trips', '  Oslo', '  Rome', '  Ideas', 'Zoo', 'Work')
   await drag('Rome', 'Oslo', -9)
   await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', 'Zoo', 'Work')
-  await vi.waitFor(() => expect([inVault('Trips/Ideas.md'), inVault('Ideas.md')]).toEqual([true, false]))
+  await eventually(() => expect([inVault('Trips/Ideas.md'), inVault('Ideas.md')]).toEqual([true, false]))
 
   await page.focus('[role="tree"][aria-label="Pages"]')
   await page.keyboard.press('End')

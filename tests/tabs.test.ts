@@ -1,6 +1,7 @@
 import type { KeyInput, Page } from 'puppeteer-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
+import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
@@ -27,7 +28,7 @@ function strips(page: Page): Promise<string[]> {
 }
 
 async function expectStrips(...expected: string[]): Promise<void> {
-  await vi.waitFor(async () => expect(await strips(application.page)).toEqual(expected), { timeout: 20_000 })
+  await eventually(async () => expect(await strips(application.page)).toEqual(expected))
 }
 
 async function pressWithCtrl(key: KeyInput): Promise<void> {
@@ -70,7 +71,7 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   const edge = await centreOf('.resize-handle')
   const before = await widthOfGroup(1)
   await drag(edge, { ...edge, x: edge.x + 60 })
-  await vi.waitFor(async () => expect(Math.abs((await widthOfGroup(1)) - (before - 60))).toBeLessThan(4))
+  await eventually(async () => expect(Math.abs((await widthOfGroup(1)) - (before - 60))).toBeLessThan(4))
 
   await pressWithCtrl('w')
   await expectStrips('My Day*', 'Baltic*')
