@@ -150,6 +150,14 @@ test('a device that has not heard of the keys sends nothing, and the backend wou
   expect(refused.status).toBe(412)
 })
 
+test('an account gets its keys although something else of it changes at that moment', async () => {
+  const laptop = await join()
+  let conflicts = 0
+  laptop.line.fault = ({ method, body }) =>
+    method === 'PUT' && body.includes('privateKeys') && conflicts++ === 0 ? { status: 409 } : undefined
+  expect([await laptop.enableEncryption(), conflicts]).toEqual(['stored', 2])
+})
+
 test('the backend cannot talk a device into sending clear text, and what its owner published stays so', async () => {
   const laptop = await join()
   await laptop.save('documents', { id: 'public', title: 'Public', content: '<p>hello</p>', sharingUuid: 'address' })

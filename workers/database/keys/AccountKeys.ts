@@ -7,6 +7,8 @@ import { CloudWrapper } from '../sync/protocol/CloudWrapper'
 import { CONFLICT } from '../sync/protocol/replies'
 import { UnlockedKeys } from './UnlockedKeys'
 
+const MOST_ATTEMPTS = 3
+
 /** The keys of the signed-in user: there are none, they are locked, or they are unlocked. */
 export class AccountKeys {
   unlocked: UnlockedKeys | null = null
@@ -74,16 +76,24 @@ export class AccountKeys {
     return this.inTurn(async () => {
       const unlocked = await this.open(sealed.privateKeys, passphraseKey)
       const cloud = new CloudWrapper(this.context, 'user')
-      const { status, data: user } = await cloud.retrieve('', '')
-      if (status !== 200 || !user) return 'unreachable'
-      if (user['privateKeys'] && !isRecovered) return 'has keys'
+      let replaced: unknown
+      for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
+        const { status, data: user } = await cloud.retrieve('', '')
+        if (status !== 200 || !user) return 'unreachable'
+        if (user['privateKeys'] && !isRecovered) return 'has keys'
+        if (attempt === 1) replaced = user['privateKeys']
+        if (user['privateKeys'] !== replaced) break
 
-      const change = { id: user.id, ...sealed }
-      const saved = await cloud.save({ ...change, baseRevision: user['revision'] }, { create: false }, '')
-      if (saved.status !== 200) return saved.status === CONFLICT ? 'changed meanwhile' : 'unreachable'
-      await this.context.$deviceService.Users.save('', change)
-      await this.become(unlocked)
-      return 'stored'
+        const change = { id: user.id, ...sealed }
+        const saved = await cloud.save({ ...change, baseRevision: user['revision'] }, { create: false }, '')
+        // Something else of the account has changed, as it does right after signing in.
+        if (saved.status === CONFLICT) continue
+        if (saved.status !== 200) return 'unreachable'
+        await this.context.$deviceService.Users.save('', change)
+        await this.become(unlocked)
+        return 'stored'
+      }
+      return 'changed meanwhile'
     })
   }
 
