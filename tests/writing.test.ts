@@ -201,6 +201,19 @@ test('"#" offers labels before a list takes the keys, and Ctrl with a click list
   await eventually(async () => expect((await textsOf('.page-row .title')).sort()).toEqual(['Garden plan', 'Notes']))
 })
 
+test('a change from elsewhere beside a label offers nothing to somebody who has left the text', async () => {
+  await write('<p>|</p>')
+  await type('#wal')
+  await offers('#walk')
+  await click('[aria-label="Title"]')
+  await page.evaluate(() => {
+    const { editor } = document.querySelector('.ProseMirror') as unknown as { editor: Editor }
+    editor.commands.insertContentAt(1, 'see ', { updateSelection: false })
+  })
+  await holds('<p>see #wal</p>')
+  await offers()
+})
+
 test('a date that is typed in a task is offered, and a rejected one stays as text', async () => {
   await page.waitForFunction(() => window.devicedriver!.Assistant.isActive(), { polling: 100 })
   await write('<p>|</p>')

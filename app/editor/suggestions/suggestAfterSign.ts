@@ -41,7 +41,8 @@ export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
   function update(view: EditorView, before: EditorState): void {
     const { state } = view
     if (state.doc === before.doc && state.selection.eq(before.selection)) return
-    const word = findTypedWord(state, options)
+    // A change from elsewhere, such as the new name of a linked page, offers nothing to somebody who is not writing here.
+    const word = view.hasFocus() ? findTypedWord(state, options) : null
     if (word?.from !== dismissedAt) dismissedAt = null
     if (!word || dismissedAt !== null || !plugin.getState(state) || lastKey === 'Delete') return close()
     if (open?.from === word.from && open.query === word.query) return
