@@ -82,6 +82,7 @@ export class LabelEntityService {
     for (const pageId of pageIds) {
       if (entities.page.byId(pageId)) void entities.page.updateLabel(pageId, label, newLabel)
     }
+    if (newLabel) entities.view.renameLabel(label, newLabel)
   }
 
   delete(label: string): void {

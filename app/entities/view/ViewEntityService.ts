@@ -1,4 +1,4 @@
-import { cloneDeep } from 'lodash-es'
+import { cloneDeep, isEqual } from 'lodash-es'
 import { TabType, ViewType } from '@/shared/constants'
 import type {
   Document,
@@ -25,6 +25,7 @@ import {
   replaceRule,
   selectOptions,
   selectedItems,
+  withLabelRenamed,
   type FilterControl,
   type FilterProperty,
 } from './viewFilters'
@@ -196,6 +197,14 @@ export class ViewEntityService extends EntityController<View> {
     await this.update(view)
     this.context.tracking.trackEvent('view', { action: 'create' })
     return view.id
+  }
+
+  /** What is filtered by a label goes on showing the label's pages. */
+  renameLabel(label: string, newLabel: string): void {
+    for (const { id, definition } of this.list()) {
+      const renamed = withLabelRenamed(definition, label, newLabel)
+      if (!isEqual(renamed, definition)) void this.store.update({ id, definition: renamed })
+    }
   }
 
   async openTemplates(): Promise<void> {

@@ -1,4 +1,5 @@
-import type { RuleOperation, ViewRule } from '@/shared/records'
+import { uniq } from 'lodash-es'
+import type { RuleOperation, ViewDefinition, ViewRule } from '@/shared/records'
 import type { AppServices } from '@/services'
 
 export interface FilterItem {
@@ -123,6 +124,16 @@ export function replaceRule(rules: readonly ViewRule[], rule: ViewRule): ViewRul
   const isEmpty = rule.value === null || rule.value === undefined || (Array.isArray(rule.value) && !rule.value.length)
   if (isEmpty) return rules.filter(({ property }) => property !== rule.property)
   return position < 0 ? [...rules, rule] : rules.with(position, rule)
+}
+
+export function withLabelRenamed(definition: ViewDefinition, label: string, newLabel: string): ViewDefinition {
+  return definition.map(entry => {
+    if ('combine' in entry) {
+      return { ...entry, definition: withLabelRenamed(entry.definition ?? [], label, newLabel) }
+    }
+    if (entry.property !== 'labels' || !Array.isArray(entry.value)) return entry
+    return { ...entry, value: uniq(entry.value.map((known: unknown) => (known === label ? newLabel : known))) }
+  })
 }
 
 function named(entries: readonly { id: string; name: string }[], nameless = ''): FilterItem[] {

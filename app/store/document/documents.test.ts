@@ -256,6 +256,15 @@ test('a page comes back from the archive with all that it holds, and takes it al
   expect(documents.taskMap.get('t2')).toBe('other')
 })
 
+test('a view that is filtered by a label follows it to its new name, also where that one was chosen too', async () => {
+  const { services, database } = await openHome(storedPage('plan', { content: '<p>#old</p>' }))
+  const rule = (...value: string[]) => ({ property: 'labels', operation: 'overlap', value }) as const
+  const id = await services.entities.view.newView([rule('#old', '#new', '#other')])
+  services.entities.label.merge('#old', '#new')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(JSON.stringify(database.rows('home', 'views').get(id))).toContain(JSON.stringify(rule('#new', '#other')))
+})
+
 test('a page goes back to a version without the status and the icon that it got since', async () => {
   const since = { content: '<p>since</p>', icon: '🎉', pageStatus: 'done' }
   const { database, services, documents } = await openHome(storedPage('plan', since))
