@@ -155,6 +155,18 @@ test('a link that starts the application opens its page, and no empty twin', asy
   await phone.sees('Two seats')
 })
 
+test('the writing ends when the desktop archives the page', async () => {
+  await phone.page.tap('.ProseMirror')
+  await inEditor()
+  await phone.sees('Done')
+  await desktop.page.evaluate(() => {
+    const { page } = window.services.entities
+    return page.update({ id: page.list().find(({ title }) => title === 'Gemini')!.id, archived: true })
+  })
+  await phone.sees('Restore')
+  await phone.page.waitForSelector('::-p-text(Done)', { hidden: true })
+})
+
 test('a calendar is added by its address, and an event in My Day gets its notes', async () => {
   const day = format(new Date(), 'yyyyMMdd')
   const lines = [

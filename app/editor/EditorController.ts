@@ -149,7 +149,9 @@ export class EditorController {
     if (child) this.editor.view.dispatch(this.editor.state.tr.delete(pos, pos + child.nodeSize))
   }
 
+  /** Whoever writes in a page that is archived elsewhere stops here: the window hears of it while this still counts. */
   setEditable(isEditable: boolean): void {
+    if (!isEditable) this.focus.blurEditor()
     this.context.config.editable = isEditable
     this.utils.setEditable(isEditable)
   }
