@@ -16,10 +16,16 @@ export function useLayer(options: LayerOptions) {
 
   onBeforeUnmount(() => {
     removeLayer(layer)
-    const focused = document.activeElement
-    const isFocusLost = !focused || focused === document.body || layer.element()?.contains(focused)
-    if (isFocusLost) opener()?.focus({ preventScroll: true })
+    if (layer.element()?.contains(document.activeElement)) return returnFocus()
+    // On its way from one element to another the focus is nowhere, and a layer that closes just then must not take it.
+    setTimeout(() => {
+      if (!document.activeElement || document.activeElement === document.body) returnFocus()
+    })
   })
+
+  function returnFocus(): void {
+    opener()?.focus({ preventScroll: true })
+  }
 
   /** For the layer's own edge: what its content did not use closes it. */
   function closeOnOwnEscape(event: KeyboardEvent): void {
