@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import staticFiles from '@fastify/static'
@@ -11,10 +12,12 @@ import { Refusal } from '../http/Refusal'
 /** The web application: the pages of the desktop, told by the page itself where the backend is. */
 export function webRoutes({ server, settings, pages }: Backend): void {
   server.register(staticFiles, { serve: false, cacheControl: false })
+  const served = new Set<string>()
 
   server.get<{ Params: { '*': string } }>('/*', forAnybody, async ({ params: { '*': path } }, reply) => {
     const folder = pages()
     if (!folder || path.startsWith('api/')) throw new Refusal(404, 'not found')
+    served.add(folder)
 
     const origins = [settings.baseUrl, settings.chatService.url, settings.githubApiUrl].map(
       address => new URL(address).origin,
@@ -24,11 +27,17 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     // The built files have their content's hash in their names.
     reply.header('Cache-Control', path.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
     reply.header('Content-Security-Policy', contentSecurityPolicy(page, origins))
-    if (isFile) return reply.sendFile(path, folder)
+    if (isFile) return reply.sendFile(path, findFolder(path) ?? folder)
 
     const tag = `<meta name="deployment" content="${escape(JSON.stringify(deployment()))}" />`
     return reply.type('text/html').send(page.replace('</head>', () => `${tag}</head>`))
   })
+
+  /** A page that was open when a newer build took its place still loads its parts from its own. */
+  function findFolder(path: string): string | undefined {
+    if (!path.startsWith('assets/')) return undefined
+    return [...served].findLast(folder => existsSync(join(folder, path)))
+  }
 
   function deployment(): Partial<RuntimeConfig> {
     const { baseUrl, webUrl, githubApiUrl } = settings
