@@ -3,13 +3,13 @@ import { readFile } from 'node:fs/promises'
 
 /**
  * A file's bytes and its status. An import reads ten thousand files: this takes a third of the time that the promises
- * of the file system need.
+ * of the file system need. Of what is no plain file, or larger than asked for, there is only the status.
  */
-export function readBytes(path: string): Promise<{ bytes: Buffer; stats: Stats }> {
+export function readBytes(path: string, largest: number): Promise<{ bytes: Buffer; stats: Stats }> {
   return new Promise((resolve, reject) => {
     lstat(path, (error, stats) => {
       if (error) return reject(error)
-      if (!stats.isFile()) return resolve({ bytes: Buffer.alloc(0), stats })
+      if (!stats.isFile() || stats.size > largest) return resolve({ bytes: Buffer.alloc(0), stats })
       open(path, 'r', (error, file) => {
         if (error) return reject(error)
         // One byte more than there should be, to notice a file that grows.

@@ -24,10 +24,14 @@ export interface StoredFile extends ParsedFile {
   stats: Stats
 }
 
-export async function readStoredFile(path: string): Promise<StoredFile> {
-  const { bytes, stats } = await readBytes(path)
+/** Bytes. A log or a data file that merely bears the name of a page would take all memory, and every other page with it. */
+const LARGEST_PAGE = 20_000_000
+
+export async function readStoredFile(path: string, largest = Infinity): Promise<StoredFile> {
+  const { bytes, stats } = await readBytes(path, largest)
   // A link can lead out of the vault. Its folder was checked before, so a plain file lies where it seems to lie.
   if (!stats.isFile()) throw new FileError(FileFailureCode.OUTSIDE_VAULT, 'The path is no plain file')
+  if (stats.size > largest) throw new FileError(FileFailureCode.TOO_LARGE, 'The file is too large for a page')
   // Other encodings would come out garbled, and go back so with the next save.
   if (!isUtf8(bytes)) throw new FileError(FileFailureCode.NOT_TEXT, 'The file is not UTF-8 text')
   const text = bytes.toString('utf8')
@@ -38,7 +42,7 @@ export async function readStoredFile(path: string): Promise<StoredFile> {
 export async function readVaultFile(request: VaultFileRequest): Promise<VaultFileAnswer> {
   const { filepath, id, order, metadata } = request
   try {
-    const read = toVaultFile(filepath, await readStoredFile(filepath))
+    const read = toVaultFile(filepath, await readStoredFile(filepath, LARGEST_PAGE))
     const own = { id: textOrNothing(read.metadata.id), order: numberOrNothing(read.metadata.order) }
     const known = { id: metadata?.id ?? id ?? own.id, order: order ?? own.order }
     return { ...read, metadata: { ...metadata, ...read.metadata, ...known } }

@@ -7,6 +7,7 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  truncateSync,
   utimesSync,
   writeSync,
 } from 'node:fs'
@@ -212,11 +213,14 @@ test('a folder moves with all that lies in it and keeps its settings', async () 
 
 test('a file that cannot be read is not taken for an empty page', async () => {
   mkdirSync(vault.in('Folder.md'))
+  vault.put('Log.md', '')
+  truncateSync(vault.in('Log.md'), 100_000_000)
   const answers = await vault.ask['entity:batchRead']([
     { filepath: vault.in('Missing.md') },
     { filepath: vault.in('Folder.md') },
+    { filepath: vault.in('Log.md') },
   ])
-  expect(answers.map(answer => answer.failure?.code)).toEqual(['missing', expect.any(String)])
+  expect(answers.map(answer => answer.failure?.code)).toEqual(['missing', expect.any(String), 'too large'])
 })
 
 test('an attachment is moved once, and never over another file', async () => {

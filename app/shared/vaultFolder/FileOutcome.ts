@@ -7,6 +7,7 @@ export const FileFailureCode = {
   NO_SPACE: 'no space',
   NO_ACCESS: 'no access',
   NOT_TEXT: 'not text',
+  TOO_LARGE: 'too large',
   FAILED: 'failed',
 } as const
 export type FileFailureCode = (typeof FileFailureCode)[keyof typeof FileFailureCode]

@@ -6,6 +6,9 @@ import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
 import { reasonOf } from './skipReasons'
 
+/** Milliseconds: each text waits for all before it, and one that gives up takes the whole vault with it. */
+const LONGEST_IMPORT = 3_600_000
+
 export interface ReadPage {
   page: PageFile
   file: VaultFileRead
@@ -49,7 +52,7 @@ export async function convertTexts(
   }))
   const converted = await Promise.all(
     makeChunks(records, batchSize).map(entity =>
-      context.invoke('utils', 'utils import md', { vaultId: vault.id, entity }),
+      context.invoke('utils', 'utils import md', { vaultId: vault.id, entity }, undefined, LONGEST_IMPORT),
     ),
   )
   return { html: converted.flatMap(({ html }) => html), images: converted.flatMap(({ images }) => images) }

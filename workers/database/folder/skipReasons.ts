@@ -9,6 +9,7 @@ const reasons: Record<FileFailureCode, string> = {
   [FileFailureCode.NO_SPACE]: 'The disk is full',
   [FileFailureCode.NO_ACCESS]: 'No permission',
   [FileFailureCode.NOT_TEXT]: 'Not UTF-8 text',
+  [FileFailureCode.TOO_LARGE]: 'Too large for a page',
   [FileFailureCode.FAILED]: 'Cannot be read',
 }
 

@@ -36,7 +36,26 @@ export function mayHoldMarkup(text: string): boolean {
 export function readInline(text: string, reading: InlineReading): Node[] {
   if (!text) return []
   if (!mayHoldMarkup(text)) return [createText(text)]
-  return readTokens(lexInline(text, reading.context.definitions), [], reading)
+  return splitBySigns(text).flatMap(part => readTokens(lexInline(part, reading.context.definitions), [], reading))
+}
+
+/** From each sign the lexer looks to the end of the text, which would take hours for a data file of a single line. */
+const MOST_SIGNS = 1000
+
+/** Nearly always one part. Others end with a line, or at least with a word. */
+function splitBySigns(text: string): string[] {
+  if (text.length <= MOST_SIGNS) return [text]
+  const parts: string[] = []
+  let start = 0
+  let signs = 0
+  for (const { index } of text.matchAll(/[[\]*_<!$=~`]/g)) {
+    if (++signs <= MOST_SIGNS) continue
+    const end = [text.lastIndexOf('\n', index), text.lastIndexOf(' ', index)].find(at => at > start) ?? index - 1
+    parts.push(text.slice(start, end + 1))
+    start = end + 1
+    signs = 1
+  }
+  return [...parts, text.slice(start)]
 }
 
 export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineReading): Node[] {
