@@ -1,7 +1,7 @@
 import type { MatchedTerms } from '@/shared/bus/requests/search'
 import { foldLetters } from '../indexes/foldLetters'
 
-const links = /!?\[([^\][\n]*)\]\([^)\n]*\)/g
+const links = /!?\[([^\][\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm
 const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|\[\[|\]\]|-{3,}|<\/?[a-z][^<>\n:]*>/g
 

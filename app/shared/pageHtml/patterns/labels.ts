@@ -13,27 +13,40 @@ const labelHere = new RegExp(labelPatterns.label.source, 'y')
 /** The labels of a page in the order of its text, repeated ones too. In code and in addresses there are none. */
 export function findLabels(html: string): FoundLabel[] {
   const found: FoundLabel[] = []
+  const lastOpening = lastBefore(html, '<')
+  const lastClosing = lastBefore(html, '>')
+  let line = { start: -1, isDefinition: false }
   // To go from "#" to "#" is many times as fast as to try the pattern everywhere.
   for (let index = html.indexOf('#'); index !== -1; index = html.indexOf('#', index + 1)) {
     labelHere.lastIndex = Math.max(index - 1, 0)
     const match = labelHere.exec(html)
     const isThisOne = match && match.index + match[0].length - match[1]!.length === index
-    if (isThisOne && !isInTag(html, index) && !isInDefinition(html, index)) found.push({ label: match[1]!, index })
+    // Texts and values never hold a bare "<" or ">".
+    if (!isThisOne || lastOpening(index) > lastClosing(index)) continue
+    const start = lastClosing(index) + 1
+    if (start !== line.start) line = { start, isDefinition: isDefinition(html, start) }
+    if (!line.isDefinition) found.push({ label: match[1]!, index })
   }
   const codeSpans = found.length > 0 ? findCodeSpans(html) : []
   return found.filter(({ index }) => !isInside(codeSpans, index))
 }
 
-/** Texts and values never hold a bare "<" or ">". */
-function isInTag(html: string, index: number): boolean {
-  return html.lastIndexOf('<', index) > html.lastIndexOf('>', index)
+/** Where the sign stands last before an index. To be asked in order: it goes through the text only once. */
+function lastBefore(html: string, sign: string): (index: number) => number {
+  let last = -1
+  let end = 0
+  return index => {
+    const found = html.slice(end, index).lastIndexOf(sign)
+    if (found !== -1) last = end + found
+    end = index
+    return last
+  }
 }
 
 /** A line that gives links their address by name: "[install]: #install". In a list it is a line like any other. */
-function isInDefinition(html: string, index: number): boolean {
-  const start = html.lastIndexOf('>', index) + 1
+function isDefinition(html: string, start: number): boolean {
   if (!html.endsWith('<p>', start) || html.endsWith('<li><p>', start)) return false
-  return definitionPattern.test(html.slice(start, html.indexOf('</p>', index)))
+  return definitionPattern.test(html.slice(start, html.indexOf('</p>', start)))
 }
 
 /** The labels of a page, each once. */

@@ -26,6 +26,7 @@ test.each([
     html: '<p>[a]: #a</p><p>[b]: #b "c"</p><p>[d]: #d is text</p><ul><li><p>[e]: #e</p></li></ul>',
     labels: ['#d', '#e'],
   },
+  { name: 'soon in a line full of them', html: `<p>${'#a '.repeat(100_000)}</p>`, labels: ['#a'] },
   { name: 'after a fence that never closes', html: '<p>```</p><p>#a <code>#b</code></p>', labels: ['#a'] },
 ])('labels are found $name', ({ html, labels }) => {
   expect(extractLabels(html)).toEqual(labels)
