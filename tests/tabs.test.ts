@@ -5,6 +5,11 @@ import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
 import { type Application, startApplication } from './harness/startApplication'
 
+interface Point {
+  x: number
+  y: number
+}
+
 let application: Application
 
 beforeAll(async () => {
@@ -37,16 +42,17 @@ async function pressWithCtrl(key: KeyInput): Promise<void> {
   await application.page.keyboard.up('Control')
 }
 
-async function centreOf(selector: string): Promise<{ x: number; y: number }> {
+async function centreOf(selector: string): Promise<Point> {
   const { x, y, width, height } = await boxOf(application.page, selector)
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-async function drag(from: { x: number; y: number }, to: { x: number; y: number }): Promise<void> {
+async function drag(from: Point, to: Point, beforeRelease?: () => Promise<void>): Promise<void> {
   const { mouse } = application.page
   await mouse.move(from.x, from.y)
   await mouse.down()
   await mouse.move(to.x, to.y, { steps: 10 })
+  await beforeRelease?.()
   await mouse.up()
 }
 
@@ -63,6 +69,8 @@ test('tabs are opened, dragged, resized and closed by hand, and come back after 
   await expectStrips('My Day, Crete*, Baltic')
 
   const right = { x: page.viewport()?.width ?? (await page.evaluate(() => innerWidth)) - 40, y: 400 }
+  await drag(await centreOf('[role="tab"][title="Baltic"]'), right, () => page.keyboard.press('Escape'))
+  await expectStrips('My Day, Crete, Baltic*')
   await drag(await centreOf('[role="tab"][title="Baltic"]'), right)
   await expectStrips('My Day*, Crete', 'Baltic*')
   await drag(await centreOf('[role="tab"][title="Crete"]'), await centreOf('[role="tab"][title="Baltic"]'))

@@ -74,6 +74,15 @@ test.each<{ name: string; steps: [string, () => unknown][] }>([
     ],
   },
   {
+    name: 'a tab that is dragged aside from among others and closed there',
+    steps: [
+      ['>100: a b*', () => openBeside('b')],
+      ['>100: a b c*', () => openBeside('c')],
+      ['50: a* b | >50: c*', () => services.tabs.splitRight(tabOf('c'), groupOf('c'), groupOf('c'))],
+      ['>100: a* b', () => close('c')],
+    ],
+  },
+  {
     name: 'all tabs but one',
     steps: [
       ['>100: a b*', () => openBeside('b')],

@@ -15,9 +15,20 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
     const tab = store.byId(item.dataset.tabId ?? '')
     const originGroup = tab && store.groupById(store.groupByTabId(tab.id))
     if (originGroup) store.mutations.setDraggingInfo({ tab, originGroup })
+    window.addEventListener('keydown', cancelOnEscape, { capture: true })
+  }
+
+  /** Whatever is not known as dragged any more goes back to its place. */
+  function cancelOnEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+    store.clearDraggingInfo()
+    document.dispatchEvent(new PointerEvent('pointercancel'))
   }
 
   function end(event: SortableEvent): void {
+    window.removeEventListener('keydown', cancelOnEscape, { capture: true })
     const dragged = store.draggingInfo
     store.clearDraggingInfo()
     putBack(event)
@@ -52,5 +63,8 @@ export function useTabSorting(strip: Ref<HTMLElement | null>, dropTab: (tab: Tab
       onEnd: end,
     })
   })
-  onBeforeUnmount(() => sortable?.destroy())
+  onBeforeUnmount(() => {
+    window.removeEventListener('keydown', cancelOnEscape, { capture: true })
+    sortable?.destroy()
+  })
 }

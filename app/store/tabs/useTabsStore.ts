@@ -169,6 +169,7 @@ export const useTabsStore = defineStore('tabs', () => {
     if (!getters.groupById(destination.id)) createNewGroup(destination)
     registerUnknown(tab)
     tabMutations.moveTab({ tab, source, destination })
+    tabMutations.updateTab({ tab: { id: tab.id, order: tab.order } })
     activateGroup(destination)
   }
 
