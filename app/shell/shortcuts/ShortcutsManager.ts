@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import type { AppServices } from '@/services'
 import { availableShortcuts } from './availableShortcuts'
 import { QUICK_CAPTURE_ALIAS } from './defaultKeybinds'
-import { isTextField, pressesFocusedControl } from './focusedControl'
+import { isTextField, pressesFocusedControl, writesText } from './focusedControl'
 import { KeybindTable } from './KeybindTable'
 import { asList, wordsOf } from './keybindClashes'
 import type { CustomKeybind, Keybind, KeybindRecording, ShortcutHandler, ShortcutNamespace } from './keybinds'
@@ -168,7 +168,7 @@ export class ShortcutsManager {
   private handleKeyDown(event: KeyboardEvent): void {
     if (!event.code || event.isComposing) return
     if (this.isRecording) return this.recordKeybinds(event)
-    if (event.defaultPrevented || pressesFocusedControl(event)) return
+    if (event.defaultPrevented || pressesFocusedControl(event) || writesText(event)) return
     this.fire(this.createKeyString(this.parseKeySet(event)), event)
   }
 

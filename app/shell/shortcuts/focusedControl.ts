@@ -13,3 +13,9 @@ export function isTextField(target: EventTarget | null): boolean {
   const isCodeEditor = target.tagName === 'DIV' && target.className === 'cm-content'
   return target.tagName === 'INPUT' || target.tagName === 'TEXTAREA' || isCodeEditor
 }
+
+/** Whatever a letter is bound to, in a text it is written. */
+export function writesText({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
+  if (key.length !== 1 || ctrlKey || metaKey || altKey) return false
+  return isTextField(target) || (target instanceof HTMLElement && target.isContentEditable)
+}

@@ -150,6 +150,15 @@ test('a recorded keybind takes its keys from another action, at once and after a
   expect([search.mock.calls.length, newPage.mock.calls.length]).toEqual([2, 1])
 })
 
+test('a letter that was recorded as a keybind is still written in a text', () => {
+  const manager = createManager()
+  const { OPEN_SETTINGS } = manager.availableShortcuts
+  manager.registerShortcut(OPEN_SETTINGS, vi.fn())
+  manager.setCustomKeybinds(OPEN_SETTINGS, { keybind: 'b', keyString: 'keyb' })
+  const field = document.body.appendChild(document.createElement('input'))
+  expect([press('b', field), press('b')].map(event => event.defaultPrevented)).toEqual([false, true])
+})
+
 test('keybinds travel as one line of text, and nothing else does', () => {
   const manager = createManager()
   const { BACK } = manager.availableShortcuts
