@@ -1,4 +1,4 @@
-import { computed, nextTick, ref, shallowRef, watch, type ShallowRef } from 'vue'
+import { computed, ref, shallowRef, watch, type ShallowRef } from 'vue'
 import { searchItems, sortChosenFirst, type SearchOptions } from './searchItems'
 import { idsOf, type SelectId, type SelectItem, type SelectValue } from './selectItem'
 
@@ -45,7 +45,8 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   function highlight(index: number): void {
     selectedIndex.value = index
     if (index >= drawnCount.value) drawnCount.value = index + DRAWN_AT_ONCE
-    void nextTick(() => list.value?.querySelector('.highlighted')?.scrollIntoView({ block: 'nearest' }))
+    // Near the edge of the window an opening list only now gets its height.
+    requestAnimationFrame(() => list.value?.querySelector('.highlighted')?.scrollIntoView({ block: 'nearest' }))
   }
 
   /** Around the ends. */
