@@ -83,12 +83,14 @@ function inStyleOf(file: StoredFile, text: string, content: string): string {
 }
 
 /**
- * Whether a file holds a text that its record never had. Without the record's earlier text the time decides: a file of
- * ours has the time of its record.
+ * Whether a file holds a text that its record never had. Where only the record's earlier text is unknown, the time decides:
+ * a file of ours has the time of its record.
  */
 function holdsForeignText(current: StoredFile, record: VaultFileWrite, before?: VaultFileWrite): boolean {
   if (current.content === record.content) return false
-  if (typeof before?.content === 'string') return current.content !== before.content
-  const { modified } = getTimestamps((before ?? record).metadata)
+  // It had no file yet. One that lies in its place is not its own, however old it is.
+  if (!before) return true
+  if (typeof before.content === 'string') return current.content !== before.content
+  const { modified } = getTimestamps(before.metadata)
   return modified === undefined || current.stats.mtimeMs > modified + 1
 }

@@ -114,13 +114,12 @@ describe('a text that another program wrote unnoticed', () => {
     expect(outcome.keptCopy).toBe(vault.in('B 1.md'))
   })
 
-  test('is told from an earlier version of the page by its time', async () => {
-    const updatedAt = '2024-01-02T00:00:00.000Z'
-    for (const name of ['Earlier.md', 'Theirs.md']) vault.put(name, 'old')
-    utimesSync(vault.in('Earlier.md'), new Date('2024-01-01'), new Date('2024-01-01'))
-    const pages = ['Earlier.md', 'Theirs.md'].map(name => vault.page(name, 'new', { updatedAt }))
-    await vault.ask['entity:createBatch']({ vaultId: vault.id, entities: pages })
-    expect(vault.files()).toEqual(['Earlier.md', 'Theirs 1.md', 'Theirs.md'])
+  test('is kept when a new page comes to lie there, also when it is the older one', async () => {
+    vault.put('Plan.md', 'theirs')
+    utimesSync(vault.in('Plan.md'), new Date('2024-01-01'), new Date('2024-01-01'))
+    const page = vault.page('Plan.md', 'new', { updatedAt: '2024-01-02T00:00:00.000Z' })
+    expect(await vault.ask['entity:create'](page)).toMatchObject({ keptCopy: vault.in('Plan 1.md') })
+    expect(vault.read('Plan 1.md')).toBe('theirs')
   })
 })
 
