@@ -206,6 +206,23 @@ describe('what others do while the vault is open', () => {
     expect(readFileSync(page?.filepath ?? '', 'utf8')).toBe(page?.content.replace(/<.*?>/g, ''))
   })
 
+  test('a file that others move and change while we rename its page is not taken from the page made of it', async () => {
+    const { id = '' } = (await byTitle('a')) ?? {}
+    renameSync(disk.in('F/a.md'), disk.in('c.md'))
+    disk.put('c.md', 'Theirs')
+    await application.window.save(disk.id, 'documents', { id, ...{ title: 'd' } })
+    // The folder is compared before the database learns where the file went.
+    await vi.waitFor(() => expect(disk.told()).toContain('rename document F/a.md > c.md'), { timeout: 5000 })
+    await application.window.controller.folders.importLocalChanges(application.vault)
+    const made = await byTitle('c')
+    await application.window.save(disk.id, 'documents', { id: made!.id, ...{ content: '<p>Theirs, and ours</p>' } })
+    await untilTold(async () => {
+      expect(disk.files()).toEqual(['F', 'F/d.md', 'b.md', 'c.md'])
+      expect([disk.read('c.md'), disk.read('F/d.md')]).toEqual(['Theirs, and ours', 'Text of a'])
+      expect(await application.pages()).toHaveLength(3)
+    })
+  })
+
   test('a page that we edit while others delete its folder stays, and its folder with it', async () => {
     const { id = '' } = (await byTitle('a')) ?? {}
     rmSync(disk.in('F'), { recursive: true })

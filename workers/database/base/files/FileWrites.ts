@@ -2,7 +2,7 @@ import { stringHash } from '@/shared/stringHash'
 import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
-import type { WriteTransaction } from '../../layer/Transaction'
+import type { ReadTransaction, WriteTransaction } from '../../layer/Transaction'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
 import { findOnDisk } from './findOnDisk'
@@ -237,7 +237,7 @@ export class FileWrites<Row extends { id: string }> {
       const found = rows.filter(row => row !== null)
       const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
       for (const record of records) if (record) this.begin(vaultId, record)
-      return { owed: found, stored: records }
+      return { owed: await this.withoutTakenPlaces(transaction, vaultId, found, records), stored: records }
     })
     if (!read) return null
     const { stored } = read
@@ -253,6 +253,27 @@ export class FileWrites<Row extends { id: string }> {
         record: records.get(row.recordId) ?? null,
       })),
     )
+  }
+
+  /**
+   * Others may have moved a file that is to be moved or removed here, and another one into its place. That one belongs to the
+   * record that it was read into, and is not to be taken from there.
+   */
+  private async withoutTakenPlaces(
+    transaction: ReadTransaction,
+    vaultId: string,
+    owed: OwedWrite[],
+    stored: (Row | null)[],
+  ): Promise<OwedWrite[]> {
+    const { tableName } = this.repository
+    const left = owed.map(({ onDisk }, index) =>
+      pathOf(onDisk) === pathOf(stored[index] ?? null) ? null : pathOf(onDisk),
+    )
+    const paths = left.filter(path => path !== null)
+    if (paths.length === 0 || !this.repository.database(vaultId).hasIndex(tableName, 'filepath')) return owed
+    const holders = await transaction.table<CommonFields>(tableName).listByIndex('filepath', paths)
+    const taken = new Set(holders.map(pathOf))
+    return owed.map((row, index) => (left[index] && taken.has(left[index]) ? { ...row, onDisk: null } : row))
   }
 
   /** Within the transaction that reads the record: whoever changes it next must know. */
