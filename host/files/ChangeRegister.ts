@@ -30,6 +30,8 @@ export class ChangeRegister {
   private readonly lastMoves: { from: string; to: string }[] = []
   /** What is no longer where it should be, with the time when that was noticed. */
   private readonly missed = new Map<string, number>()
+  /** Folders in whose place others have put another one, with the time. */
+  private readonly replacedByOthers = new Map<string, number>()
   /** From where others have moved something, with the time. */
   private readonly leftByOthers = new Map<string, number>()
 
@@ -50,6 +52,7 @@ export class ChangeRegister {
 
   /** What someone else did, or what was there from the start. */
   registerFileChange(path: string, stats: Stats): void {
+    if (this.isOtherFolder(path, stats)) this.replacedByOthers.set(path, Date.now())
     this.set(path, { ...stateOf(path, stats), isOurs: false })
   }
 
@@ -126,6 +129,15 @@ export class ChangeRegister {
   isKnown(path: string, stats: Stats): boolean {
     const known = this.states.get(path)
     return known !== undefined && isSameState(known, stateOf(path, stats))
+  }
+
+  /** Others have just put it there, and whoever asks for the folder that was there may not know. */
+  isOtherFolder(path: string, stats: Stats): boolean {
+    const since = this.replacedByOthers.get(path)
+    if (since !== undefined && Date.now() - since < TELLING_TIME) return true
+    this.replacedByOthers.delete(path)
+    const known = this.states.get(path)
+    return known?.isDirectory === true && stats.isDirectory() && identityOf(known) !== identityOf(stateOf(path, stats))
   }
 
   isFileWrite(path: string, stats: Stats): boolean {

@@ -2,7 +2,7 @@ import { readdir, rename, rmdir } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { pathCandidates, TRASH_FOLDER, type FileOutcome } from '@/shared/vaultFolder'
 import { outcomeOf } from './FileError'
-import { createFolders, exists, refuseIfMoved } from './replaceFile'
+import { createFolders, exists, lstatIfThere, refuseIfMoved } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Moves files and folders to the system's trash. */
@@ -48,8 +48,10 @@ export class FileRemover {
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
       await vault.inTurn(async () => {
-        if (await exists(filepath)) await work(vault)
-        else refuseIfMoved(vault, filepath)
+        const stats = await lstatIfThere(filepath)
+        if (!stats) refuseIfMoved(vault, filepath)
+        else if (vault.register.isOtherFolder(filepath, stats)) return
+        else await work(vault)
         vault.register.registerDelete(filepath)
       })
     })

@@ -154,13 +154,14 @@ export async function keepBeside(path: string, create: (free: string) => Promise
 }
 
 export async function exists(path: string): Promise<boolean> {
-  return lstat(path).then(
-    () => true,
-    (error: unknown) => {
-      if (isMissing(error)) return false
-      throw error
-    },
-  )
+  return (await lstatIfThere(path)) !== null
+}
+
+export async function lstatIfThere(path: string): Promise<Stats | null> {
+  return lstat(path).catch((error: unknown) => {
+    if (isMissing(error)) return null
+    throw error
+  })
 }
 
 /**

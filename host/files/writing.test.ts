@@ -242,3 +242,13 @@ test('a page that another program makes while its folder is archived comes into 
   expect([vault.read('.trash/Late.md'), vault.read('.trash/Late 1.md')]).toEqual(['.trash/Late.md', 'Old/Deep/Late.md'])
   expect(existsSync(vault.in('Old'))).toBe(false)
 })
+
+test('of two folders that others swap while one is deleted here, neither goes', async () => {
+  vault.put('A/a.md', 'a')
+  vault.put('B/b.md', 'b')
+  await vault.watch()
+  for (const [from, to] of ['AC', 'BA', 'CB']) renameSync(vault.in(from!), vault.in(to!))
+  const folder = { vaultId: vault.id, filepath: vault.in('A') }
+  expect(await vault.ask['project:delete'](folder as never)).toEqual({ filepath: vault.in('A') })
+  expect(vault.files()).toEqual(['A', 'A/b.md', 'B', 'B/a.md'])
+})
