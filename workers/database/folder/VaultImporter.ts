@@ -43,6 +43,8 @@ export class VaultImporter {
   private readonly tools: ImportTools
   private readonly copy: boolean
   private lastRun: Promise<void> = Promise.resolve()
+  /** Others and we were at work in the same place at the same time. */
+  hasCrossed = false
 
   constructor(
     private readonly context: WorkerContext,
@@ -88,7 +90,10 @@ export class VaultImporter {
       if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
       // Also when a folder was moved or deleted while its pages came in.
       const isCrossed = await this.followOwedWrites(moved)
-      if (isCrossed || (await this.crossesOwnMoves(changes))) await this.compareAll(this.recognise(entries))
+      if (isCrossed || (await this.crossesOwnMoves(changes))) {
+        this.hasCrossed = true
+        await this.compareAll(this.recognise(entries))
+      }
       // The host writes nothing to where others have just taken something away, until that is known here.
       if (moves.length || removed.length) await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
     })

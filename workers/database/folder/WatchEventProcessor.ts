@@ -1,14 +1,20 @@
 import { CloudVaultState } from '@/shared/constants'
+import type { Vault } from '@/shared/records'
 import type { PathEvent, RenameEvent, WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import { reportUnlessClosed } from '../layer/errors'
 import { applyFolderSettings } from './applyFolderSettings'
 import { ImportProgress } from './ImportProgress'
 import { refreshImages } from './refreshImages'
 import { VaultImporter } from './VaultImporter'
 
+/** Milliseconds. By then the writes are repeated that had to wait for what others did. */
+const UNTIL_AT_REST = 12_000
+
 /** Applies what others did in the vault folders to the records, batch by batch. */
 export class WatchEventProcessor {
   private readonly lastBatches = new Map<string, Promise<void>>()
+  private readonly comparisons = new Map<string, ReturnType<typeof setTimeout>>()
 
   constructor(private readonly context: WorkerContext) {}
 
@@ -35,11 +41,22 @@ export class WatchEventProcessor {
     const moves = events.filter(event => event.event === 'rename')
     const changes = events.filter(isPathEvent)
     if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
+    if (importer.hasCrossed) this.compareLater(vault)
 
     const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
     const { folders } = this.context.$deviceService
     if (vaultEvent === 'delete') folders.reportAway(vaultId, true)
     if (vaultEvent === 'add' && (await folders.catchUp(vault))) await importer.importChanges()
+  }
+
+  /** While both sides move things, each comparison meets some of them on their way. The last one finds all at rest. */
+  private compareLater(vault: Vault): void {
+    clearTimeout(this.comparisons.get(vault.id))
+    const compare = () => {
+      const { folders } = this.context.$deviceService
+      folders.importLocalChanges(vault).catch(reportUnlessClosed(`Vault ${vault.id} could not be compared again`))
+    }
+    this.comparisons.set(vault.id, setTimeout(compare, UNTIL_AT_REST))
   }
 
   private async applyFiles(
