@@ -4,8 +4,14 @@ import type { RuntimeConfig } from '@/shared/config'
 import { DatabaseOperation, GenericOperation, ServiceKey } from '@/shared/constants'
 import type { DatabaseComms } from './context'
 import { DatabaseController } from './DatabaseController'
-import { isStorageFull } from './layer/errors'
+import { isStorageFull, isStorageLost } from './layer/errors'
 import { createOperations } from './operations'
+
+const saves: string[] = [DatabaseOperation.SAVE, DatabaseOperation.SAVE_BULK]
+
+/** Milliseconds. */
+const SAVE_PAUSE = 1000
+const SPARE_TIME = 5000
 
 /** The owner of the local databases: answers the window and the other workers. */
 export class DatabaseWorker extends WorkerService {
@@ -13,6 +19,7 @@ export class DatabaseWorker extends WorkerService {
   override invokeTimeout = 60_000
 
   deviceService: DatabaseController | null = null
+  private isStorageLost = false
   private start: (operations: Handlers<DatabaseOperations>) => void = () => {}
   /** Other workers may ask before the window has handed over the configuration. */
   private readonly operations = new Promise<Handlers<DatabaseOperations>>(resolve => (this.start = resolve))
@@ -39,16 +46,44 @@ export class DatabaseWorker extends WorkerService {
     return answer(asked)
   }
 
-  /** The caller of a failed request learns of it only when its time is up; a full disk cannot wait that long. */
   private async answerOrReport(operation: string, payload: unknown): Promise<unknown> {
     try {
-      return await this.answer(operation, payload)
+      return await (saves.includes(operation)
+        ? this.saveWhenPossible(operation, payload)
+        : this.answer(operation, payload))
     } catch (error) {
+      if (isStorageFull(error)) this.tellLost()
       this.emit(ServiceKey.CRASH_REPORT, 'trackError', error)
-      const message = 'The disk is full. Your last changes could not be saved.'
-      if (isStorageFull(error)) this.emit(ServiceKey.TOAST, 'message', { message })
       throw error
     }
+  }
+
+  /**
+   * The caller of a failed request learns of it only when its time is up, and then sends it anew. Until shortly before, a save
+   * that finds no room on the disk is tried again, so that it is stored as soon as there is some.
+   */
+  private async saveWhenPossible(operation: string, payload: unknown): Promise<unknown> {
+    const end = Date.now() + this.invokeTimeout - SPARE_TIME
+    for (;;) {
+      try {
+        const saved = await this.answer(operation, payload)
+        this.isStorageLost = false
+        return saved
+      } catch (error) {
+        if (!isStorageLost(error)) throw error
+        this.tellLost()
+        if (Date.now() > end) throw error
+        await new Promise(resolve => setTimeout(resolve, SAVE_PAUSE))
+      }
+    }
+  }
+
+  /** Once for a run of failures. */
+  private tellLost(): void {
+    if (this.isStorageLost) return
+    this.isStorageLost = true
+    const message = 'Your changes cannot be saved. The disk may be full. They are saved as soon as there is room.'
+    this.emit(ServiceKey.TOAST, 'message', { message })
   }
 
   private answer(operation: string, payload: unknown): unknown {

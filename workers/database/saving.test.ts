@@ -180,20 +180,19 @@ describe('names of files', () => {
   })
 })
 
-test('a full disk stores nothing by halves, and the user is told', async () => {
+test('a full disk stores nothing by halves, the user is told, and what was saved is stored once there is room', async () => {
   await window.save(vault.id, 'documents', page('a'))
-  const log = vi.spyOn(console, 'error').mockReturnValue()
   const { put } = IDBObjectStore.prototype
   const full = new DOMException('No room', 'QuotaExceededError')
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, row: unknown) {
     if (this.name === '_owedWrites') throw full
     return put.call(this, row)
   })
-  void window.save(vault.id, 'documents', { id: 'a', title: 'New' })
+  const saved = window.save(vault.id, 'documents', { id: 'a', title: 'New' })
   await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
-  expect(log).toHaveBeenCalled()
-  vi.restoreAllMocks()
   expect(await pages()).toMatchObject([{ title: 'Plan' }])
+  vi.restoreAllMocks()
+  expect(await saved).toMatchObject({ title: 'New' })
 })
 
 test('a file that is read again under a new id updates the page that it has', async () => {

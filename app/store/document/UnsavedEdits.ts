@@ -19,6 +19,9 @@ type KeptEdit = UnsavedEdit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: s
 interface Schema extends DBSchema {
   edits: { key: string; value: KeptEdit }
 }
+/** Milliseconds. */
+const REOPEN_PAUSE = 1000
+
 type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
 
 /**
@@ -27,7 +30,9 @@ type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
  */
 export class UnsavedEdits {
   private database: IDBPDatabase<Schema> | null = null
-  private readonly opening = this.open()
+  private opening = this.open().catch((error: unknown) => {
+    console.error('Unsaved edits cannot be kept on this device', error)
+  })
 
   constructor(
     /** Undefined for a vault that is not encrypted; null while its keys are locked. */
@@ -57,12 +62,20 @@ export class UnsavedEdits {
   }
 
   private async open(): Promise<void> {
-    try {
-      this.database = await openDB<Schema>('velnor-unsaved-edits', 1, {
-        upgrade: database => void database.createObjectStore('edits', { keyPath: 'id' }),
-      })
-    } catch (error) {
-      console.error('Unsaved edits cannot be kept on this device', error)
+    this.database = await openDB<Schema>('velnor-unsaved-edits', 1, {
+      upgrade: database => void database.createObjectStore('edits', { keyPath: 'id' }),
+      terminated: () => {
+        this.database = null
+        this.opening = this.reopen()
+      },
+    })
+  }
+
+  /** The browser has closed it, as it does when the disk is full. What is to be kept waits. */
+  private async reopen(): Promise<void> {
+    while (!this.database) {
+      await new Promise(resolve => setTimeout(resolve, REOPEN_PAUSE))
+      await this.open().catch(() => {})
     }
   }
 

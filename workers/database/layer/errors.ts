@@ -18,8 +18,16 @@ export class UniqueValueTaken extends Error {
 
 /** Nothing was stored, since the browser got no more room on the disk. */
 export function isStorageFull(error: unknown): boolean {
-  if (!(error instanceof Error)) return false
-  return error.name === 'QuotaExceededError' || isStorageFull(error.cause)
+  return isCausedBy(['QuotaExceededError'], error)
+}
+
+/** Nor was it when the browser has lost its files or could not write them. As a rule the disk is full then too. */
+export function isStorageLost(error: unknown): boolean {
+  return isCausedBy(['QuotaExceededError', 'AbortError', 'InvalidStateError', 'UnknownError'], error)
+}
+
+function isCausedBy(names: string[], error: unknown): boolean {
+  return error instanceof Error && (names.includes(error.name) || isCausedBy(names, error.cause))
 }
 
 /** For work that nobody waits for: that the database was closed meanwhile is no failure of it. */
