@@ -249,6 +249,6 @@ test('of two folders that others swap while one is deleted here, neither goes', 
   await vault.watch()
   for (const [from, to] of ['AC', 'BA', 'CB']) renameSync(vault.in(from!), vault.in(to!))
   const folder = { vaultId: vault.id, filepath: vault.in('A') }
-  expect(await vault.ask['project:delete'](folder as never)).toEqual({ filepath: vault.in('A') })
+  expect(await vault.ask['project:delete'](folder)).toEqual({ filepath: vault.in('A') })
   expect(vault.files()).toEqual(['A', 'A/b.md', 'B', 'B/a.md'])
 })

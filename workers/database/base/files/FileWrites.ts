@@ -153,13 +153,19 @@ export class FileWrites<Row extends { id: string }> {
     return new Set(owed.filter(({ table }) => table === this.repository.tableName).map(({ recordId }) => recordId))
   }
 
-  /** Of these records the ones whose text could not be written: a file that others change meanwhile says nothing of it. */
+  /**
+   * Of these records the ones whose text could not be written, or whose file has yet to come to its place: a file that others
+   * change, or put there, meanwhile says nothing of them.
+   */
   async listUnwritten(vaultId: string, records: readonly Row[]): Promise<Set<string>> {
     if (records.length === 0) return new Set()
     const ids = records.map(({ id }) => owedWriteId(this.repository.tableName, id))
     const owed = await this.repository.database(vaultId).table<OwedWrite>(OWED_WRITES).getExisting(ids)
-    const textsOnDisk = new Map((await this.openOwed(vaultId, owed)).map(row => [row.recordId, markdownOf(row.onDisk)]))
-    const isUnwritten = (record: Row) => textsOnDisk.has(record.id) && textsOnDisk.get(record.id) !== markdownOf(record)
+    const files = new Map((await this.openOwed(vaultId, owed)).map(row => [row.recordId, row.onDisk]))
+    const isUnwritten = (record: Row) => {
+      const file = files.get(record.id)
+      return file !== undefined && (markdownOf(file) !== markdownOf(record) || pathOf(file) !== pathOf(record))
+    }
     return new Set(records.filter(isUnwritten).map(({ id }) => id))
   }
 
