@@ -110,6 +110,7 @@ export class ApplicationWindow extends ChromiumWindow {
 
   override onDestroyed(): void {
     this.connection.close()
+    this.saving.forget()
     super.onDestroyed()
   }
 
