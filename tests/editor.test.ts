@@ -95,6 +95,8 @@ async function press(...keys: string[]): Promise<void> {
 }
 
 async function paste(text: string, type = 'text/plain'): Promise<void> {
+  // Whoever pastes presses a key first, by which the editor learns where the caret went.
+  await page.keyboard.press('Control')
   await page.evaluate(
     (data, format) => {
       const clipboardData = new DataTransfer()

@@ -84,8 +84,10 @@ async function press(...keys: KeyInput[]): Promise<void> {
 }
 
 /** Pastes or drops texts by their type, and a picture for each name. */
-function transfer(way: 'paste' | 'drop', texts: Record<string, string>, pictures: string[] = []): Promise<void> {
-  return page.$eval(
+async function transfer(way: 'paste' | 'drop', texts: Record<string, string>, pictures: string[] = []): Promise<void> {
+  // Whoever pastes presses a key first, by which the editor learns where the caret went.
+  await page.keyboard.press('Control')
+  await page.$eval(
     '.ProseMirror',
     async (editor, way, texts, pictures) => {
       const data = new DataTransfer()
