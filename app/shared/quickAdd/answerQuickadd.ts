@@ -5,7 +5,8 @@ import { findRepetition, type Repetition } from './findRepetition'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 
 /** Enter accepts what is offered and takes its words away, so what is more often something else is no date. */
-const ordinaryWords = /^(?:sun|sat|wed|now|(?:the )?weekday|for .*|[\d\s.-]{1,5}|.*\bsec(?:ond)?s?)$/i
+const ordinaryWords =
+  /^(?:sun|sat|wed|now|(?:the )?weekday|(?:for|last|past) .*|[\d\s.-]{1,5}|.*\bsec(?:ond)?s?|(?:[\d.]+|an?|half an?) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?))$/i
 const leadingWord = /\b(?:due (?:on |by )?|on |by |at |from )$/i
 const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on|at)?\s*$/i
 
@@ -42,7 +43,9 @@ function readClock(ts: string): Date {
 
 /** Something that is no blank, or the dates before and behind it would be read as one. */
 function blankOut(text: string, { index, text: { length } }: Repetition): string {
-  return text.slice(0, index) + '|'.repeat(length) + text.slice(index + length)
+  const rest = text.slice(0, index) + '|'.repeat(length) + text.slice(index + length)
+  // "At 9 starting Jan 5" is one moment.
+  return rest.replace(/\b(?:starting|beginning)(?: on| from)?\b/gi, words => 'on'.padEnd(words.length))
 }
 
 /** A date right beside the repetition tells when it begins, and at what time. */

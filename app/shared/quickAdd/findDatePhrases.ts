@@ -1,6 +1,6 @@
 import type { ParsedComponents, ParsedResult } from 'chrono-node'
 import { casual, GB } from 'chrono-node/en'
-import { addDays, addHours, differenceInHours, set, startOfDay } from 'date-fns'
+import { addDays, addMonths, addYears, differenceInCalendarDays, differenceInHours, set, startOfDay } from 'date-fns'
 import type { QuickaddOptions } from './QuickAddResult'
 
 /** A date as it stands in a text. */
@@ -23,27 +23,50 @@ interface PhraseOptions extends Partial<QuickaddOptions> {
 const HALF_DAY = 12
 /** Nobody makes an appointment for an earlier hour of the morning without saying so. */
 const FIRST_MORNING_HOUR = 8
+const dayOfMonth =
+  /(?:(?<=\b(?:on|by|due|before|from) )(?:the )?|\bthe (?=\S+ at \d))(\d{1,2})(?:st|nd|rd|th)\b(?=\s*$|[,.]| at\b)/i
+
+const [european, american] = [GB.clone(), casual.clone()]
+for (const { parsers } of [european, american]) parsers.push({ pattern: () => dayOfMonth, extract: readDayOfMonth })
+// Whoever writes 24/12 still means a day with "Dec 24", and not the year 2024.
+for (const parser of european.parsers) if ('shouldSkipYearLikeDate' in parser) parser.shouldSkipYearLikeDate = false
 
 /** What names a day or a time, in the order of the text. This module is large: others import it when they need it. */
 export function findDatePhrases(text: string, now: Date, options?: PhraseOptions): DatePhrase[] {
-  const parser = options?.date_format === 'EU' ? GB : casual
+  const parser = options?.date_format === 'EU' ? european : american
   return parser.parse(text, now, { forwardDate: !options?.nearest }).flatMap(found => {
     const phrase = readPhrase(found)
     if (!phrase) return []
-    const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase) : phrase
-    return [meant.isTimed && !meant.namesDay ? onNextDayWith(meant, now) : meant]
+    const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase, found) : phrase
+    if (meant.isTimed && !meant.namesDay) return [onNextDayWith(meant, now)]
+    return [options?.nearest || meant.start >= startOfDay(now) ? meant : nextLike(meant, found)]
   })
+}
+
+/** The parser looks for ranges of time in the past, too. */
+function nextLike(phrase: DatePhrase, { start }: ParsedResult): DatePhrase {
+  if (start.isCertain('day')) return start.isCertain('year') ? phrase : moveToDay(phrase, addYears(phrase.start, 1))
+  return start.isCertain('weekday') ? moveToDay(phrase, addDays(phrase.start, 7)) : phrase
+}
+
+/** The next one. "The 15th floor" is no day. */
+function readDayOfMonth({ refDate }: { refDate: Date }, [, ordinal]: RegExpMatchArray) {
+  const day = parseInt(ordinal ?? '')
+  const months = [0, 1, 2, 3].map(count => addMonths(set(refDate, { date: 1 }), count))
+  const date = months.map(month => set(month, { date: day })).find(date => date.getDate() === day && date >= refDate)
+  return date ? { day, month: date.getMonth() + 1, year: date.getFullYear() } : null
 }
 
 function readPhrase({ index, text, start, end }: ParsedResult): DatePhrase | null {
   const ends = end ? [start, end] : [start]
+  // "January at 10" is no moment.
+  if (ends.some(moment => moment.isCertain('month') && !knowsDay(moment))) return null
   const place = { index, text, namesDay: ends.some(knowsDay) }
   if (ends.every(moment => moment.isCertain('hour'))) {
-    return {
-      ...place,
-      isTimed: true,
-      ...(end ? readTimeRange(start, end) : { start: start.date(), end: start.date() }),
-    }
+    // Of "tomorrow 10pm to midnight" the parser takes the midnight before, and puts it first.
+    const isTurned = end && start.get('hour') === 0 && / midnight$/i.test(text)
+    const times = isTurned ? readTimeRange(end, start) : readTimeRange(start, end ?? start)
+    return { ...place, isTimed: true, ...times }
   }
   if (!ends.every(knowsDay)) return null
   return { ...place, isTimed: false, start: startOfDay(start.date()), end: startOfDay((end ?? start).date()) }
@@ -53,28 +76,35 @@ function knowsDay(moment: ParsedComponents): boolean {
   return moment.isCertain('day') || moment.isCertain('weekday')
 }
 
-/** "3-5pm" begins in the afternoon, "11-1pm" in the morning. */
+/** "3-5pm" begins in the afternoon, "11-1pm" in the morning; "9 to 5" ends in the afternoon. */
 function readTimeRange(from: ParsedComponents, to: ParsedComponents): { start: Date; end: Date } {
   const [start, end] = [from.date(), to.date()]
-  const endsInAfternoon = to.isCertain('meridiem') && end.getHours() >= HALF_DAY
-  if (from.isCertain('meridiem') || !endsInAfternoon || differenceInHours(end, start) >= 2 * HALF_DAY)
-    return { start, end }
+  if (from === to || (knowsDay(to) && differenceInHours(end, start) >= 2 * HALF_DAY)) return { start, end }
 
+  const hour = start.getHours()
   const sameDayEnd = set(start, { hours: end.getHours(), minutes: end.getMinutes() })
-  const morning = set(start, { hours: start.getHours() % HALF_DAY })
-  const afternoon = addHours(morning, HALF_DAY)
-  return { start: afternoon < sameDayEnd ? afternoon : morning, end: sameDayEnd }
+  const [isStartOpen, isEndOpen] = [from, to].map(moment => !moment.isCertain('meridiem'))
+  if (isStartOpen && !isEndOpen && end.getHours() >= HALF_DAY) {
+    const afternoon = set(start, { hours: (hour % HALF_DAY) + HALF_DAY })
+    return { start: afternoon < sameDayEnd ? afternoon : set(start, { hours: hour % HALF_DAY }), end: sameDayEnd }
+  }
+  if (sameDayEnd > start) return { start, end: sameDayEnd }
+  const isOverNoon = isEndOpen && hour <= HALF_DAY && end.getHours() > 0
+  return { start, end: isOverNoon ? set(sameDayEnd, { hours: end.getHours() + HALF_DAY }) : addDays(sameDayEnd, 1) }
 }
 
 function leavesHalfOfDayOpen({ start, end, text }: ParsedResult): boolean {
   const hour = start.get('hour') ?? 0
   const isSaid = start.isCertain('meridiem') || end?.isCertain('meridiem') || /\b0\d[:.]\d\d|morning|\bin\b/i.test(text)
-  return start.isCertain('hour') && !isSaid && hour > 0 && hour < FIRST_MORNING_HOUR
+  const isOverNoon = (end?.get('hour') ?? hour) < hour
+  return start.isCertain('hour') && !isSaid && !isOverNoon && hour > 0 && hour < FIRST_MORNING_HOUR
 }
 
-function inAfternoon(phrase: DatePhrase): DatePhrase {
-  const start = addHours(phrase.start, HALF_DAY)
-  return { ...phrase, start, end: phrase.end < start ? addHours(phrase.end, HALF_DAY) : phrase.end }
+/** By the clock, which may be changed on that day: "at 2" is then the afternoon's 2, though the morning has none. */
+function inAfternoon(phrase: DatePhrase, { start }: ParsedResult): DatePhrase {
+  const hour = start.isCertain('timezoneOffset') ? null : start.get('hour')
+  const later = set(phrase.start, { hours: (hour ?? phrase.start.getHours()) + HALF_DAY })
+  return { ...phrase, start: later, end: phrase.end < later ? withLength(phrase, later) : phrase.end }
 }
 
 function onNextDayWith(phrase: DatePhrase, now: Date): DatePhrase {
@@ -85,5 +115,9 @@ function onNextDayWith(phrase: DatePhrase, now: Date): DatePhrase {
 /** The time of day and the length stay. */
 export function moveToDay(phrase: DatePhrase, day: Date): DatePhrase {
   const start = set(phrase.start, { year: day.getFullYear(), month: day.getMonth(), date: day.getDate() })
-  return { ...phrase, start, end: new Date(start.getTime() + phrase.end.getTime() - phrase.start.getTime()) }
+  return { ...phrase, start, end: withLength(phrase, start) }
+}
+
+function withLength({ isTimed, start, end }: DatePhrase, from: Date): Date {
+  return isTimed ? new Date(+from + +end - +start) : addDays(from, differenceInCalendarDays(end, start))
 }

@@ -34,9 +34,29 @@ describe('the assistant’s parser', () => {
       'WEEKLY;BYDAY=FR;INTERVAL=2',
     ],
     ['pills at 9pm every day', 'at 9pm every day', 'Mar 12 21:00 / Mar 12 21:00', 'DAILY'],
+    [
+      'plan every second Friday at 4pm',
+      'every second Friday at 4pm',
+      'Mar 14 16:00 / Mar 14 16:00',
+      'WEEKLY;BYDAY=FR;INTERVAL=2',
+    ],
+    ['rent last day of every month', 'last day of every month', 'Mar 31 / Apr 1', 'MONTHLY;BYMONTHDAY=-1'],
+    ['board each 2nd Fri of the month', 'each 2nd Fri of the month', 'Mar 14 / Mar 15', 'MONTHLY;BYWEEKDAY=2FR'],
+    ['taxes every May 5', 'every May 5', 'May 5 / May 6', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
+    [
+      'read every evening at 8 starting Monday',
+      'every evening at 8 starting Monday',
+      'Mar 17 20:00 / Mar 17 20:00',
+      'DAILY',
+    ],
+    ['dentist the 4th at 3pm', 'the 4th at 3pm', 'Apr 4 15:00 / Apr 4 15:00', ''],
+    ['party friday 10pm to midnight', 'friday 10pm to midnight', 'Mar 14 22:00 / Mar 15 0:00', ''],
+    ['work tomorrow from 9 to 5', 'tomorrow from 9 to 5', 'Mar 13 9:00 / Mar 13 17:00', ''],
     ['write the daily report', '', '', ''],
     ['buy sun cream now', '', '', ''],
     ['read for 2 hours', '', '', ''],
+    ['walk 30 min', '', '', ''],
+    ['notes of last friday', '', '', ''],
   ])('%s', (data, phrase, dates, rule) => {
     const result = normalizeQuickAddResult(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' }))
     expect([result.parsed_text, datesOf(result), result.recurrence]).toEqual([
@@ -49,6 +69,8 @@ describe('the assistant’s parser', () => {
   test('follows the order of day and month, and the clock of 24 hours', () => {
     const reply = answerQuickadd({ data: 'fly 4/5 at 5', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
     expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T05:00:00' })
+    const american = answerQuickadd({ data: 'dinner Dec 24 at 18:00', ts, pm_bias: false, date_format: 'EU' })
+    expect(american).toMatchObject({ text: 'dinner', start: '2025-12-24T18:00:00' })
   })
 })
 
