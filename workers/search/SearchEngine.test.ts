@@ -31,6 +31,7 @@ test.each([
   { name: 'in Thai', content: 'วันนี้ไปตลาดน้ำ', query: 'ตลาด' },
   { name: 'that objects have too', content: 'the constructor', query: 'constructor' },
   { name: 'whose accents stand apart, or are not typed', content: 'Cre\u0300me bru\u0302lée', query: 'crème brulee' },
+  { name: 'with letters that not every keyboard has', content: 'Straße und œuvre', query: 'strasse oeuvre' },
   { name: 'that is an emoji', content: 'off we go 👍🏽❤️', query: '❤️ 👍' },
   { name: 'of a long text that was pasted', content: 'lantern, lost', query: `lantern ${'lost '.repeat(80)}and found` },
 ])('finds a word $name', ({ content, query }) => {

@@ -12,6 +12,7 @@ test.each([
   { title: 'Plan the planet', query: 'plan', terms: ['plan', 'planet'], marked: '[Plan] the planet' },
   { title: 'Planning', query: 'planning pla', terms: ['planning', 'lanning'], marked: '[Pla][nning]' },
   { title: 'Planning', query: 'plxanning', terms: ['planning'], marked: '[Pl][anning]' },
+  { title: 'Masse der Straße', query: 'strasse', terms: ['strasse'], marked: 'Masse der [Straße]' },
   { title: 'Café İzmir', query: 'cafe izmir', terms: ['cafe', 'izmir'], marked: '[Café] [İzmir]' },
   { title: '東京の東京都庁', query: '東京都 の', terms: ['東京', '京都'], marked: '東京の[東京都]庁' },
   {

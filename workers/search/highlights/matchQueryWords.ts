@@ -1,6 +1,6 @@
 import { minBy } from 'lodash-es'
 import { editDistance } from '../indexes/editDistance'
-import { foldLetters } from '../indexes/foldLetters'
+import { asWrittenIn, foldLetters, spellOut } from '../indexes/foldLetters'
 import { splitQuery } from '../indexes/splitWords'
 
 export interface QueryWordMatch {
@@ -20,16 +20,17 @@ export function matchQueryWords(text: string, query: string, terms: string[], pr
   const lowerText = foldLetters(text)
   const matches: QueryWordMatch[] = []
   for (const term of terms) {
-    const word = closestQueryWord(query, term, prefix)
+    const typed = closestQueryWord(query, term, prefix)
+    const word = typed && asWrittenIn(lowerText, typed)
     if (!word || matches.some(match => match.word === word)) continue
-    matches.push({ word, ...locate(lowerText, word, prefix + term) })
+    matches.push({ word, ...locate(lowerText, word, asWrittenIn(lowerText, prefix + term)) })
   }
   return matches.sort((first, second) => first.position - second.position)
 }
 
 /** The last word with which the term begins, else one of which it is a part, else the first that differs least. */
 export function closestQueryWord(query: string, term: string, prefix: string): string | undefined {
-  const words = foldLetters(query)
+  const words = spellOut(foldLetters(query))
     .split(/\s+/)
     .flatMap(word => word.replace(marksAround, '') || [])
   return (

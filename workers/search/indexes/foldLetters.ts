@@ -8,6 +8,20 @@ export function foldLetters(text: string): string {
   return text.normalize().replace(accented, plainLetterOf).toLowerCase()
 }
 
+const doubleLetters: Record<string, string> = { ß: 'ss', œ: 'oe', æ: 'ae' }
+
+/** Letters that some keyboards lack become the two that are typed for them. Only words are compared so: it moves what follows. */
+export function spellOut(foldedText: string): string {
+  return foldedText.replace(/[ßœæ]/g, letter => doubleLetters[letter]!)
+}
+
+/** As the piece of a word that was spelled out stands in a text. */
+export function asWrittenIn(foldedText: string, piece: string): string {
+  if (foldedText.includes(piece)) return piece
+  const joined = Object.entries(doubleLetters).reduce((text, [letter, two]) => text.replaceAll(two, letter), piece)
+  return foldedText.includes(joined) ? joined : piece
+}
+
 function plainLetterOf(letter: string): string {
   const known = plainLetters.get(letter)
   if (known) return known

@@ -1,4 +1,4 @@
-import { foldLetters } from './foldLetters'
+import { foldLetters, spellOut } from './foldLetters'
 
 /** Of Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
 const unspaced =
@@ -29,7 +29,8 @@ export function detached(piece: string): string {
 
 function split(text: string, splitRun: (characters: string[]) => string[]): string[] {
   const isUnspaced = unspacedCharacter.test(text)
-  const words: string[] = foldLetters(isUnspaced ? text.replace(marksInRuns, '') : text).match(word) ?? []
+  const folded = foldLetters(isUnspaced ? text.replace(marksInRuns, '') : text)
+  const words: string[] = spellOut(folded).match(word) ?? []
   const parted = isUnspaced ? words.flatMap(each => partAtScripts(each, splitRun)) : words
   return parted.map(each => (each.length > LONGEST_WORD ? each.slice(0, LONGEST_WORD) : each))
 }

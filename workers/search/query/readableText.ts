@@ -1,5 +1,5 @@
 import type { MatchedTerms } from '@/shared/bus/requests/search'
-import { foldLetters } from '../indexes/foldLetters'
+import { asWrittenIn, foldLetters } from '../indexes/foldLetters'
 
 const links = /!?\[([^\][\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm
@@ -10,6 +10,8 @@ export function readableText(markdown: string, match: MatchedTerms): string {
   // Twice, for a picture that is a link.
   const text = markdown.replace(links, '$1').replace(links, '$1').replace(lineMarks, '').replace(inlineMarks, '$1')
   const lowerText = foldLetters(text)
-  const hasAll = Object.keys(match).every(term => !match[term]?.includes('content') || lowerText.includes(term))
+  const hasAll = Object.keys(match).every(
+    term => !match[term]?.includes('content') || lowerText.includes(asWrittenIn(lowerText, term)),
+  )
   return hasAll ? text : markdown
 }
