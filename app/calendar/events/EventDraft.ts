@@ -1,4 +1,4 @@
-import { addDays, addHours, startOfDay, subDays } from 'date-fns'
+import { addDays, set, startOfDay, subDays, subMinutes } from 'date-fns'
 import {
   convertBetweenTimeZones,
   createTaskDateObject,
@@ -39,11 +39,16 @@ export function toDraft(event: CalendarEvent, series: CalendarEvent | null): Eve
     calendar: { calendarId: event.calendarId, integrationId: event.integrationId ?? null },
     allDay,
     // The hours are there for when it stops being all-day.
-    start: allDay ? addHours(first, 9) : first,
-    end: allDay ? addHours(end && end > first ? subDays(end, 1) : first, 10) : (end ?? first),
+    start: allDay ? set(first, { hours: 9 }) : first,
+    end: allDay ? set(end && end > first ? subDays(end, 1) : first, { hours: 10 }) : (end ?? first),
     timeZone: !allDay && isKnownZone(timeZone) ? timeZone : null,
     rule: (series ?? event).recurrence?.find(isRule) ?? null,
   }
+}
+
+/** A moment of the last day that an event has a part of: what ends at midnight has nothing of the next one. */
+export function momentOfLastDay({ start, end }: Pick<EventDraft, 'start' | 'end'>): Date {
+  return end > start && +end === +startOfDay(end) ? subMinutes(end, 1) : end
 }
 
 /** What the clock shows that the event follows. Its weekday is that of the rule. */

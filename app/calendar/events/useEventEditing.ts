@@ -4,7 +4,7 @@ import { useServices } from '@/services'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { editEvent, withoutOccurrence, type Scope } from './editEvent'
-import { changesOf, onOwnClock, toDraft, type EventDraft } from './EventDraft'
+import { changesOf, momentOfLastDay, onOwnClock, toDraft, type EventDraft } from './EventDraft'
 import { ruleForWholeDays, ruleOnOtherDay } from './repetition'
 
 /** The form of one event. What was typed is kept however the form closes, unless the person cancels. */
@@ -29,7 +29,8 @@ export function useEventEditing(event: CalendarEvent) {
       ...(fields.start && { rule: ruleOnOtherDay(rule, onClock(start), onClock(fields.start)) }),
       ...(fields.allDay !== undefined && { rule: ruleForWholeDays(rule, fields.allDay) }),
     }
-    draft.value = { ...draft.value, ...follows, ...fields }
+    const end = fields.allDay ? momentOfLastDay(draft.value) : draft.value.end
+    draft.value = { ...draft.value, end, ...follows, ...fields }
   }
 
   /** False when the form should stay, with what was typed. */

@@ -1,4 +1,4 @@
-import { addDays, addMinutes, differenceInMinutes } from 'date-fns'
+import { addDays, addMinutes, differenceInMinutes, subMilliseconds } from 'date-fns'
 import { copyTimeOfDay, extractDate, isAllDay, localTimeZone } from '@/shared/dates'
 import type { TaskDateObject } from '@/shared/records'
 
@@ -35,7 +35,8 @@ export function spanWithoutTimes({ start, end }: TaskSpan): TaskSpan {
   const endDate = extractDate(end)
   if (!startDate) return { start: null, end: null }
   const firstDay = startOfDay(startDate)
-  const afterLastDay = endDate && (isAllDay(end) ? endDate : addDays(startOfDay(endDate), 1))
+  // What ends at midnight has nothing of the next day.
+  const afterLastDay = endDate && (isAllDay(end) ? endDate : addDays(startOfDay(subMilliseconds(endDate, 1)), 1))
   const isOneDay = !afterLastDay || afterLastDay.getTime() <= addDays(firstDay, 1).getTime()
   return { start: moment(firstDay, true), end: isOneDay ? null : moment(afterLastDay, true) }
 }
