@@ -97,14 +97,15 @@ test('a file that was written although the write broke off follows the next chan
   await vi.waitFor(() => expect(files()).toEqual({ 'B.md': 'A' }))
 })
 
-test('a page deleted while its file is written leaves no file behind', async () => {
+test('a page deleted while its file is written leaves no file behind, and goes to the trash with its last words', async () => {
   let goOn = () => {}
   window.disk.pause = new Promise(resolve => (goOn = resolve))
   await save(page('A'))
   await vi.waitFor(() => expect(window.sentTo('deviceService entity:create')).toHaveLength(1))
+  await save({ id: 'A', ...{ content: '<p>A and more</p>' } })
   await remove('A')
   goOn()
-  await vi.waitFor(() => expect(window.disk.trash).toHaveLength(1))
+  await vi.waitFor(() => expect([...window.disk.trash.values()]).toEqual(['A and more']))
   expect(files()).toEqual({})
 })
 

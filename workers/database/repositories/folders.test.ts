@@ -70,7 +70,7 @@ describe('an archived folder', () => {
     expect(await window.list(vault.id, 'projects')).toEqual([])
     await vi.waitFor(() => expect(files()).toEqual(inArchive))
     expect(await paths('images')).toEqual({ photo: '.trash/photo.png' })
-    expect(window.disk.trash).toEqual([])
+    expect(window.disk.trash.size).toBe(0)
     await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toMatchObject([{ isArchived: true }]))
 
     await savePage({ id: 'top', archived: false })
@@ -206,7 +206,7 @@ test('a folder that another device deletes takes along nothing that is still the
   await remove('projects', 'notes')
   await vi.waitFor(() => expect(files()).toEqual(['Deep/Low.md', 'My Day/2026-03-04.md', 'Top.md']))
   await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toHaveLength(1))
-  expect(window.disk.trash).toEqual([])
+  expect(window.disk.trash.size).toBe(0)
 })
 
 test('two folders that lie in each other stay where they are, and keep nothing busy', async () => {

@@ -96,7 +96,7 @@ test('a renamed image is moved, a deleted one goes to the trash', async () => {
   await save({ id: 'photo', name: 'Lisbon' })
   await vi.waitFor(() => expect(files()).toContain('Notes/Lisbon.png'))
   await window.ask('database delete', { table: 'images', payload: { vaultId: vault.id, entity: { id: 'photo' } } })
-  await vi.waitFor(() => expect(window.disk.trash).toEqual([inVault('Notes/Lisbon.png')]))
+  await vi.waitFor(() => expect([...window.disk.trash.keys()]).toEqual([inVault('Notes/Lisbon.png')]))
   expect(files()).toEqual(['Notes/Trip.md'])
 })
 

@@ -12,7 +12,7 @@ import type {
 export class TestDisk {
   /** Markdown by path. */
   readonly files = new Map<string, string>()
-  readonly trash: string[] = []
+  readonly trash = new Map<string, string>()
   /** Refuses every write. */
   failure: FileFailure | undefined
   /** Holds every write back. */
@@ -66,7 +66,8 @@ export class TestDisk {
   }
 
   private toTrash(path: string): void {
-    if (this.files.delete(path)) this.trash.push(path)
+    const text = this.files.get(path)
+    if (this.files.delete(path)) this.trash.set(path, text!)
   }
 
   private trashFolder(folder: string): void {

@@ -80,6 +80,16 @@ export class FileWrites<Row extends { id: string }> {
     )
   }
 
+  /** Of a record that is being deleted. */
+  oweRemoval(
+    transaction: WriteTransaction,
+    vaultId: string,
+    record: Row,
+    earlier: OwedWrite | undefined,
+  ): Promise<void> {
+    return this.owe(transaction, vaultId, record.id, record, earlier, earlier && asOnDisk(record))
+  }
+
   /** `stored` is the record before the change. Of several changes the file has seen none, so the first one counts. */
   async owe(
     transaction: WriteTransaction,
@@ -87,6 +97,7 @@ export class FileWrites<Row extends { id: string }> {
     recordId: string,
     stored: Row | null,
     earlier: OwedWrite | undefined,
+    deleted?: OwedWrite['deleted'],
   ): Promise<void> {
     const { tableName: table } = this.repository
     const owed: OwedWrite = {
@@ -100,7 +111,7 @@ export class FileWrites<Row extends { id: string }> {
     const left = earlier && !earlier.stamp.startsWith(this.run) ? toAttempt(this.writeOf(stored)) : undefined
     if (earlier?.attempts || left) owed.attempts = [...(earlier?.attempts ?? []), ...(left ? [left] : [])]
     this.repository.paths(vaultId)?.hold(owed.id, placesOf(owed))
-    await transaction.table<OwedWrite>(OWED_WRITES).put(owed)
+    await transaction.table<OwedWrite>(OWED_WRITES).put({ ...owed, ...(deleted && { deleted }) })
   }
 
   /** After a commit: nobody waits for the files, and what fails is tried again. */
@@ -295,10 +306,12 @@ export class FileWrites<Row extends { id: string }> {
       const text = sealed && markdownOf(await open({ id: '', ...sealed }))
       return text === undefined ? attempt : { ...attempt, textHash: stringHash(text) }
     }
+    const openRecord = async (record: CommonFields) => (record.encryptedData ? asOnDisk(await open(record)) : record)
     return Promise.all(
       owed.map(async row => ({
         ...row,
-        onDisk: row.onDisk?.encryptedData ? asOnDisk(await open(row.onDisk)) : row.onDisk,
+        onDisk: row.onDisk && (await openRecord(row.onDisk)),
+        deleted: row.deleted && (await openRecord(row.deleted)),
         attempts: row.attempts && (await Promise.all(row.attempts.map(openAttempt))),
       })),
     )
@@ -335,11 +348,21 @@ export class FileWrites<Row extends { id: string }> {
     try {
       let outcome: FileOutcome | null | undefined
       if (record) outcome = await this.repository.writeToDevice(record, onDisk)
-      else if (onDisk) outcome = await this.repository.writer?.delete(onDisk)
+      else if (onDisk) outcome = (await this.completeDeleted(owed)) ?? (await this.repository.writer?.delete(onDisk))
       this.takeOutcome(job, outcome)
     } catch (error) {
       markUnanswered(job, error)
     }
+  }
+
+  /** What was written last belongs to the file that goes. Answers a failure that is soon over; a full disk keeps no file. */
+  private async completeDeleted({ onDisk, deleted }: OwedWrite): Promise<FileOutcome | null> {
+    const text = markdownOf(deleted ?? null)
+    if (!deleted || text === undefined || text === markdownOf(onDisk)) return null
+    const latest: CommonFields = { ...deleted, filepath: pathOf(onDisk) }
+    const outcome = await this.repository.writeToDevice(latest as Row, onDisk as Row)
+    if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
+    return outcome?.failure?.code === FileFailureCode.UNAVAILABLE ? outcome : null
   }
 
   private takeOutcome(job: Job<Row>, outcome: FileOutcome | null | undefined): void {

@@ -19,6 +19,8 @@ export interface OwedWrite {
   onDisk: CommonFields | null
   /** Writes that had begun when the record changed again. After a crash one of them may have come through. */
   attempts?: Attempt[]
+  /** The record as it was deleted, when its file had yet to become so. */
+  deleted?: CommonFields | null
 }
 
 export interface Attempt {

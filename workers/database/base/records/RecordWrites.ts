@@ -92,7 +92,7 @@ export class RecordWrites<Row extends { id: string }> {
       this.repository.database(vaultId).write(tables, { source }, async transaction => {
         const owed = await files.readOwed(transaction, vaultId, removesFiles ? ids : [])
         const rows = await transaction.table<Row>(tableName).deleteMany(ids)
-        if (removesFiles) for (const row of rows) await files.owe(transaction, vaultId, row.id, row, owed.get(row.id))
+        if (removesFiles) for (const row of rows) await files.oweRemoval(transaction, vaultId, row, owed.get(row.id))
         return rows
       }),
     )
