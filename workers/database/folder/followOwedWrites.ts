@@ -1,19 +1,32 @@
+import { pathOf } from '../base/Fields'
 import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import type { VaultDatabase } from '../databases/VaultDatabase'
+
+const PAGES = 'documents'
 
 /**
  * Others have moved files that we have yet to write, move or remove ourselves: they will be found at their new places. False
  * when there are none.
  */
-export function followOwedWrites(database: VaultDatabase, newPath: (path: string) => string): Promise<boolean> {
+export async function followOwedWrites(database: VaultDatabase, newPath: (path: string) => string): Promise<boolean> {
+  const isLeft = (owed: OwedWrite) => placesOf(owed).some(path => newPath(path) !== path)
+  if (!(await database.table<OwedWrite>(OWED_WRITES).list()).some(isLeft)) return false
+
   const move = <Place extends { filepath?: string | null }>(place: Place): Place =>
     place.filepath ? { ...place, filepath: newPath(place.filepath) } : place
-
-  return database.write([OWED_WRITES], {}, async transaction => {
+  return database.write([OWED_WRITES, PAGES], {}, async transaction => {
     const table = transaction.table<OwedWrite>(OWED_WRITES)
-    const left = (await table.list()).filter(owed => placesOf(owed).some(path => newPath(path) !== path))
+    const left = (await table.list()).filter(isLeft)
+    const pages = (await transaction.table(PAGES).listIndexed('filepath')).map(({ value, key }) => ({
+      id: key,
+      filepath: newPath(value as string),
+    }))
     for (const owed of left) {
-      const moved = { ...owed, onDisk: owed.onDisk && move(owed.onDisk), attempts: owed.attempts?.map(move) }
+      const onDisk = owed.onDisk && move(owed.onDisk)
+      // On its way the file was read into another page, and is not to be taken from there.
+      const isTaken =
+        owed.table === PAGES && pages.some(({ id, filepath }) => id !== owed.recordId && filepath === pathOf(onDisk))
+      const moved = { ...owed, onDisk: isTaken ? null : onDisk, attempts: owed.attempts?.map(move) }
       database.paths.hold(owed.id, placesOf(moved))
       await table.put(moved)
     }

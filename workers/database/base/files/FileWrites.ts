@@ -254,11 +254,16 @@ export class FileWrites<Row extends { id: string }> {
       const found = rows.filter(row => row !== null)
       const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
       for (const record of records) if (record) this.begin(vaultId, record)
-      return { owed: await this.withoutTakenPlaces(transaction, vaultId, found, records), stored: records }
+      const taken = await this.findTakenPlaces(transaction, vaultId, found, records)
+      return { found, taken, stored: records }
     })
     if (!read) return null
-    const { stored } = read
-    const owed = await this.openOwed(vaultId, read.owed)
+    const { found, taken, stored } = read
+    if (taken.size > 0) await this.giveUpPlaces(vaultId, taken)
+    const owed = await this.openOwed(
+      vaultId,
+      found.map(row => withoutPlace(row, taken)),
+    )
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
     const texts = await this.convertContentForWriting(vaultId, opened)
@@ -274,23 +279,36 @@ export class FileWrites<Row extends { id: string }> {
 
   /**
    * Others may have moved a file that is to be moved or removed here, and another one into its place. That one belongs to the
-   * record that it was read into, and is not to be taken from there.
+   * record that it was read into, and is not to be taken from there. Answers such places by the owed writes.
    */
-  private async withoutTakenPlaces(
+  private async findTakenPlaces(
     transaction: ReadTransaction,
     vaultId: string,
     owed: OwedWrite[],
     stored: (Row | null)[],
-  ): Promise<OwedWrite[]> {
+  ): Promise<ReadonlyMap<string, string>> {
     const { tableName } = this.repository
-    const left = owed.map(({ onDisk }, index) =>
-      pathOf(onDisk) === pathOf(stored[index] ?? null) ? null : pathOf(onDisk),
-    )
-    const paths = left.filter(path => path !== null)
-    if (paths.length === 0 || !this.repository.database(vaultId).hasIndex(tableName, 'filepath')) return owed
+    const left = owed.flatMap(({ id, onDisk }, index): [string, string][] => {
+      const path = pathOf(onDisk)
+      return path && path !== pathOf(stored[index] ?? null) ? [[id, path]] : []
+    })
+    if (left.length === 0 || !this.repository.database(vaultId).hasIndex(tableName, 'filepath')) return new Map()
+    const paths = left.map(([, path]) => path)
     const holders = await transaction.table<CommonFields>(tableName).listByIndex('filepath', paths)
-    const taken = new Set(holders.map(pathOf))
-    return owed.map((row, index) => (left[index] && taken.has(left[index]) ? { ...row, onDisk: null } : row))
+    const held = new Set(holders.map(pathOf))
+    return new Map(left.filter(([, path]) => held.has(path)))
+  }
+
+  /** For good: when that record moves on, with its file, nothing must follow it there. */
+  private giveUpPlaces(vaultId: string, taken: ReadonlyMap<string, string>): Promise<void> {
+    return this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
+      const table = transaction.table<OwedWrite>(OWED_WRITES)
+      for (const owed of await table.getExisting([...taken.keys()])) {
+        const left = withoutPlace(owed, taken)
+        this.repository.paths(vaultId)?.hold(left.id, placesOf(left))
+        await table.put(left)
+      }
+    })
   }
 
   /** Within the transaction that reads the record: whoever changes it next must know. */
@@ -438,6 +456,10 @@ export class FileWrites<Row extends { id: string }> {
 const foldersAreMissing: FileFailure = {
   code: FileFailureCode.UNAVAILABLE,
   message: 'The folders are not where they should be',
+}
+
+function withoutPlace(owed: OwedWrite, taken: ReadonlyMap<string, string>): OwedWrite {
+  return taken.has(owed.id) && taken.get(owed.id) === pathOf(owed.onDisk) ? { ...owed, onDisk: null } : owed
 }
 
 function markUnanswered(job: Job<unknown>, error: unknown): void {
