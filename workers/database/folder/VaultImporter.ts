@@ -43,7 +43,7 @@ export class VaultImporter {
   private readonly tools: ImportTools
   private readonly copy: boolean
   private lastRun: Promise<void> = Promise.resolve()
-  /** Others and we were at work in the same place at the same time. */
+  /** Others and we were at work in the same place at the same time, or what they did could not be followed. */
   hasCrossed = false
 
   constructor(
@@ -96,6 +96,9 @@ export class VaultImporter {
       }
       // The host writes nothing to where others have just taken something away, until that is known here.
       if (moves.length || removed.length) await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
+    }).catch((error: unknown) => {
+      this.hasCrossed = true
+      throw error
     })
   }
 

@@ -40,8 +40,11 @@ export class WatchEventProcessor {
 
     const moves = events.filter(event => event.event === 'rename')
     const changes = events.filter(isPathEvent)
-    if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
-    if (importer.hasCrossed) this.compareLater(vault)
+    try {
+      if (moves.length || changes.length) await this.applyFiles(vaultId, importer, moves, changes)
+    } finally {
+      if (importer.hasCrossed) this.compareLater(vault)
+    }
 
     const vaultEvent = events.findLast(event => event.entity === 'vault')?.event
     const { folders } = this.context.$deviceService
