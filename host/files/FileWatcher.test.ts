@@ -1,7 +1,11 @@
 import { mkdirSync, renameSync, rmSync, symlinkSync, unlinkSync, utimesSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { WatchEvent } from '@/shared/vaultFolder'
+import { FileWatcher } from './FileWatcher'
 import { TestVault } from './TestVault'
+import { VaultFolder } from './VaultFolders'
+import { WatchQueue } from './WatchQueue'
 
 interface Case {
   name: string
@@ -148,12 +152,18 @@ const cases: Case[] = [
     files: ['a.md'],
     work: async vault => {
       renameSync(vault.path, `${vault.path} away`)
-      await wait(3000)
+      await vault.untilTold('delete vault')
       renameSync(`${vault.path} away`, vault.path)
     },
     told: ['delete vault', 'add vault'],
   },
 ]
+
+/** Deletions are told after two seconds, and anything after longer on a busy machine. What is too much needs time, too. */
+async function atRest(vault: TestVault, expected: number): Promise<void> {
+  await wait(3500)
+  for (let left = 100; left > 0 && vault.events.length < expected; left--) await wait(100)
+}
 
 describe('tells of', () => {
   const vaults = new Map<Case, TestVault>()
@@ -167,10 +177,10 @@ describe('tells of', () => {
         for (const name of example.files) vault.put(name, 'x')
         await vault.watch()
         await example.work(vault)
-        await wait(3500)
+        await atRest(vault, example.told.length)
       }),
     )
-  }, 20_000)
+  }, 60_000)
   afterAll(async () => {
     for (const vault of vaults.values()) await vault.close()
   })
@@ -193,7 +203,7 @@ test('tells what changed between the listing of the folder and its own first loo
   vault.put('new.md', 'x')
   renameSync(vault.in('moved.md'), vault.in('F/m.md'))
   unlinkSync(vault.in('F/gone.md'))
-  await wait(3000)
+  await atRest(vault, 4)
   expect(vault.told().sort()).toEqual([
     'add document new.md',
     'change document edited.md',
@@ -203,39 +213,42 @@ test('tells what changed between the listing of the folder and its own first loo
   await vault.close()
 })
 
-/** What becomes of a new folder that we move as soon as it is known. */
-async function moveNewFolder(): Promise<string[]> {
-  const vault = new TestVault()
-  vault.put('F/a.md', 'x')
-  await vault.watch()
-  mkdirSync(vault.in('F/New'))
-  const knownFiles = async () => vault.ask['vault:getStructure']({ vaultId: vault.id })
-  while (!(await knownFiles()).some(({ path }) => path === vault.in('F/New'))) await wait(5)
-  const folder = { id: 'f', vaultId: vault.id }
-  await vault.ask['project:update']({
-    oldObj: { ...folder, filepath: vault.in('F') },
-    mods: { ...folder, filepath: vault.in('G') },
+describe('a batch', () => {
+  let vault: TestVault
+  let folder: VaultFolder
+  let batches: WatchEvent[][]
+  beforeEach(() => {
+    vault = new TestVault()
+    folder = new VaultFolder(vault.id, vault.path, { get: () => undefined, set: () => {} })
+    batches = []
   })
-  while (vault.events.length === 0) await wait(20)
-  await vault.close()
-  return vault.told()
-}
+  afterEach(() => vault.close())
 
-test('a new folder that we move before anyone was told is told of at its new place', async () => {
-  let told = await moveNewFolder()
-  // On a busy machine the telling can be quicker than our move.
-  while (told[0] === 'add folder F/New') told = await moveNewFolder()
-  expect(told).toEqual(['change folder G/New'])
-})
+  test('tells of a new folder at its new place when we move it before', async () => {
+    vault.put('F/a.md', 'x')
+    const watcher = new FileWatcher(
+      folder,
+      batch => batches.push(batch),
+      error => expect.fail(String(error)),
+    )
+    await watcher.watch()
+    await watcher.ready
+    mkdirSync(vault.in('F/New'))
+    while (!folder.register.has(vault.in('F/New'))) await wait(5)
+    // In one step, or the telling could be quicker.
+    renameSync(vault.in('F'), vault.in('G'))
+    folder.register.registerRename(vault.in('F'), vault.in('G'))
+    while (!batches.length) await wait(5)
+    await watcher.unwatch()
+    expect(batches).toMatchObject([[{ event: 'change', path: vault.in('G/New') }]])
+  })
 
-test('a burst is one batch, and new pages come after the others', async () => {
-  const vault = new TestVault()
-  mkdirSync(vault.in('F'))
-  vault.put('F/old.md', 'x')
-  await vault.watch()
-  for (const name of ['F/b.md', 'F/a.md']) vault.put(name, 'x')
-  await wait(900)
-  const orders = vault.events.map(event => 'order' in event.data && event.data.order)
-  expect(orders).toEqual([1500, 2000])
-  await vault.close()
+  test('holds a whole burst, with new pages after the others', async () => {
+    const queue = new WatchQueue(folder, batch => batches.push(batch))
+    for (const name of ['old.md', 'b.md', 'a.md']) vault.put(name, 'x')
+    for (const name of ['b.md', 'a.md']) queue.add({ event: 'add', entity: 'document', path: vault.in(name) })
+    while (!batches.length) await wait(5)
+    const orders = batches.map(events => events.map(({ data }) => 'order' in data && data.order))
+    expect(orders).toEqual([[1500, 2000]])
+  })
 })

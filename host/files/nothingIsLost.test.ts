@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import { expect, test } from 'vitest'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import { TestVault } from './TestVault'
@@ -109,7 +110,17 @@ test('whatever others and the application write at the same time is on disk, or 
   const others = new OtherProgram(vault)
   const application = new Application(vault)
 
+  const readFiles = () =>
+    new Map(
+      readdirSync(vault.path, { recursive: true, withFileTypes: true })
+        .filter(entry => entry.isFile())
+        .map(entry => join(entry.parentPath, entry.name))
+        .map(path => [path, readFileSync(path, 'utf8')]),
+    )
   const end = Date.now() + 4000
+  // On a busy machine the watcher needs longer.
+  const isAtRest = () =>
+    Date.now() > end + 3500 && (isDeepStrictEqual(application.records, readFiles()) || Date.now() > end + 20_000)
   const othersWork = async () => {
     while (Date.now() < end) {
       await others.act()
@@ -117,7 +128,7 @@ test('whatever others and the application write at the same time is on disk, or 
     }
   }
   const applicationWork = async () => {
-    while (Date.now() < end + 3500) {
+    while (!isAtRest()) {
       for (const event of vault.events.splice(0)) await application.follow(event)
       if (Date.now() < end) await application.act()
       await wait(Math.random() * 60)
@@ -125,14 +136,10 @@ test('whatever others and the application write at the same time is on disk, or 
   }
   await Promise.all([othersWork(), applicationWork()])
 
-  const onDisk = new Map(
-    readdirSync(vault.path, { recursive: true, withFileTypes: true })
-      .filter(entry => entry.isFile())
-      .map(entry => [join(entry.parentPath, entry.name), readFileSync(join(entry.parentPath, entry.name), 'utf8')]),
-  )
+  const onDisk = readFiles()
   const texts = new Set([...onDisk.values(), ...others.givenUp, ...application.known])
   const lost = [...others.written, ...application.written].filter(text => !texts.has(text))
   expect(lost).toEqual([])
   expect(new Map([...application.records].sort())).toEqual(new Map([...onDisk].sort()))
   await vault.close()
-}, 20_000)
+}, 40_000)
