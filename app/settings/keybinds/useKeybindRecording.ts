@@ -15,6 +15,8 @@ export function useKeybindRecording() {
   }
 
   function finish(event: KeyboardEvent): void {
+    // Escape ends it, and Tab, which leads on.
+    if (!shortcutsManager.isRecording) return stop()
     const alias = recordingShortcut.value
     const recorded = shortcutsManager.recording
     // The key that began the recording is let go before anything is recorded.
@@ -23,7 +25,7 @@ export function useKeybindRecording() {
     if (isModifierHeld) return
 
     stop()
-    if (recorded.keySet.every(key => isModifier(key) || key === 'esc')) return
+    if (recorded.keySet.every(isModifier)) return
     shortcutsManager.setCustomKeybinds(alias, recorded)
     tracking.trackEventV2('Settings', { action: 'Change Keybind', source: alias, sourceMeta: recorded.keybind })
   }

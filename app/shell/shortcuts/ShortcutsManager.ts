@@ -32,6 +32,8 @@ const editorActiveNamespaces = ['review-panel', 'editor-inactive']
 const menus = ['dropdown', 'context-menu']
 /** They keep their usual effect while a keybind is recorded. */
 const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'meta+q', 'ctrl+q']
+/** Bound to anything else, they would no longer lead to any control. */
+const focusKeys = ['tab', 'shift+tab']
 
 /** All keys of the window. Screens bind actions by name; which keys they have is decided here. */
 export class ShortcutsManager {
@@ -220,6 +222,7 @@ export class ShortcutsManager {
   private recordKeybinds(event: KeyboardEvent): void {
     const keySet = this.parseKeySet(event, false)
     const keybind = keySet.join('+')
+    if (focusKeys.includes(keybind)) return this.setRecording(false)
     if (unrecordable.includes(keybind)) return
     stop(event)
     this.latestRecording.value = { keySet, keybind, keyString: this.createKeyString(keySet) }

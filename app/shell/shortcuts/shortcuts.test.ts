@@ -150,6 +150,12 @@ test('a recorded keybind takes its keys from another action, at once and after a
   expect([search.mock.calls.length, newPage.mock.calls.length]).toEqual([2, 1])
 })
 
+test('Tab leads on, also while a keybind is recorded', () => {
+  const manager = createManager()
+  manager.setRecording(true)
+  expect([press('tab').defaultPrevented, manager.recording, manager.isRecording]).toEqual([false, null, false])
+})
+
 test('a letter that was recorded as a keybind is still written in a text', () => {
   const manager = createManager()
   const { OPEN_SETTINGS } = manager.availableShortcuts
