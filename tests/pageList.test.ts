@@ -95,6 +95,17 @@ test('a page gets its day from the calendar behind two submenus', async () => {
   await page.waitForSelector('.page-row[title="Taxes"] .row-chip')
 })
 
+test('the arrows lead into a submenu and out again', async () => {
+  await page.locator('.page-row[title="Rome"]').click({ button: 'right' })
+  await page.waitForSelector('[role="menu"]:focus')
+  await press('ArrowDown', 'ArrowDown', 'ArrowRight')
+  await page.waitForSelector('[aria-label="Date of the page"]:focus')
+  await press('ArrowDown', 'ArrowLeft')
+  await page.waitForSelector('[role="menuitem"]:focus ::-p-text(Schedule)')
+  await press('Escape')
+  await page.waitForSelector('[role="menu"]', { hidden: true })
+})
+
 test('a new view is kept when it is saved, and only then', async () => {
   async function newView(): Promise<void> {
     await click('.sidebar-footer [aria-haspopup="menu"]')
