@@ -1,3 +1,4 @@
+import { uniq } from 'lodash-es'
 import type { CalendarEvent, Task } from '../records'
 import * as dates from '.'
 
@@ -23,6 +24,7 @@ const event: CalendarEvent = {
   recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'],
 }
 const trip: CalendarEvent = { ...event, start: allDay(march(4)), end: allDay(march(7)) }
+const nightShift = { ...event, start: timed(march(4, 22)), end: timed(march(5, 6)), recurrence: ['RRULE:FREQ=DAILY'] }
 const spring = { start: march(1), end: new Date(2024, 3, 14, 23, 59) }
 const week = dates.getCalendarRange(march(13), 'week', 3)
 const until = dates.formatInstanceDate(timed(march(18, 10)))
@@ -43,6 +45,13 @@ const report = {
   allDayTask: printTimes(dates.nextRecurringTaskInstance(allDayTask, march(10, 23, 59)) ?? {}),
   lastAllDayTask: printTimes(dates.previousRecurringTaskInstance(allDayTask, march(10)) ?? {}),
   mondays: dates.getRecurringEventInstances(event, spring).map(printTimes),
+  nights: uniq(
+    dates.getRecurringEventInstances(nightShift, spring).map(night =>
+      printTimes(night)
+        .match(/\d\d:\d\d/g)
+        ?.join('-'),
+    ),
+  ),
   untilMoment: dates
     .getRecurringEventInstances(
       { ...event, recurrence: [`RRULE:FREQ=WEEKLY;UNTIL=${until}`, `EXDATE:${excluded}`] },

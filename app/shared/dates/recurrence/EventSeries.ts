@@ -9,6 +9,9 @@ import { readListedTimes, type SeriesTime } from './writtenTimes'
 
 export type Series = Pick<CalendarEvent, 'start' | 'recurrence'>
 
+/** By then, clocks that are changed have been. */
+const MORNING = DAY / 6
+
 /** What tells an occurrence from the others: its day, or its moment where a day has several. */
 export type OccurrenceKey = number
 
@@ -108,10 +111,15 @@ export class EventSeries {
     return [...new Set([...ofRule, ...listed])].sort((a, b) => a - b).map(start => new Date(start))
   }
 
-  /** Moves a start as far on the clock of the series as it is from one moment to another. */
-  moveAlike(start: Date, from: Date, to: Date): Date {
+  /** Moves a time as far on the clock of the series as it is from one moment to another. */
+  moveAlike(time: Date, from: Date, to: Date): Date {
     const clock = (moment: Date) => clockInZone(moment, this.timeZone)
-    return momentInZone(clock(start) + clock(to) - clock(from), this.timeZone)
+    return momentInZone(clock(time) + clock(to) - clock(from), this.timeZone)
+  }
+
+  /** Whether clocks can be changed while it goes on so long. For most series nobody needs to ask its zone. */
+  isAtNight(length: number): boolean {
+    return length > 0 && (this.times !== null || this.timeOfDay < MORNING || this.timeOfDay + length > DAY)
   }
 
   private keyOfTime({ day, moment }: SeriesTime): OccurrenceKey {

@@ -24,7 +24,8 @@ export function getRecurringEventInstances(
   return stretchesOf(event, series, exceptions).flatMap(({ model, firstDay, lastDay, movedDays, move }) => {
     const from = Math.max(firstDay, first - extraDaysOf(model) - movedDays)
     const to = Math.min(lastDay, last - movedDays)
-    return from > to ? [] : series.between(from, to, excepted).map(at => instanceAt(event.id, model, move(at), at))
+    if (from > to) return []
+    return series.between(from, to, excepted).map(at => instanceAt(event.id, model, move(at), at, series))
   })
 }
 
@@ -46,14 +47,17 @@ export function createRecurringEventInstance(parentId: string, event: CalendarEv
 }
 
 /** Its id is the same whenever it is worked out, so that pages can name it. */
-function instanceAt(parentId: string, event: CalendarEvent, moment: Date, original = moment): CalendarEvent {
+function instanceAt(
+  parentId: string,
+  event: CalendarEvent,
+  moment: Date,
+  original = moment,
+  series = EventSeries.of(event),
+): CalendarEvent {
   const at = (date: Date) => (isAllDay(event.start) ? { date, dateTime: null } : { date: null, dateTime: date })
   const start = { ...event.start, ...at(moment) }
   const originalStartTime = { ...event.start, ...at(original) }
-  const length = Number(extractDate(event.end)) - Number(extractDate(event.start))
-  const end = isAllDay(start)
-    ? startOfDay(addDays(moment, extraDaysOf(event) + 1))
-    : new Date(moment.getTime() + length)
+  const end = isAllDay(start) ? startOfDay(addDays(moment, extraDaysOf(event) + 1)) : endFrom(moment, event, series)
   return {
     ...event,
     id: `${parentId}_${formatInstanceDate(originalStartTime)}`,
@@ -66,6 +70,13 @@ function instanceAt(parentId: string, event: CalendarEvent, moment: Date, origin
     originalStartTime,
     end: event.end && { ...event.end, ...at(end) },
   }
+}
+
+/** A night shift ends at six, also in the night in which the clocks are changed. */
+function endFrom(moment: Date, event: CalendarEvent, series: EventSeries | null): Date {
+  const [start, end] = [extractDate(event.start) ?? moment, extractDate(event.end) ?? moment]
+  const length = end.getTime() - start.getTime()
+  return series?.isAtNight(length) ? series.moveAlike(end, start, moment) : new Date(moment.getTime() + length)
 }
 
 /** Whether the day alone does not tell which occurrence is meant. */
