@@ -3,11 +3,12 @@ import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
 import { EntityType } from '@/shared/constants'
-import type { ConvertedRecord } from '@/shared/bus/requests/utils'
+import type { ConvertedRecord, RenewedPage } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
+import { renewAddresses } from './links/renewAddresses'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -35,8 +36,8 @@ export class MarkdownConverter {
     return records.map(record => this.readPage(record, this.contextOf(vaultId, record)))
   }
 
-  /** The markdown of pages after others to which they link have got new names or places. */
-  renewLinks(vaultId: string, records: readonly ConvertedRecord[], formerPaths: Record<string, string>): string[] {
+  /** Pages after others to which they link have got new names or places. */
+  renewLinks(vaultId: string, records: readonly ConvertedRecord[], formerPaths: Record<string, string>): RenewedPage[] {
     return records.map(record => this.renewPage(record, formerPaths, this.contextOf(vaultId, record)))
   }
 
@@ -66,14 +67,22 @@ export class MarkdownConverter {
     }
   }
 
-  private renewPage(record: ConvertedRecord, formerPaths: Record<string, string>, context: ConversionContext): string {
-    const markdown = record.mdContent ?? ''
-    if (!mayHoldOutdatedLinks(markdown, formerPaths, context)) return markdown
+  private renewPage(
+    record: ConvertedRecord,
+    formerPaths: Record<string, string>,
+    context: ConversionContext,
+  ): RenewedPage {
+    const page = { content: record.content ?? '', mdContent: record.mdContent ?? '' }
+    const content = renewAddresses(page.content, formerPaths, context)
+    if (content === page.content && !mayHoldOutdatedLinks(page.mdContent, formerPaths, context)) return page
     try {
-      return writeOverSource(this.parse(record.content ?? '', context), markdown, this.lineEnd, context)
+      return {
+        content,
+        mdContent: writeOverSource(this.parse(content, context), page.mdContent, this.lineEnd, context),
+      }
     } catch (error) {
-      this.report(describeFailure(error, 'page', record.content ?? ''))
-      return markdown
+      this.report(describeFailure(error, 'page', page.content))
+      return page
     }
   }
 

@@ -1,4 +1,4 @@
-import { decodePath } from '@/shared/pageHtml/patterns'
+import { findLinkedFile } from '@/shared/pageHtml/patterns'
 import type { Document } from '@/shared/records'
 
 /** The page whose file a link names by the way from its own page, as markdown links do. */
@@ -7,16 +7,8 @@ export function findLinkedPage(
   from: Pick<Document, 'filepath'> | null,
   pages: readonly Document[],
 ): Document | undefined {
-  const [path = ''] = address.split(/[?#]/, 1)
-  if (!path || !from?.filepath || /^(?:\/|[a-z][\w+.-]*:)/i.test(path)) return undefined
-
-  const segments = withSlashes(from.filepath).split('/').slice(0, -1)
-  for (const segment of decodePath(path).split('/')) {
-    if (segment === '..') segments.pop()
-    else if (segment !== '.') segments.push(segment)
-  }
-  const file = segments.join('/').replace(/(?:\.md)?$/, '.md')
-  return pages.find(({ filepath }) => filepath && withSlashes(filepath) === file)
+  const file = from?.filepath && findLinkedFile(address, withSlashes(from.filepath))
+  return file ? pages.find(({ filepath }) => filepath && withSlashes(filepath) === file) : undefined
 }
 
 function withSlashes(path: string): string {

@@ -382,6 +382,7 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   disk.put('hand.md', '* [[Plan]] and ![[Work/Plan#Top|the plan]]\n* [[Work/Trip]]')
   disk.put('code.md', '`[[Plan]]` is [[Plan]]')
   disk.put('theirs.md', 'See [[Plan]]')
+  disk.put('way.md', '+ the [way](Work/Plan.md)')
   application = await Application.open(disk)
   await load()
   const { window } = application
@@ -403,8 +404,9 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   const [folder] = await application.folders()
   await window.save(disk.id, 'projects', { id: folder!.id, ...{ name: 'Life' } })
   await vi.waitFor(() => expect(disk.read('hand.md')).toContain('* [[Trip]]'), { timeout: 5000 })
+  await vi.waitFor(() => expect(disk.read('way.md')).toBe('+ the [way](Life/Aim.md)'))
   expect(disk.read('theirs.md')).toBe('Just changed, see [[Plan]]')
-  expect(disk.files()).toEqual(['Life', 'Life/Aim.md', 'Life/Trip.md', 'code.md', 'hand.md', 'theirs.md'])
+  expect(disk.files()).toEqual(['Life', 'Life/Aim.md', 'Life/Trip.md', 'code.md', 'hand.md', 'theirs.md', 'way.md'])
 
   const linking = ({ title }: Document) => ['hand', 'code', 'theirs'].includes(title)
   expect((await application.pages()).filter(linking).map(({ updatedAt }) => updatedAt)).toEqual(
@@ -413,6 +415,7 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   await window.quiet()
   const told = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as Document[]
   expect(told.filter(linking)).toEqual([])
+  expect(told.findLast(({ title }) => title === 'way')?.content).toContain('href="Life/Aim.md"')
 
   // Renamed on the way out.
   const trip = before.find(({ title }) => title === 'Trip')!

@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es'
 import { ChangeType, type ChangeRecord, type StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import type { Database } from '../layer/Database'
@@ -6,6 +7,8 @@ import { clearOwedLinks, listOwedLinks } from './owedLinks'
 import { PageLinks } from './PageLinks'
 import { renewLinks } from './renewLinks'
 
+/** The window shows the address of a link, but not the file of a linked page. */
+const TOLD_TO_ALL = '*'
 /** Moves that follow each other closely count as one. */
 const GATHERING = 200
 
@@ -58,8 +61,10 @@ export class LinkKeeper {
     const formerPaths = Object.fromEntries(owed.map(({ recordId, formerPath }) => [recordId, formerPath]))
     const moved = Object.keys(formerPaths)
     // From another place, the links of a page itself may lead to namesakes.
-    const pageIds = new Set([...links.listLinkingTo(moved), ...moved.filter(id => links.hasLinks(id))])
-    await renewLinks(this.repository, vaultId, [...pageIds], formerPaths)
+    const pageIds = new Set([...links.listLinkingTo(formerPaths), ...moved.filter(id => links.hasLinks(id))])
+    const [withAddresses, others] = partition([...pageIds], id => links.hasAddresses(id))
+    await renewLinks(this.repository, vaultId, others, formerPaths)
+    await renewLinks(this.repository, vaultId, withAddresses, formerPaths, TOLD_TO_ALL)
     await clearOwedLinks(database, owed)
   }
 

@@ -13,8 +13,9 @@ export async function renewLinks(
   vaultId: string,
   pageIds: string[],
   formerPaths: Record<string, string>,
+  clientId?: string,
 ): Promise<void> {
-  const settings = completeSettings({ updatedAt: false })
+  const settings = completeSettings({ updatedAt: false, clientId })
   if (!repository.shouldWrite(vaultId, settings)) return
   for (let start = 0; start < pageIds.length; start += AT_ONCE) {
     const ids = pageIds.slice(start, start + AT_ONCE)
@@ -38,12 +39,13 @@ async function draftPages(
   const entity = pages.map(wholeRecord).map(({ id, filepath, content, mdContent }) => {
     return { id, vaultId, filepath, content, mdContent }
   })
-  const texts = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths })
+  const renewed = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths })
 
   const drafts = pages.flatMap((page, index) => {
-    const fields = { id: page.id, mdContent: texts[index] }
-    const isNew = fields.mdContent !== undefined && fields.mdContent !== page.stored?.mdContent
-    return isNew ? [{ ...page, given: fields, fields: { ...fields }, keepsPath: true }] : []
+    const { content, mdContent } = renewed[index] ?? {}
+    if (mdContent === undefined || mdContent === page.stored?.mdContent) return []
+    const fields = { id: page.id, mdContent, ...(content !== page.stored?.content && { content }) }
+    return [{ ...page, given: fields, fields: { ...fields }, keepsPath: true }]
   })
   const isOurs = await Promise.all(drafts.map(({ stored }) => isAsWritten(repository, vaultId, stored!)))
   return drafts.filter((_draft, index) => isOurs[index])

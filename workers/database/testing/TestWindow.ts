@@ -160,7 +160,7 @@ export class TestWindow implements WindowPort {
     if (service !== ServiceKey.UTILS) return () => null
     // As much markdown as the tests need.
     return ({ entity }: { entity: { content: string; mdContent?: string }[] }) => {
-      if (operation === 'utils renew links') return entity.map(({ mdContent }) => mdContent)
+      if (operation === 'utils renew links') return entity
       if (operation === 'utils import md') {
         return { html: entity.map(({ content }) => `<p>${content}</p>`), images: [] }
       }

@@ -12,6 +12,13 @@ test.each([
   },
   { name: 'a namesake', before: '[[Old/Plan]] [[Work/Plan]]', after: '[[Old/Plan]] [[Aim]]' },
   { name: 'a page that has the old name now', before: '[[Plan]]', taken: true, after: '[[Aim]]' },
+  {
+    name: 'its address',
+    before:
+      '* [a](Work/Plan.md#b)  \n[b](./Work/Plan) [[Plan]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Plan.md "f"',
+    after:
+      '* [a](Work/Aim.md#b)  \n[b](./Work/Aim) [[Aim]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Aim.md "f"',
+  },
   { name: 'the name that a link was given by itself', before: '[[Work/Plan|Plan]]', after: '[[Aim]]' },
 ])('a link follows its page past $name', ({ before, after, taken }) => {
   const storage = new EntityStorage({ os: 'linux' })
@@ -19,9 +26,27 @@ test.each([
   storage.set('v', 'vault', { id: 'v', filepath: '/v' })
   storage.set('v', 'document', { id: 'p', title: 'Plan', filepath: '/v/Work/Plan.md' })
   if (before.includes('Old')) storage.set('v', 'document', { id: 'o', title: 'Plan', filepath: '/v/Old/Plan.md' })
-  const [content] = converter.parseMDtoHTML('v', [{ content: before }])
+  const filepath = '/v/Page.md'
+  const [content] = converter.parseMDtoHTML('v', [{ content: before, filepath }])
 
   storage.set('v', 'document', { id: 'p', title: 'Aim', filepath: '/v/Work/Aim.md' })
   if (taken) storage.set('v', 'document', { id: 'n', title: 'Plan', filepath: '/v/Plan.md' })
-  expect(converter.renewLinks('v', [{ content, mdContent: before }], { p: '/v/Work/Plan.md' })).toEqual([after])
+  const [renewed] = converter.renewLinks('v', [{ content, mdContent: before, filepath }], { p: '/v/Work/Plan.md' })
+  expect(renewed?.mdContent).toBe(after)
+})
+
+test('the links of a page that moves itself lead where they led', () => {
+  const storage = new EntityStorage({ os: 'linux' })
+  const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
+  storage.set('v', 'vault', { id: 'v', filepath: '/v' })
+  storage.set('v', 'document', { id: 'p', title: 'My plan', filepath: '/v/Work/My plan.md' })
+  const mdContent = '[a](Work/My%20plan.md) [b](Work/sketch.pdf) [c](https://example.org/Work/My%20plan.md)'
+  const [content] = converter.parseMDtoHTML('v', [{ content: mdContent, filepath: '/v/Page.md' }])
+
+  const moved = { id: 'own', content, mdContent, filepath: '/v/Work/Deep/Page.md' }
+  const [renewed] = converter.renewLinks('v', [moved], { own: '/v/Page.md' })
+  expect(renewed).toEqual({
+    mdContent: mdContent.replace('Work', '..'),
+    content: content!.replace('Work', '..'),
+  })
 })

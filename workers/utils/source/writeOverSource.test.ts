@@ -187,7 +187,7 @@ test('an image that is stored after its page gets its path into the file', () =>
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }
-  expect(converter.renewLinks('v', [page], { index: filepath })).toEqual(['[[Bb/Notes|Notes]]'])
+  expect(converter.renewLinks('v', [page], { index: filepath })).toMatchObject([{ mdContent: '[[Bb/Notes|Notes]]' }])
 })
 
 test('a few kilobytes do not become a million cells', () => {

@@ -48,6 +48,12 @@ interface InVault {
   callerContext?: string
 }
 
+/** The HTML changes only where a link leads to a file by its address. */
+export interface RenewedPage {
+  content: string
+  mdContent: string
+}
+
 /** The converters between page HTML and markdown. */
 export interface UtilsRequests {
   'utils initialize': Request<{ context: { config: RuntimeConfig } }, void>
@@ -62,7 +68,10 @@ export interface UtilsRequests {
    * yet. They must be stored with the pages, or the images are gone after the next start. Other requests go first.
    */
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
-  /** The markdown of pages with new links to those that have moved. Their former paths stand by their ids. */
-  'utils renew links': Request<InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string> }, string[]>
+  /** Pages with new links to those that have moved. Their former paths stand by their ids. */
+  'utils renew links': Request<
+    InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string> },
+    RenewedPage[]
+  >
   'generic emit': Request<{ event: string; payload?: unknown }, void>
 }

@@ -1,0 +1,17 @@
+import { decodePath } from './pictures'
+
+/**
+ * The page's file that a link names by the way from the file in which it stands, as links of markdown do. Null for an
+ * address that leads elsewhere. Both paths with "/".
+ */
+export function findLinkedFile(address: string, from: string): string | null {
+  const [path = ''] = address.split(/[?#]/, 1)
+  if (!path || /^(?:\/|[a-z][\w+.-]*:)/i.test(path)) return null
+
+  const segments = from.split('/').slice(0, -1)
+  for (const segment of decodePath(path).split('/')) {
+    if (segment === '..') segments.pop()
+    else if (segment !== '.') segments.push(segment)
+  }
+  return segments.join('/').replace(/(?:\.md)?$/, '.md')
+}
