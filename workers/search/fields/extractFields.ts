@@ -11,6 +11,8 @@ import { parseIntegrationDataField } from './parseIntegrationDataField'
 import { listAt, textAt, toIndexDay, toLabels } from './readValues'
 
 const inlineCode = /`[^`\n]+`/g
+/** As they stand behind the text of a task in markdown. */
+const taskDates = / +(?:(?:start|end):date(?:time)?:-?\d+|rrule:[\w-]+:RRULE:\S*)/gi
 
 /** What the index knows of a record. */
 export function extractFields(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): IndexFields {
@@ -48,11 +50,16 @@ function parseDocument(page: SourceRecord & Partial<StoredDocument>): KindFields
   return {
     entityType: typeInId(page.id) ?? 'document',
     title: page.title ?? '',
-    content: parseContent(page.mdContent ?? body),
+    content: withoutTaskDates(parseContent(page.mdContent ?? body)),
     date: page.dailyDoc?.replaceAll('-', '') ?? '',
     updatedAt: toIndexDay(page.updatedAt),
     labels: body.includes('#') ? extractLabels(body.replace(inlineCode, '')).map(detached) : [],
   }
+}
+
+/** Nobody looks for milliseconds. */
+function withoutTaskDates(text: string): string {
+  return text.includes(' start:date') ? text.replace(taskDates, '') : text
 }
 
 function parseEvent(event: SourceRecord & Partial<StoredEvent>): KindFields {

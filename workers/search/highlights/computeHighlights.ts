@@ -31,10 +31,16 @@ export function computeHighlights(
   const highlights: Highlights = {
     title: isFoundByDay ? highlightWhole(title) : highlightField(title, result, 'title'),
   }
-  if (start) highlights.date = highlightField(formatEventDateLabel(result, new Date(), dateTimeOptions), result, 'date')
+  if (start) highlights.date = highlightDate(formatEventDateLabel(result, new Date(), dateTimeOptions), result)
   if (labels?.length) highlights.labels = highlightField(labels.join(' '), result, 'labels')
   if (fields?.includes('content')) highlights.content = contentSnippet(result)
   return highlights
+}
+
+/** "Friday" finds "26 Mar": only words that are said there can be told apart. */
+function highlightDate(label: string, result: HighlightedResult): HighlightSegment[] {
+  const isSaid = foldLetters(label).includes(foldLetters(result.query).trim())
+  return isSaid || termsIn('date', result).length === 0 ? highlightField(label, result, 'date') : highlightWhole(label)
 }
 
 function highlightField(text: string, result: HighlightedResult, field: string): HighlightSegment[] {

@@ -31,6 +31,7 @@ export interface IndexSearchOptions {
 /** What one word of the query found, field by field. */
 type WordResults = (WordMatches & { field: SearchField; boost: number })[]
 
+const wholeDay = /^\d{8}$/
 const headFields = ['title', 'date', 'updatedAt', 'labels'] as const
 
 const highestFirst = ({ score }: { score: number }) => -score
@@ -120,6 +121,8 @@ export class RecordIndex {
     const share = fuzzy === true ? 0.2 : Number(fuzzy)
     const edits = share < 1 ? Math.round(word.length * share) : share
     return fields.flatMap(field => {
+      // All days of this century begin with a 2.
+      if ((field === 'date' || field === 'updatedAt') && !wholeDay.test(word)) return []
       const matches = this.words[field].find(word, edits, this.entries.length)
       return matches ? { ...matches, field, boost: boost[field] ?? 1 } : []
     })
