@@ -6,8 +6,8 @@ import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 
 /** Enter accepts what is offered and takes its words away, so what is more often something else is no date. */
 const ordinaryWords =
-  /^(?:sun|sat|wed|now|(?:the )?weekday|(?:for|last|past) .*|[\d\s.-]{1,5}|.*\bsec(?:ond)?s?|(?:[\d.]+|an?|half an?) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?))$/i
-const leadingWord = /\b(?:due (?:on |by )?|on |by |at |from )$/i
+  /^(?:sun|sat|wed|now|(?:the )?week(?:day)?|(?:for|last|past) .*|[\d\s.-]{1,5}|.*\bsec(?:ond)?s?|(?:[\d.]+|an?|half an?) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?))$/i
+const leadingWord = /\b(?:due (?:on |by )?|on |by |at |from |on the )$/i
 const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on|at)?\s*$/i
 
 /**

@@ -24,10 +24,17 @@ const HALF_DAY = 12
 /** Nobody makes an appointment for an earlier hour of the morning without saying so. */
 const FIRST_MORNING_HOUR = 8
 const dayOfMonth =
-  /(?:(?<=\b(?:on|by|due|before|from) )(?:the )?|\bthe (?=\S+ at \d))(\d{1,2})(?:st|nd|rd|th)\b(?=\s*$|[,.]| at\b)/i
+  /(?:(?<=(?<!month )\b(?:on|by|due|before|from) )(?:the )?|\bthe (?=\S+ at \d))(\d{1,2})(?:st|nd|rd|th)\b(?=\s*$|[,.]| at\b)/i
 
 const [european, american] = [GB.clone(), casual.clone()]
-for (const { parsers } of [european, american]) parsers.push({ pattern: () => dayOfMonth, extract: readDayOfMonth })
+for (const { parsers } of [european, american]) {
+  parsers.push({ pattern: () => dayOfMonth, extract: readDayOfMonth })
+  // It knows all other weekdays in short.
+  parsers.push({
+    pattern: () => /\btues\b/i,
+    extract: ({ refDate }) => fieldsOf(addDays(refDate, (9 - refDate.getDay()) % 7)),
+  })
+}
 // Whoever writes 24/12 still means a day with "Dec 24", and not the year 2024.
 for (const parser of european.parsers) if ('shouldSkipYearLikeDate' in parser) parser.shouldSkipYearLikeDate = false
 
@@ -54,7 +61,11 @@ function readDayOfMonth({ refDate }: { refDate: Date }, [, ordinal]: RegExpMatch
   const day = parseInt(ordinal ?? '')
   const months = [0, 1, 2, 3].map(count => addMonths(set(refDate, { date: 1 }), count))
   const date = months.map(month => set(month, { date: day })).find(date => date.getDate() === day && date >= refDate)
-  return date ? { day, month: date.getMonth() + 1, year: date.getFullYear() } : null
+  return date ? fieldsOf(date) : null
+}
+
+function fieldsOf(date: Date): { day: number; month: number; year: number } {
+  return { day: date.getDate(), month: date.getMonth() + 1, year: date.getFullYear() }
 }
 
 function readPhrase({ index, text, start, end }: ParsedResult): DatePhrase | null {

@@ -45,6 +45,7 @@ const pattern = new RegExp(
     `(?<yearly>every|each)(?= (?:${month} \\d|\\d{1,2}(?:st|nd|rd|th)? (?:of )?${month}\\b))`,
     '(?<daily>every|each)(?= (?:morning|afternoon|evening|night) at \\d)',
     `(?:${period}|${adverb})${detail}`,
+    `(?:on )?(?<plural>(?:sun|mon|tues|wednes|thurs|fri|satur)days)(?=\\s*$| (?:at|from|starting)\\b)`,
     `every (?<date>${ordinal})(?= *$| at| of)(?: of the month)?`,
   ].join('|')})\\b`,
   'gi',
@@ -57,7 +58,7 @@ export function findRepetition(text: string): Repetition | null {
 
   const said = (name: string) => match.groups?.[name]?.toLowerCase() ?? ''
   const inMonth = readDayOfMonth(match[0].toLowerCase())
-  const days = readWeekdays(said('days') || said('onDays'))
+  const days = readWeekdays(said('days') || said('onDays') || said('plural'))
   const date = parseInt(said('date') || said('onDate')) || null
   const named = adverbs[said('adverb')] ?? (said('unit') as Unit | '')
   const unit = inMonth || date ? 'month' : days.length ? 'week' : named || (said('yearly') ? 'year' : 'day')

@@ -42,6 +42,7 @@ describe('the assistant’s parser', () => {
     ],
     ['rent last day of every month', 'last day of every month', 'Mar 31 / Apr 1', 'MONTHLY;BYMONTHDAY=-1'],
     ['board each 2nd Fri of the month', 'each 2nd Fri of the month', 'Mar 14 / Mar 15', 'MONTHLY;BYWEEKDAY=2FR'],
+    ['yoga mondays at 9', 'mondays at 9', 'Mar 17 9:00 / Mar 17 9:00', 'WEEKLY;BYDAY=MO'],
     ['taxes every May 5', 'every May 5', 'May 5 / May 6', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
     [
       'read every evening at 8 starting Monday',
@@ -56,6 +57,7 @@ describe('the assistant’s parser', () => {
     ['buy sun cream now', '', '', ''],
     ['read for 2 hours', '', '', ''],
     ['walk 30 min', '', '', ''],
+    ['end of the week', '', '', ''],
     ['notes of last friday', '', '', ''],
   ])('%s', (data, phrase, dates, rule) => {
     const result = normalizeQuickAddResult(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' }))
