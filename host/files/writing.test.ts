@@ -71,6 +71,13 @@ describe('a text that another program wrote unnoticed', () => {
     { name: 'before our change', before: 'a', ours: 'a b', theirs: 'new\na', gives: 'new\na b' },
     { name: 'where we write too', before: 'a\n', ours: 'a\nb\n', theirs: 'a\nnew\n', gives: 'a\nb\nnew\n' },
     { name: 'that we have by now', before: 'a', ours: 'a\nnew\nb', theirs: 'a\nnew', gives: 'a\nnew\nb' },
+    {
+      name: 'behind a part of ours',
+      before: 'a\n',
+      ours: 'a\nb\n\nc\n',
+      theirs: 'a\nb\n\nnew\n',
+      gives: 'a\nb\n\nc\n\nnew\n',
+    },
     { name: 'behind a last line', before: 'a\r\nb', ours: 'b c', theirs: 'a\r\nb\r\nnew', gives: 'b c\r\nnew' },
   ])('is joined with ours when it only has more lines: $name', async ({ before, ours, theirs, gives }) => {
     vault.put('Plan.md', before)
