@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es'
 import type { FolderEntry } from '@/shared/vaultFolder'
 import type { ImportTools } from './ImportTools'
 import { inLanes } from './Lanes'
-import { findStoredFiles, StoredFiles } from './StoredFiles'
+import { findStoredFiles, StoredFiles, type StoredFolder } from './StoredFiles'
 
 /** Deletes the records whose files are gone from a listed folder. */
 export async function deleteMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
@@ -44,9 +44,18 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
     ({ id, filepath }) => isGone(filepath) && now.folders.get(filepath)?.id === id,
   )
   reporter.increaseTotal(gonePages.length + goneFolders.length)
-  if (gonePages.length) await Documents.deleteBulk(vault.id, gonePages, { writeToDevice: false })
-  if (goneFolders.length) await Projects.deleteBulk(vault.id, goneFolders, { writeToDevice: false })
+  await Documents.writes.deleteLost(vault.id, gonePages)
+  if (goneFolders.length)
+    await Projects.deleteBulk(vault.id, await listLeft(tools, goneFolders), { writeToDevice: false })
   reporter.progress(gonePages.length + goneFolders.length)
+}
+
+/** Without those that a page needs again which was changed here just now. */
+async function listLeft(tools: ImportTools, folders: StoredFolder[]): Promise<StoredFolder[]> {
+  const owed = await listOwedPaths(tools)
+  const areThere = await Promise.all(folders.map(({ filepath }) => tools.loader.exists(filepath)))
+  const { sep } = tools.context.$config
+  return folders.filter(({ filepath }, index) => !areThere[index] && !owed.some(own => own.startsWith(filepath + sep)))
 }
 
 /** Where pages and folders belong that may not be there yet. */

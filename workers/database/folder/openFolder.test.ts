@@ -239,6 +239,22 @@ describe('what others do while the vault is open', () => {
     expect(await application.folders()).toMatchObject([{ filepath: disk.in('F') }])
   })
 
+  test('a page that we edit in the moment in which the deletion of its folder arrives stays, too', async () => {
+    const { id = '' } = (await byTitle('a')) ?? {}
+    const { writes } = application.window.controller.Documents
+    const deleteLost = writes.deleteLost.bind(writes)
+    vi.spyOn(writes, 'deleteLost').mockImplementationOnce(async (vaultId, lost) => {
+      await application.window.save(disk.id, 'documents', { id, ...{ content: '<p>Ours</p>' } })
+      return deleteLost(vaultId, lost)
+    })
+    rmSync(disk.in('F'), { recursive: true })
+    const deletions = ['delete folder F', 'delete document F/a.md']
+    await vi.waitFor(() => expect(disk.told()).toEqual(expect.arrayContaining(deletions)))
+    await application.follow()
+    await vi.waitFor(() => expect(disk.read('F/a.md')).toBe('Ours'))
+    expect(await application.folders()).toMatchObject([{ filepath: disk.in('F') }])
+  })
+
   test('edits, new files and deletions arrive, and nothing is written back', async () => {
     const before = await byTitle('a')
     disk.put('b.md', 'Changed')

@@ -4,7 +4,7 @@ import { isInsideFolder } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
 import { UniqueValueTaken } from '../../layer/errors'
 import { bodyOf, definedFields, fieldOf, idsOf, pathOf, type CommonFields, type Fields } from '../Fields'
-import { OWED_WRITES } from '../files/owedWrites'
+import { OWED_WRITES, owedWriteId } from '../files/owedWrites'
 import { completeSettings, type SaveSettings } from '../settings'
 import { draftOf, sealedTextOf, wholeRecord, type Draft } from './Draft'
 import { storeDrafts } from './storeDrafts'
@@ -97,6 +97,25 @@ export class RecordWrites<Row extends { id: string }> {
       }),
     )
     if (removesFiles) files.start(vaultId, idsOf(deleted))
+  }
+
+  /**
+   * Deletes records whose files others have deleted. One that was changed here since anybody looked for its file stays, and
+   * gets a new one.
+   */
+  deleteLost(vaultId: string, lost: readonly { id: string; filepath: string; updatedAt: string }[]): Promise<void> {
+    const { tableName } = this.repository
+    const ids = idsOf(lost)
+    return this.inTurn(vaultId, ids, () =>
+      this.repository.database(vaultId).write([tableName, OWED_WRITES], { source: 'device' }, async transaction => {
+        const table = transaction.table<Row & CommonFields>(tableName)
+        const rows = await table.getMany(ids)
+        const owed = await transaction.table(OWED_WRITES).getMany(ids.map(id => owedWriteId(tableName, id)))
+        const isAsItWas = ({ filepath, updatedAt }: (typeof lost)[number], index: number) =>
+          !owed[index] && rows[index]?.filepath === filepath && rows[index].updatedAt === updatedAt
+        await table.deleteMany(idsOf(lost.filter(isAsItWas)))
+      }),
+    )
   }
 
   /** Deletes every record that meets the condition. No file is touched. */
