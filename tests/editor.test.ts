@@ -214,6 +214,11 @@ test.each([
   },
   { keys: ['Backspace'], on: `<ul>${item('<p>a</p>')}</ul><p>|b</p>`, gives: `<ul>${item('<p>ab</p>')}</ul><p></p>` },
   {
+    keys: ['Backspace', '"x"'],
+    on: `<p>a</p><ul>${item(`<p>|b</p><ul>${item('<p>c</p>')}</ul>`, '<p>d</p>')}</ul><p></p>`,
+    gives: `<p>a</p><p>xb</p><ul>${item('<p>c</p>', '<p>d</p>')}</ul><p></p>`,
+  },
+  {
     keys: ['Delete'],
     on: `<p>a|</p><ul>${item('[ ] b', '[ ] c')}</ul><p></p>`,
     gives: `<p>ab</p><ul>${item('[ ] c')}</ul><p></p>`,

@@ -2,7 +2,7 @@ import { isNodeActive, type Editor } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { ListItem } from '@/shared/pageHtml'
 import { createListItemView } from './createListItemView'
-import { liftLines } from './liftLines'
+import { liftLines, liftOutOfLists } from './liftLines'
 import { joinLineAfter, joinLineBefore } from './joinLines'
 import { toggleList } from './toggleList'
 
@@ -24,7 +24,7 @@ export const EditorListItem = ListItem.extend({
       'Shift-Tab': () => isNodeActive(editor.state, name) && liftLines(editor),
       Backspace: () => {
         const start = startOfLine(editor.state)
-        return start !== null && joinLineBefore(editor, start)
+        return start !== null && (joinLineBefore(editor, start) || liftFirstLine(editor, start))
       },
       Delete: () => isAtEndOfLine(editor.state) && joinLineAfter(editor),
     }
@@ -48,6 +48,14 @@ function joinListBefore({ tr }: { tr: Transaction }): boolean {
   const start = $from.before(depth)
   if (tr.doc.resolve(start).nodeBefore?.type === $from.node(depth).type) tr.join(start)
   return true
+}
+
+/** Out of the list, with what hangs below it. The engine would select what stands above the list, for the next key to delete. */
+function liftFirstLine({ state: { tr }, view }: Editor, start: number): boolean {
+  const isFirst = tr.doc.resolve(start).nodeBefore === null
+  const isLifted = isFirst && liftOutOfLists(tr)
+  if (isLifted) view.dispatch(tr.scrollIntoView())
+  return isLifted
 }
 
 /** The position before the item whose text begins at the caret. */
