@@ -392,6 +392,21 @@ describe('what others do while the vault is open', () => {
   })
 })
 
+test('a page that is emptied and brought back has the file that it had', async () => {
+  const text = '* by _hand_,\n  on two lines\n\n[a]\n\n[a]: https://b.c\n'
+  disk.put('a.md', text)
+  application = await Application.open(disk)
+  await load()
+  const [{ id, content }] = (await application.pages()) as [Document]
+  for (const [body, written] of [
+    ['<p>x</p>', 'x'],
+    [content, text],
+  ]) {
+    await application.window.save(disk.id, 'documents', { id, ...{ content: body } })
+    await vi.waitFor(() => expect(disk.read('a.md')).toBe(written), { timeout: 5000 })
+  }
+})
+
 test('links in the files of other pages follow a page that is renamed or moved, and nothing else there changes', async () => {
   disk.put('Work/Plan.md', 'Text')
   disk.put('Work/Trip.md', 'Text')

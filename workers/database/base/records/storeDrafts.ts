@@ -2,6 +2,7 @@ import { bodyOf, type Fields } from '../Fields'
 import type { SaveSettings } from '../settings'
 import { commitDrafts } from './commitDrafts'
 import { sealedTextOf, wholeRecord, type Draft } from './Draft'
+import { recallText, rememberText } from './formerTexts'
 import type { WrittenTable } from './WrittenTable'
 
 /**
@@ -59,14 +60,16 @@ export async function convertDrafts<Row extends { id: string }>(
   const changed = shouldStoreLocally ? drafts.filter(hasNewBody) : []
   if (changed.length === 0) return
 
-  const inputs = changed.map(draft => ({
-    type,
-    ...wholeRecord(draft),
-    vaultId,
-    content: bodyOf(draft.given, contentKey),
+  const inputs = changed.map(draft => {
+    const content = bodyOf(draft.given, contentKey)
+    const storedContent = draft.stored ? bodyOf(draft.stored, contentKey) : ''
+    rememberText(draft.id, storedContent, draft.stored?.mdContent)
+    const formerText = recallText(draft.id, content)
+    const record = { type, ...wholeRecord(draft), vaultId, content }
+    if (formerText) return { ...record, mdContent: formerText }
     // Links may refer to addresses that were changed since the page was read.
-    storedContent: draft.stored?.mdContent?.includes(']: ') ? bodyOf(draft.stored, contentKey) : undefined,
-  }))
+    return { ...record, storedContent: draft.stored?.mdContent?.includes(']: ') ? storedContent : undefined }
+  })
   const texts = inputs.length === 1 ? [await parser.parse(inputs[0]!)] : await parser.parseBatch(vaultId, inputs)
   changed.forEach(({ fields }, index) => {
     if (texts[index] !== undefined) fields.mdContent = texts[index]
