@@ -199,6 +199,9 @@ test('a diagram is made in its dialog, and its PNG holds it', async () => {
     return clipboardData.getData('text/plain')
   })
   expect(copied).toContain('graph TD\n\tA(New Diagram)\nA --> B')
+
+  await page.keyboard.type('It goes on')
+  await expectFile('Diagram', /D\n```\n+It goes on\s*$/)
 })
 
 test('code is coloured by its language, and a video is folded by the space bar', async () => {

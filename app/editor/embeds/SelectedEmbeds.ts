@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
-import { NodeSelection, Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
-import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { NodeSelection, Plugin, PluginKey, TextSelection, type EditorState } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 
 const embeds = new Set([
   'inlineKatex',
@@ -15,8 +15,23 @@ const embeds = new Set([
 /** The browser marks selected text only; this marks what else a selection holds. */
 export const SelectedEmbeds = Extension.create({
   name: 'selectedEmbeds',
-  addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('selectedEmbeds'), props: { decorations } })],
+  addProseMirrorPlugins: () => [
+    new Plugin({ key: new PluginKey('selectedEmbeds'), props: { decorations, handleTextInput: writeBelow } }),
+  ],
 })
+
+/** A diagram is selected when its dialog closes, and an image when it was looked at. Who writes on means the next line. */
+function writeBelow({ state, dispatch }: EditorView, _from: number, to: number, text: string): boolean {
+  const { schema, selection, tr } = state
+  if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !embeds.has(selection.node.type.name))
+    return false
+  const below = selection.$to.nodeAfter
+  const isEmptyLine = below?.type.name === 'paragraph' && below.content.size === 0
+  if (!isEmptyLine) tr.insert(to, schema.nodes.paragraph!.create())
+  tr.insertText(text, to + 1).setSelection(TextSelection.create(tr.doc, to + 1 + text.length))
+  dispatch(tr.scrollIntoView())
+  return true
+}
 
 function decorations({ doc, selection }: EditorState): DecorationSet | null {
   if (selection.empty || selection instanceof NodeSelection) return null
