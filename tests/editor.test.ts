@@ -218,6 +218,12 @@ test.each([
     on: `<p>a</p><ul>${item(`<p>|b</p><ul>${item('<p>c</p>')}</ul>`, '<p>d</p>')}</ul><p></p>`,
     gives: `<p>a</p><p>xb</p><ul>${item('<p>c</p>', '<p>d</p>')}</ul><p></p>`,
   },
+  { keys: ['Backspace'], on: '<p>a</p><pre><code>|b\nc</code></pre><p></p>', gives: '<p>a</p><p>b</p><p>c</p><p></p>' },
+  {
+    keys: ['Delete'],
+    on: `<ul>${item('<p>a|</p>')}</ul><pre><code>b\nc\nd</code></pre><p></p>`,
+    gives: `<ul>${item('<p>ab</p>')}</ul><pre><code>c\nd</code></pre><p></p>`,
+  },
   {
     keys: ['Delete'],
     on: `<p>a|</p><ul>${item('[ ] b', '[ ] c')}</ul><p></p>`,

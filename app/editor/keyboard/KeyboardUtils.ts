@@ -82,11 +82,11 @@ function addTaskToList(editor: Editor, position: ResolvedPos): boolean {
   return true
 }
 
-/** At the start of a paragraph right below a list: the text joins the list's last line. */
+/** At the start of a paragraph right below a list: the text joins the list's last line. Code would lose its lines. */
 function joinListAbove(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
-  return isAtStart && joinLineBefore(editor, $from.before())
+  return isAtStart && !$from.parent.type.spec.code && joinLineBefore(editor, $from.before())
 }
 
 /** At the end of a line right above a list: the list's first line joins it. An empty line goes, as everywhere. */

@@ -1,5 +1,5 @@
-import { exitCode } from '@tiptap/pm/commands'
-import { TextSelection, type Command, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { exitCode, joinForward } from '@tiptap/pm/commands'
+import { Selection, TextSelection, type Command, type EditorState, type Transaction } from '@tiptap/pm/state'
 
 const INDENT = '   '
 
@@ -100,6 +100,31 @@ export const codeToParagraphs = inCode(({ text, start, from }, transaction) => {
   const caret = start + from + lineStarts(text, 0, from).length - 1
   return select(transaction, caret, caret)
 })
+
+/** At the start of code below a text. The engine would run all of its lines together in the last one of that text. */
+export const separateLines: Command = (state, dispatch) => {
+  const code = selectedCode(state)
+  if (!code || code.to > 0 || !code.text.includes('\n')) return false
+  const above = state.doc.resolve(code.start - 1).nodeBefore
+  return !!above?.textContent && !above.type.spec.code && codeToParagraphs(state, dispatch)
+}
+
+/** At the end of a line above code: the first line of the code joins it, and the others stay what they are. */
+export const joinFirstLine: Command = (state, dispatch) => {
+  const { schema, selection, tr } = state
+  const { $from, from } = selection
+  const { content, type } = $from.parent
+  const isText = !type.spec.code && content.size > 0
+  if (!isText || $from.parentOffset < content.size || !joinForward(state)) return false
+
+  const $code = Selection.findFrom(tr.doc.resolve($from.after()), 1)!.$from
+  const [line = '', ...others] = $code.parent.type.spec.code ? $code.parent.textContent.split('\n') : []
+  if (!others.length) return false
+  tr.delete($code.pos, $code.pos + line.length + 1)
+  if (line) tr.insert(from, schema.text(line))
+  dispatch?.(tr.setSelection(TextSelection.create(tr.doc, from)).scrollIntoView())
+  return true
+}
 
 /** The third Enter at the end leaves the block, and takes the two empty lines away. */
 export const leaveAfterEmptyLines: Command = (state, dispatch) => {

@@ -40,7 +40,8 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
         Tab: run(code.indent),
         'Shift-Tab': run(code.outdent),
         'Mod-a': run(code.selectCode),
-        Backspace: run(chainCommands(turnIntoParagraph, code.deleteIndent)),
+        Backspace: run(chainCommands(turnIntoParagraph, code.separateLines, code.deleteIndent)),
+        Delete: run(code.joinFirstLine),
         Enter: run(chainCommands(code.leaveAfterEmptyLines, code.keepIndent)),
         ArrowDown: run(code.leaveAtPageEnd),
       }
