@@ -47,6 +47,11 @@ test.each([
     text: '- \\*a\\* __b__ [[Missing]] ![c](d.png)',
     written: '- \\*a\\* **b** [[Missing]] ![c](d.png)\n',
   },
+  {
+    name: 'linked images whose addresses are still to be written',
+    text: '[![a][b]][c]\n[![a][c]][b]\n\n[b]: https://d.e',
+    written: '[![a][b]][c]\n[![a][c]][b]\n\n[b]: https://d.e',
+  },
   { name: 'line ends', text: 'a\r\nb\r\n', written: 'a\nb\n' },
 ])('$name have one form', ({ text, written }) => {
   expect(rewrite(text)).toBe(written)

@@ -67,10 +67,18 @@ export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineR
       nodes.push(...(element?.nodes ?? readHtmlText(token.raw, marks, reading)))
       at = element?.end ?? at
     } else {
-      nodes.push(...(guardToken(token, marks, reading) ?? literal(token.raw, marks)))
+      const here = isInBrokenLink(tokens, at) ? { ...reading, place: 'line' as const } : reading
+      nodes.push(...(guardToken(token, marks, here) ?? literal(token.raw, marks)))
     }
   }
   return nodes
+}
+
+/** "[![a](b)][c]" stays text, as any linked image does, while the line that says where "c" leads is being changed. */
+function isInBrokenLink(tokens: InlineToken[], at: number): boolean {
+  if (tokens[at]!.type !== 'image') return false
+  const [before, after] = [tokens[at - 1], tokens[at + 1]]
+  return before?.type === 'text' && before.raw.endsWith('[') && /^\][[(]/.test(after?.raw ?? '')
 }
 
 /** HTML that a page has no place for. The window draws the images in it, and finds their files by the records. */
@@ -139,10 +147,10 @@ function readLink(token: InlineToken & { type: 'link' }, marks: Marks, reading: 
   const { href, title } = withPlainTexts(token)
   if (!isSafeAddress(href)) return null
   const link = createMark('link', { href, title, reference: referenceOf(token) })
-  // A linked image would leave its link behind.
+  // A linked image would leave its link behind. That it is one may be said by a line that is just being changed.
   const nodes = readInside(token.tokens, link, marks, { ...reading, place: 'line' })
-  const isWhole = nodes.length > 0 && !token.tokens.some(child => child.type === 'image')
-  return isWhole ? nodes : null
+  const hasImage = /^!\[[^[\]]*\][[(]/.test(token.text) || token.tokens.some(child => child.type === 'image')
+  return nodes.length > 0 && !hasImage ? nodes : null
 }
 
 /** What the link calls its address: "[text][name]", or "[name]" alone. */
