@@ -34,6 +34,13 @@ test.each([
     merged: '<p>meet on Tuesday Friday</p>',
   },
   {
+    name: 'leaves code in one piece where the same words changed',
+    base: '<pre><code>run a</code></pre>',
+    ours: '<pre><code>run b</code></pre>',
+    theirs: '<pre><code>run c</code></pre>',
+    merged: '<pre><code>run b c</code></pre>',
+  },
+  {
     name: 'takes what was typed on for the newer form of the same change',
     base: '<p></p>',
     ours: '<p>Hello world</p>',

@@ -85,8 +85,10 @@ function keepBoth(ours: Word[] | null, theirs: Word[] | null): Word[] {
   if (!ours || !theirs) return ours ?? theirs ?? []
   if (holds(ours, theirs)) return ours
   if (holds(theirs, ours)) return theirs
-  const areApart = /\s$/.test(ours.at(-1)!.text) || /^\s/.test(theirs[0]!.text)
-  return areApart ? [...ours, ...theirs] : [...ours, { text: ' ', marks: [] }, ...theirs]
+  const [last, first] = [ours.at(-1)!, theirs[0]!]
+  if (/\s$/.test(last.text) || /^\s/.test(first.text)) return [...ours, ...theirs]
+  const marks = last.marks.filter(mark => first.marks.includes(mark))
+  return [...ours, { text: ' ', marks }, ...theirs]
 }
 
 /** By whole words: "2100" does not hold "100". */
