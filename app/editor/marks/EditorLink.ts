@@ -7,6 +7,7 @@ import { Link } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { findLinkedPage } from '../links/findLinkedPage'
 import { openLinkedPage } from '../links/openLinkedPage'
+import { isTyping } from '../suggestions/isTyping'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
 
@@ -41,7 +42,7 @@ export function createLink(context: EditorContext) {
     addProseMirrorPlugins() {
       const [linkTyped] = this.parent!()
       return [
-        exceptAfterPaste(linkTyped!),
+        onlyWhileTyping(linkTyped!),
         pasteLink(this.type, services),
         openLink(context),
         followDefinitions(this.type),
@@ -74,13 +75,15 @@ function linkText(
   return undefined
 }
 
-/** The engine links addresses when a blank is typed behind them. In pasted text they stay as they are. */
-function exceptAfterPaste({ spec }: Plugin<unknown>): Plugin {
+/** The engine links addresses when a blank is typed behind them. What is pasted, undone or from elsewhere stays as it is. */
+function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
   return new Plugin({
     ...spec,
     appendTransaction(transactions, before, after) {
-      const isPaste = transactions.some(transaction => transaction.getMeta('uiEvent') === 'paste')
-      return isPaste ? null : spec.appendTransaction?.call(this, transactions, before, after)
+      const causes = transactions.map(transaction => {
+        return (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
+      })
+      return causes.every(isTyping) ? spec.appendTransaction?.call(this, transactions, before, after) : null
     },
   })
 }
