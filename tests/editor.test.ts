@@ -300,6 +300,13 @@ test.each([
     gives: '<p>x<strong>a</strong></p><p>b</p>',
   },
   {
+    name: 'a message keeps its empty lines',
+    text: '<span>a</span><br><br>b',
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives: '<p>a</p><p></p><p>b</p>',
+  },
+  {
     name: 'a mail keeps its empty lines',
     text: '<div dir="ltr">a<div><br></div><div>b</div></div><br><p>c</p>',
     type: 'text/html',

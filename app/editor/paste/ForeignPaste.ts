@@ -4,6 +4,9 @@ import { readForeignLists } from './readForeignLists'
 
 const emptyLine = /<div\b[^>]*>\s*<br\b[^>]*>\s*<\/div>/gi
 const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
+const breakBeforeBreak = /<br\b[^>]*>(?=\s*<br\b)/gi
+/** An empty line in one of these would end it. */
+const endsAtLine = /<(?:p|li|pre|t[dh])\b/i
 /** Has blocks of its own around what could be lines. */
 const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
 
@@ -34,7 +37,8 @@ export const ForeignPaste = Extension.create({
 
 /** Mails and documents write them in ways that the engine takes for nothing. */
 function keepEmptyLines(html: string): string {
-  return html.replace(emptyLine, '<p></p>').replace(breakBetweenBlocks, '<p></p>')
+  const text = endsAtLine.test(html) ? html : html.replace(breakBeforeBreak, '<p></p>')
+  return text.replace(emptyLine, '<p></p>').replace(breakBetweenBlocks, '<p></p>')
 }
 
 /** Without a block around them, the words on both sides of a line break would become one. */
