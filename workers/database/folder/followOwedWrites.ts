@@ -1,5 +1,4 @@
-import { pathOf } from '../base/Fields'
-import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
+import { OWED_WRITES, placesOf, withoutPlaces, type OwedWrite } from '../base/files/owedWrites'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 
 const PAGES = 'documents'
@@ -22,11 +21,10 @@ export async function followOwedWrites(database: VaultDatabase, newPath: (path: 
       filepath: newPath(value as string),
     }))
     for (const owed of left) {
-      const onDisk = owed.onDisk && move(owed.onDisk)
-      // On its way the file was read into another page, and is not to be taken from there.
-      const isTaken =
-        owed.table === PAGES && pages.some(({ id, filepath }) => id !== owed.recordId && filepath === pathOf(onDisk))
-      const moved = { ...owed, onDisk: isTaken ? null : onDisk, attempts: owed.attempts?.map(move) }
+      const followed = { ...owed, onDisk: owed.onDisk && move(owed.onDisk), attempts: owed.attempts?.map(move) }
+      // On its way the file may have been read into another page.
+      const isTaken = (path: string) => pages.some(({ id, filepath }) => id !== owed.recordId && filepath === path)
+      const moved = owed.table === PAGES ? withoutPlaces(followed, isTaken) : followed
       database.paths.hold(owed.id, placesOf(moved))
       await table.put(moved)
     }

@@ -7,7 +7,16 @@ import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
 import { findOnDisk } from './findOnDisk'
 import { inFolderOrder } from './inFolderOrder'
-import { asOnDisk, OWED_WRITES, owedWriteId, owesWrites, placesOf, type Attempt, type OwedWrite } from './owedWrites'
+import {
+  asOnDisk,
+  OWED_WRITES,
+  owedWriteId,
+  owesWrites,
+  placesOf,
+  withoutPlaces,
+  type Attempt,
+  type OwedWrite,
+} from './owedWrites'
 
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
@@ -23,6 +32,9 @@ type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings 
 interface Write extends Attempt {
   text?: string
 }
+
+/** By the ids of owed writes. */
+type TakenPlaces = ReadonlyMap<string, readonly string[]>
 
 /** A record with its file, on the way to the host. */
 interface Job<Row> {
@@ -262,7 +274,7 @@ export class FileWrites<Row extends { id: string }> {
     if (taken.size > 0) await this.giveUpPlaces(vaultId, taken)
     const owed = await this.openOwed(
       vaultId,
-      found.map(row => withoutPlace(row, taken)),
+      found.map(row => withoutTaken(row, taken)),
     )
     const existing = stored.filter(record => record !== null)
     const opened = await repository.open(vaultId, existing)
@@ -278,33 +290,31 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /**
-   * Others may have moved a file that is to be moved or removed here, and another one into its place. That one belongs to the
-   * record that it was read into, and is not to be taken from there. Answers such places by the owed writes.
+   * Others may have moved a file that is to be moved or removed here, and another one into its place, which belongs to the
+   * record that it was read into. Answers such places by the owed writes.
    */
   private async findTakenPlaces(
     transaction: ReadTransaction,
     vaultId: string,
     owed: OwedWrite[],
     stored: (Row | null)[],
-  ): Promise<ReadonlyMap<string, string>> {
+  ): Promise<TakenPlaces> {
     const { tableName } = this.repository
-    const left = owed.flatMap(({ id, onDisk }, index): [string, string][] => {
-      const path = pathOf(onDisk)
-      return path && path !== pathOf(stored[index] ?? null) ? [[id, path]] : []
-    })
-    if (left.length === 0 || !this.repository.database(vaultId).hasIndex(tableName, 'filepath')) return new Map()
-    const paths = left.map(([, path]) => path)
-    const holders = await transaction.table<CommonFields>(tableName).listByIndex('filepath', paths)
+    const left = owed.map((row, index) => placesOf(row).filter(path => path !== pathOf(stored[index] ?? null)))
+    const paths = new Set(left.flat())
+    if (paths.size === 0 || !this.repository.database(vaultId).hasIndex(tableName, 'filepath')) return new Map()
+    const holders = await transaction.table<CommonFields>(tableName).listByIndex('filepath', [...paths])
     const held = new Set(holders.map(pathOf))
-    return new Map(left.filter(([, path]) => held.has(path)))
+    const taken = left.map((places, index) => [owed[index]!.id, places.filter(path => held.has(path))] as const)
+    return new Map(taken.filter(([, places]) => places.length > 0))
   }
 
   /** For good: when that record moves on, with its file, nothing must follow it there. */
-  private giveUpPlaces(vaultId: string, taken: ReadonlyMap<string, string>): Promise<void> {
+  private giveUpPlaces(vaultId: string, taken: TakenPlaces): Promise<void> {
     return this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
       const table = transaction.table<OwedWrite>(OWED_WRITES)
       for (const owed of await table.getExisting([...taken.keys()])) {
-        const left = withoutPlace(owed, taken)
+        const left = withoutTaken(owed, taken)
         this.repository.paths(vaultId)?.hold(left.id, placesOf(left))
         await table.put(left)
       }
@@ -458,8 +468,9 @@ const foldersAreMissing: FileFailure = {
   message: 'The folders are not where they should be',
 }
 
-function withoutPlace(owed: OwedWrite, taken: ReadonlyMap<string, string>): OwedWrite {
-  return taken.has(owed.id) && taken.get(owed.id) === pathOf(owed.onDisk) ? { ...owed, onDisk: null } : owed
+function withoutTaken(owed: OwedWrite, taken: TakenPlaces): OwedWrite {
+  const places = taken.get(owed.id)
+  return places ? withoutPlaces(owed, path => places.includes(path)) : owed
 }
 
 function markUnanswered(job: Job<unknown>, error: unknown): void {

@@ -48,6 +48,12 @@ export function placesOf({ onDisk, attempts = [] }: Pick<OwedWrite, 'onDisk' | '
   return [...(filepath ? [filepath] : []), ...attempts.map(attempt => attempt.filepath)]
 }
 
+/** A file that was read into another record is not to be taken from there. */
+export function withoutPlaces(owed: OwedWrite, isTaken: (path: string) => boolean): OwedWrite {
+  const attempts = owed.attempts?.filter(({ filepath }) => !isTaken(filepath))
+  return { ...owed, onDisk: isTaken(pathOf(owed.onDisk) ?? '') ? null : owed.onDisk, ...(attempts && { attempts }) }
+}
+
 /** Files hold the markdown; the page's HTML is large and says the same. */
 export function asOnDisk(record: (CommonFields & { content?: unknown }) | null): CommonFields | null {
   if (!record) return null
