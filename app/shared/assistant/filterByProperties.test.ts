@@ -13,6 +13,7 @@ const items = [
   page('draft', { pageStatus: 'in progress', start: { dateTime: lateTonight } }),
   page('day', { dailyDoc: '2024-01-16' }),
   page('chores', { content: task('rent', 17, false) + task('bins', 17, true) + task('taxes', 30, false) }),
+  page('habits', { content: task('stretch', 3, false).replace('start=', 'rrule="RRULE:FREQ=WEEKLY" start=') }),
   item('github_Issue/bug', { state: 'open', assignee: { login: '007james' } }),
   item('github_PullRequest/fix', { state: 'closed', merged_at: lateTonight, user: { login: 'me' } }),
   item('jira_AStatus/review', { status: { name: 'In Review', statusCategory: 'IN_PROGRESS' } }),
@@ -34,10 +35,11 @@ afterEach(() => void vi.useRealTimers())
 test.each<{ name: string; filters: Parameters<typeof filtered>; names: string[] }>([
   { name: 'today, by the local day', filters: [['start_date', 'eq', 0]], names: ['draft'] },
   { name: 'a day by its key', filters: [['end_date', 'eq', '2024-01-16']], names: ['day'] },
+  { name: 'a day on which a task comes again', filters: [['start_date', 'eq', 9]], names: ['habits'] },
   { name: 'a day that is none', filters: [['start_date', 'gte', 'soon']], names: [] },
   { name: 'in progress', filters: [['status', 'eq', 'in_progress']], names: ['draft', 'ops'] },
   { name: 'merged', filters: [['status', 'eq', 'merged']], names: ['fix'] },
-  { name: 'not done', filters: [['status', 'neq', 'done']], names: ['draft', 'day', 'chores', 'bug', 'ops'] },
+  { name: 'not done', filters: [['status', 'neq', 'done']], names: ['draft', 'day', 'chores', 'habits', 'bug', 'ops'] },
   { name: 'a login with digits', filters: [['assignee', 'eq', '007james'], ['type', 'eq', 'issue']], names: ['bug'] },
   { name: 'my pull requests', filters: [['creator', 'eq', 'you'], ['type', 'eq', 'pull_request']], names: ['fix'] },
   {
@@ -57,5 +59,5 @@ test('my open tasks this week are found inside their pages', async () => {
     ['start_date', 'gte', 0],
     ['end_date', 'lte', 6],
   )
-  expect(found).toMatchObject([{ id: 'draft' }, { id: 'chores', matchingTasks: [{ text: 'rent' }] }])
+  expect(found).toMatchObject([{ id: 'draft' }, { id: 'chores', matchingTasks: [{ text: 'rent' }] }, { id: 'habits' }])
 })

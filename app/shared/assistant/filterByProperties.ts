@@ -1,6 +1,13 @@
 import { unescape } from 'lodash-es'
-import { parseStoredDate, serializeTaskDateObject } from '../dates'
+import {
+  nextRecurringTaskInstance,
+  parseDayKey,
+  parseStoredDate,
+  previousRecurringTaskInstance,
+  serializeTaskDateObject,
+} from '../dates'
 import { readAttribute, taskElementPattern } from '../pageHtml/patterns'
+import type { Task, TaskDateObject } from '../records'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
 import { dateKeys, toPropertyFilters, type PropertyFilter } from './toPropertyFilters'
 import { firstText, isIssue, kindOf, type MyselfRecord, type PageTask, type VaultItem } from './VaultItem'
@@ -15,7 +22,7 @@ export function filterByProperties(items: VaultItem[], given: unknown, myself: M
   return items.flatMap(item => {
     // Users and statuses have no status of their own, and would pass wherever something is to differ.
     if (kindOf(item) !== 'page') return isIssue(item) && passes(item) ? item : []
-    const matchingTasks = asksForTasks ? tasksOf(item).filter(task => passes(asPage(task, item))) : []
+    const matchingTasks = asksForTasks ? tasksOf(item, filters).filter(task => passes(asPage(task, item))) : []
     if (matchingTasks.length > 0) return { ...item, matchingTasks }
     return passes(item) ? item : []
   })
@@ -55,13 +62,30 @@ function compare(names: unknown[], operation: unknown, wanted: unknown): boolean
   return operation === 'lte' && isOrdered && own <= (wanted as typeof own)
 }
 
-function tasksOf({ content, archived, template }: VaultItem): PageTask[] {
+function tasksOf({ content, archived, template }: VaultItem, filters: PropertyFilter[]): PageTask[] {
   if (typeof content !== 'string' || archived || template) return []
-  return [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
-    text: unescape(text.replace(/<[^>]*>/g, '')),
-    completed: readAttribute(attributes, 'completed') === 'true',
-    start: serializeTaskDateObject(parseStoredDate(readAttribute(attributes, 'start'))),
-  }))
+  return [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => {
+    const start = parseStoredDate(readAttribute(attributes, 'start'))
+    const rrule = readAttribute(attributes, 'rrule')
+    return {
+      text: unescape(text.replace(/<[^>]*>/g, '')),
+      completed: readAttribute(attributes, 'completed') === 'true',
+      start: serializeTaskDateObject(start && rrule ? occurrenceOf({ start, rrule }, filters) : start),
+    }
+  })
+}
+
+/** When a repeating task comes first in the days that are asked for, or else last before them. */
+function occurrenceOf({ start, rrule }: { start: TaskDateObject; rrule: string }, filters: PropertyFilter[]) {
+  const task: Task = { id: '', text: '', completed: false, start, rrule }
+  const dayWith = (...operations: string[]) => {
+    const asked = filters.find(({ key, operation }) => key.endsWith('_date') && operations.includes(String(operation)))
+    const day = toDay(asked?.value)
+    return day && parseDayKey(day)
+  }
+  const [first, last] = [dayWith('eq', 'gte'), dayWith('lte')]
+  const found = first ? nextRecurringTaskInstance(task, first) : last && previousRecurringTaskInstance(task, last)
+  return (found || task).start
 }
 
 /** A task without a date of its own has that of its page. */
