@@ -7,7 +7,7 @@ import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
-import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
+import { moveSpanToDay, nextWeekStart, ruleOnDay, spanAtTimes, spanWithoutTimes } from './taskDates'
 import { readTasks, taskElement } from './taskElements'
 import { closestStartTime, endTimeOptions, startTimeOptions, timePatternOf } from './timeOptions'
 
@@ -142,14 +142,15 @@ export class TaskEntityService extends EntityController<Task> {
   // Dates
 
   setToDate(task: Task, day: Date): Task {
-    return { ...task, ...moveSpanToDay(task, day) }
+    return { ...task, ...moveSpanToDay(task, day), ...(task.rrule && { rrule: ruleOnDay(task.rrule, day) }) }
   }
 
   async moveToDate(task: Task | null | undefined, day: Date, _options: TaskChangeOrigin = {}): Promise<void> {
     if (!task) return
     const moved = this.setToDate(task, day)
     const { notification, tracking, utils } = this.context
-    await this.updateTask({ id: task.id, start: moved.start, end: moved.end })
+    const { start, end, rrule } = moved
+    await this.updateTask({ id: task.id, start, end, ...(rrule && { rrule }) })
     tracking.trackEvent('task', { action: 'schedule' })
     // An editor knows its tasks without their texts.
     if (!utils.isMobile) notification.showTask?.({ ...moved, ...this.byId(task.id) }, TaskActions.SCHEDULE)
