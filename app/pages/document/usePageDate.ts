@@ -1,9 +1,9 @@
-import { addMonths } from 'date-fns'
+import { addMonths, isSameYear } from 'date-fns'
 import { computed, shallowRef } from 'vue'
 import { useServices } from '@/services'
 import { extractDate, formatDateLabel } from '@/shared/dates'
 import type { Document } from '@/shared/records'
-import { useAppSettingsStore } from '@/store'
+import { useAppSettingsStore, useDailyDocStore } from '@/store'
 import type { TrackingProperties } from '@/tracking'
 import { windowPlaces } from '@/ui/namedScreens'
 
@@ -11,13 +11,17 @@ import { windowPlaces } from '@/ui/namedScreens'
 export function usePageDate(page: () => Document | null, source: TrackingProperties['source'], onClose?: () => void) {
   const { dropdown } = useServices()
   const settings = useAppSettingsStore()
+  const dailyDoc = useDailyDocStore()
   const isOpen = shallowRef(false)
 
-  /** Seen from a month later, no day is "today" or "tomorrow". */
+  /** Seen from another month of its year, no day is "today" or "tomorrow". */
   const label = computed(() => {
     const dated = page()
     const start = extractDate(dated?.start)
-    return dated && start ? formatDateLabel(dated, addMonths(start, 1), settings.dateTimeOptions) : ''
+    if (!dated || !start) return ''
+    const showYear = !isSameYear(start, dailyDoc.now)
+    const base = addMonths(start, start.getMonth() < 6 ? 1 : -1)
+    return formatDateLabel(dated, base, { ...settings.dateTimeOptions, showYear })
   })
 
   function open({ currentTarget }: MouseEvent): void {
