@@ -1,6 +1,16 @@
 import type { ParsedComponents, ParsedResult } from 'chrono-node'
 import { casual, GB } from 'chrono-node/en'
-import { addDays, addMonths, addYears, differenceInCalendarDays, differenceInHours, set, startOfDay } from 'date-fns'
+import {
+  addDays,
+  addMonths,
+  addYears,
+  differenceInCalendarDays,
+  differenceInHours,
+  isSameDay,
+  set,
+  startOfDay,
+  subYears,
+} from 'date-fns'
 import type { QuickaddOptions } from './QuickAddResult'
 
 /** A date as it stands in a text. */
@@ -46,8 +56,15 @@ export function findDatePhrases(text: string, now: Date, options?: PhraseOptions
     if (!phrase) return []
     const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase, found) : phrase
     if (meant.isTimed && !meant.namesDay) return [onNextDayWith(meant, now)]
+    if (isOfToday(meant, found, now)) return [moveToDay(meant, now)]
     return [options?.nearest || meant.start >= startOfDay(now) ? meant : nextLike(meant, found)]
   })
+}
+
+/** From noon on, the parser takes the date of today for that of next year. */
+function isOfToday({ isTimed, start }: DatePhrase, found: ParsedResult, now: Date): boolean {
+  const namesDate = found.start.isCertain('day') && !found.start.isCertain('year')
+  return !isTimed && namesDate && isSameDay(subYears(start, 1), now)
 }
 
 /** The parser looks for ranges of time in the past, too. */

@@ -68,6 +68,11 @@ describe('the assistant’s parser', () => {
     ])
   })
 
+  test("the date of today is today's, also in the evening", () => {
+    const reply = answerQuickadd({ data: 'wine 12/31', ts: '2025-12-31T20:00:00', pm_bias: true, date_format: 'US' })
+    expect(reply).toMatchObject({ text: 'wine', date: '2025-12-31' })
+  })
+
   test('follows the order of day and month, and the clock of 24 hours', () => {
     const reply = answerQuickadd({ data: 'fly 4/5 at 5', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
     expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T05:00:00' })
