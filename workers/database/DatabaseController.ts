@@ -117,9 +117,9 @@ export class DatabaseController {
     this.Versions = new VersionsIndexedDB(context)
     this.AppSettings = new AppSettingsIndexedDB(context)
   }
-  /** Opens the configuration and makes its vaults known; what others did in their folders follows. */
-  async initializeVelnorConfigDB(): Promise<void> {
-    await this.configDatabase.initialize()
+  /** Opens the configuration, if it can, and makes its vaults known; what others did in their folders follows. */
+  async initializeVelnorConfigDB(): Promise<boolean> {
+    if (!(await this.configDatabase.initialize())) return false
     await this.keys.refresh()
     this.Vaults.registerVaultSync()
     this.AppSettings.registerLocalSync('')
@@ -131,6 +131,7 @@ export class DatabaseController {
     void this.account.checkEncryptionKeys()
     for (const vault of vaults) if (vault.type === 'local') void this.importAtStart(vault)
     this.cloud.start(vaults)
+    return true
   }
 
   async initializeAvailableVaults(): Promise<void> {

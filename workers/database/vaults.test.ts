@@ -143,3 +143,9 @@ test('a database that cannot be opened is told to the user and leaves the other 
   expect(window.sentTo('toast message')).toEqual([{ message: 'The data of a vault could not be opened.' }])
   expect(await window.save(other.id, 'documents', { id: 'a', title: 'A' })).toMatchObject({ id: 'a' })
 })
+
+test('a window whose vaults cannot be opened, such as on a full disk, is not left waiting', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(window.controller.configDatabase, 'open').mockRejectedValue(new Error('The disk is full'))
+  expect(await window.ask('database initialize config database')).toBe(false)
+})

@@ -96,10 +96,15 @@ export class VaultEntityService extends EntityController<WindowVault> {
     await this.store.initialize()
   }
 
-  initializeConfigDB(): Promise<unknown> {
-    return this.context.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_CONFIG_DATABASE, {
-      callerContext: 'entities/vault initializeConfigDB',
-    })
+  async initializeConfigDB(): Promise<void> {
+    const asked = { callerContext: 'entities/vault initializeConfigDB' }
+    const { serviceRegistry } = this.context
+    const isOpen = await serviceRegistry.invoke(
+      ServiceKey.DATABASE,
+      DatabaseOperation.INITIALIZE_CONFIG_DATABASE,
+      asked,
+    )
+    if (isOpen === false) throw new Error('The configuration could not be opened')
   }
 
   async dbHasVaults(): Promise<boolean> {

@@ -53,7 +53,7 @@ export const useRootStore = defineStore('root', () => {
       await services.entities.vault.initialize()
     } catch (error) {
       console.error('The vaults could not be opened', error)
-      await services.router.replace('/error')
+      await services.router.replace('/error?vaults=closed')
     }
   }
 

@@ -42,13 +42,14 @@ export class ConfigDatabase extends Database {
     })
   }
 
-  async initialize(): Promise<void> {
+  /** False when it cannot be opened, such as on a full disk. */
+  async initialize(): Promise<boolean> {
     try {
       await this.open()
+      return true
     } catch (error) {
       this.report(error)
-      this.context.emit('toast', 'message', { message: 'Your vaults could not be opened.' })
-      throw error
+      return false
     }
   }
 

@@ -40,7 +40,8 @@ export interface DatabaseOperations {
   'database get available filepath': Request<{ filepathBase: string; ext: string }, string>
 
   'database initialize': Request<{ config: RuntimeConfig }, void>
-  'database initialize config database': Request<unknown, void>
+  /** False when it cannot be opened, such as on a full disk. */
+  'database initialize config database': Request<unknown, boolean>
   'database initialize available vaults': Request<unknown, void>
   'database get active vault': Request<unknown, Vault | null>
   'database set active vault': Request<{ id: string }, void>
