@@ -110,7 +110,10 @@ test('the page is found by its text, moved, shared and archived', async () => {
   await phone.sees('• Public')
   await noSheet()
   await phone.tap('Apollo', { hold: true })
+  await phone.turn()
+  await phone.swipeUp('Duplicate', 150)
   await phone.tap('Archive')
+  await phone.turn()
   await phone.sees('This folder is empty')
 
   const changed = { archived: true, sharingUuid: expect.any(String) as string, projectId: expect.any(String) as string }

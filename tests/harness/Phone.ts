@@ -30,10 +30,7 @@ export class Phone {
 
   /** The control with that name, or whose text begins so, once it stands still with nothing above it. */
   async tap(name: string, { hold = false } = {}): Promise<void> {
-    const found = await this.page.waitForFunction(findControl, {}, name).catch((cause: unknown) => {
-      throw new Error(`Nothing to tap is called "${name}"`, { cause })
-    })
-    const { x, y } = (await found.jsonValue())!
+    const { x, y } = await this.find(name)
     await this.page.touchscreen.touchStart(x, y)
     if (hold) await this.page.waitForSelector('.pane-sheet')
     await this.page.touchscreen.touchEnd()
@@ -41,6 +38,19 @@ export class Phone {
 
   async tapAll(...names: string[]): Promise<void> {
     for (const name of names) await this.tap(name)
+  }
+
+  /** The finger goes so many pixels up from that control. */
+  async swipeUp(name: string, distance: number): Promise<void> {
+    const { x, y } = await this.find(name)
+    await this.page.touchscreen.touchStart(x, y)
+    for (let step = 1; step <= 10; step++) await this.page.touchscreen.touchMove(x, y - (distance * step) / 10)
+    await this.page.touchscreen.touchEnd()
+  }
+
+  turn(): Promise<void> {
+    const { width, height } = this.page.viewport()!
+    return this.page.setViewport({ ...screen, width: height, height: width })
   }
 
   /** On Android it makes the window smaller. On iOS it lies over the page, and makes only its visible part smaller. */
@@ -63,6 +73,13 @@ export class Phone {
       Reflect.deleteProperty(visualViewport!, 'height')
       visualViewport!.dispatchEvent(new Event('resize'))
     })
+  }
+
+  private async find(name: string): Promise<{ x: number; y: number }> {
+    const found = await this.page.waitForFunction(findControl, {}, name).catch((cause: unknown) => {
+      throw new Error(`Nothing to tap is called "${name}"`, { cause })
+    })
+    return (await found.jsonValue())!
   }
 
   sees(text: string): Promise<unknown> {

@@ -14,8 +14,7 @@ const base: CupertinoSettings = {
 
 export function panePresets(type: PaneRequest['type']): CupertinoSettings {
   if (type === 'picker') return { ...base, buttonDestroy: false }
-  if (type === 'dropdown')
-    return { ...base, buttonDestroy: true, showDraggable: false, fitHeight: true, maxFitHeight: heightBelowNotch() }
+  if (type === 'dropdown') return { ...base, buttonDestroy: true, showDraggable: false, fitHeight: true }
   const unmoving = { bottomClose: false, fastSwipeClose: false }
   return { ...base, ...unmoving, buttonDestroy: false, showDraggable: false, ...tallSheet(0) }
 }
