@@ -4,7 +4,7 @@ import type { CapturedPage, HostEvents } from './HostEvents'
 export const capturePath = '/quick-capture/'
 export const captureSize = { width: 557, height: 237 }
 
-type CaptureEvent = 'window-show' | 'window-hide' | 'vault-change'
+type CaptureEvent = 'window-show' | 'window-hide' | 'vault-change' | 'system:theme'
 
 /** The Quick Capture window's way to the host, as `window.quickCaptureBridge`. */
 export interface QuickCaptureBridge {

@@ -100,6 +100,14 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await eventually(async () => expect(await readToday()).toContain('Half a thought.'))
   })
 
+  test('it has the theme of the main window', async () => {
+    await application.page.evaluate(`hostBridge.store.set('theme', 'LIGHT')`)
+    await openCapture()
+    await capture.waitForSelector('html.theme-light')
+    await desktop.xdotool('key', 'Escape')
+    await expectFocus(OTHER)
+  })
+
   test('the window is shown within 100 ms of the keys', async ({ skip }) => {
     await capture.evaluate(`quickCaptureBridge.on('window-show', () => (document.body.dataset.shownAt = Date.now()))`)
     // Other tests run beside this one and can only make it slower, so its best time counts.

@@ -38,12 +38,13 @@ export class QuickCapture {
   }
 
   private async show(source: string): Promise<void> {
-    const { appWindows } = this.host
+    const { appWindows, store } = this.host
     // Only the main window can store a capture.
     if (!appWindows.main) await createMainWindow(this.host)
     if (!appWindows.main || new URL(appWindows.main.address).pathname.startsWith('/auth')) return
 
     const panel = await this.open()
+    panel.window.send('system:theme', store.get('theme') !== 'LIGHT')
     await panel.show()
     this.isShowing = true
     panel.window.send('window-show', source)
