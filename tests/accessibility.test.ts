@@ -90,11 +90,25 @@ const screens = [
     },
     shown: '.my-day-panel ::-p-text(Order boards)',
   },
-  { name: 'a page', show: () => click('#sidebar ::-p-text(Kitchen garden)'), shown: '.ProseMirror table' },
+  {
+    name: 'what the timeline shows',
+    show: () => click('[aria-label="Display Settings"]'),
+    shown: '::-p-text(Calendar Settings)',
+  },
+  {
+    name: 'a page',
+    async show() {
+      await press('Escape')
+      await click('#sidebar ::-p-text(Kitchen garden)')
+    },
+    shown: '.ProseMirror table',
+  },
   { name: 'a list of pages', show: () => click('nav ::-p-text(All Pages)'), shown: '.page-row' },
+  { name: 'the filters of a list', show: () => click('.controls-button'), shown: '::-p-text(Select labels)' },
   {
     name: 'the search',
     async show() {
+      await press('Escape')
       await press('Control', 'Shift', 'f')
       await page.waitForSelector('[role=search] input:focus')
       await page.keyboard.type('garden')
