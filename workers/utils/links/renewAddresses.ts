@@ -4,8 +4,9 @@ import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
 import { findLinkedFile } from '@/shared/pageHtml/patterns'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
 
-/** Of links, and of lines such as "[plan]: Plan.md" that give links their address. */
-const addressPattern = /(<a [^>]*?href="|<p>\[[^\]<]+\]: *)([^"<\s]+)/g
+const links = /(<a [^>]*?href=")([^"]+)/g
+/** Lines such as "[plan]: Plan.md", which give links their address. */
+const definitions = /(<p>\[[^\]^<][^\]<]*\]: *)([^<\s]+\.md(?:[?#][^<\s]*)?)(?=(?: +["'(][^<]*)?<\/p>)/g
 
 /**
  * The page with links to where the files of other pages are now. Only those that name a file by the way there need it: the
@@ -19,13 +20,14 @@ export function renewAddresses(html: string, formerPaths: Record<string, string>
   const here = pathOf(context.entity.filepath, context)
   const formerHere = pathOf(formerPaths[context.entity.id ?? ''], context) || here
 
-  return html.replace(addressPattern, (link, start: string, escaped: string) => {
+  const renew = (link: string, start: string, escaped: string) => {
     const address = unescape(escaped)
     const file = findLinkedFile(address, formerHere)
     const target = file && findPresentPath(file, idsByPath.get(file), context)
     if (!target || findLinkedFile(address, here) === target) return link
     return start + escapeAttribute(writeAddress(here, target, address))
-  })
+  }
+  return html.replace(links, renew).replace(definitions, renew)
 }
 
 function findPresentPath(file: string, movedId: string | undefined, context: ConversionContext): string | null {

@@ -15,9 +15,9 @@ test.each([
   {
     name: 'its address',
     before:
-      '* [a](Work/Plan.md#b)  \n[b](./Work/Plan) [[Plan]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Plan.md "f"',
+      '* [a](Work/Plan.md#b)  \n[b](./Work/Plan) [[Plan]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Plan.md "f"\n\n[^1]: Work/Plan.md\n\n[f]: Work/Plan',
     after:
-      '* [a](Work/Aim.md#b)  \n[b](./Work/Aim) [[Aim]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Aim.md "f"',
+      '* [a](Work/Aim.md#b)  \n[b](./Work/Aim) [[Aim]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Aim.md "f"\n\n[^1]: Work/Plan.md\n\n[f]: Work/Plan',
   },
   { name: 'the name that a link was given by itself', before: '[[Work/Plan|Plan]]', after: '[[Aim]]' },
 ])('a link follows its page past $name', ({ before, after, taken }) => {
