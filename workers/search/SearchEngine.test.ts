@@ -124,8 +124,10 @@ test.each([
   expect(found(query, { fields: ['title', 'labels', 'content'], entity: item.id.split('/')[0] })).toEqual([item.id])
 })
 
-test('an issue that was archived at Linear is as inactive as an archived page', () => {
-  const issue = { id: 'linear_BIssue/3', title: 'Crash', archivedAt: '2024-01-01' }
+test.each([
+  { tracker: 'Linear', issue: { id: 'linear_BIssue/3', title: 'Crash', archivedAt: '2024-01-01' } },
+  { tracker: 'Jira', issue: { id: 'jira_BIssue/c/7', properties: { summary: 'Crash' }, isGone: true } },
+])('an issue that $tracker no longer has is as inactive as an archived page', ({ issue }) => {
   engine.index('integration-data', issue)
   expect([found('crash'), found('crash', { excludeInactive: true })]).toEqual([[issue.id], []])
 })

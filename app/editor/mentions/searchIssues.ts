@@ -17,6 +17,7 @@ export async function searchIssues(
       fields: ['title'],
       activeVault: { id, type },
       thisVaultOnly: true,
+      excludeInactive: true,
       entity,
       skipCreateDailyDocIfNeeded: true,
       limit: MOST_SUGGESTIONS,

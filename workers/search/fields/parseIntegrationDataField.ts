@@ -51,5 +51,6 @@ function parseJiraIssue(issue: SourceRecord): KindFields {
     content: parseContent(textAt(issue, 'properties.description')),
     updatedAt: toIndexDay(get(issue, 'properties.updated')),
     labels: toLabels(listAt(issue, 'properties.labels')),
+    inactive: Boolean(get(issue, 'isGone')),
   }
 }
