@@ -110,8 +110,8 @@ export class JiraController {
         .map(project => createId(project, parseId(id).entityId))
         .filter(formerId => formerId !== id),
     )
-    const former = await this.items.listByIds(formerIds)
-    await this.items.saveAll(former.map(({ id }) => ({ id, isGone: true })))
+    const former = (await this.items.listByIds(formerIds)) as JiraIssueRecord[]
+    await this.items.saveAll(former.filter(({ isGone }) => !isGone).map(({ id }) => ({ id, isGone: true })))
   }
 
   /** Items of an integration that is removed meanwhile would stay for ever. */

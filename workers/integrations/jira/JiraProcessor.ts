@@ -37,9 +37,9 @@ export class JiraProcessor extends Runner {
   override readonly name = IntegrationType.JIRA
   override readonly runInterval = 10 * 60_000
   override readonly operations: RunnerOperations = {
-    'jira integration get metadata': ({ config }) => this.forgetFailure(config).then(() => this.initialize(config)),
+    'jira integration get metadata': ({ config }) => this.runInSight(config, () => this.initialize(config)),
     'jira integration initialize': ({ config, projects, initial }) =>
-      this.forgetFailure(config).then(() => this._execute(config, projects, initial)),
+      this.runInSight(config, () => this._execute(config, projects, initial)),
     'jira integration get issue': request => this.getIssue(request),
     'jira integration get comments': ({ integration, key }) => this.getComments(integration, key),
     'jira integration save issue': change => this.saveTask(change),
@@ -71,9 +71,12 @@ export class JiraProcessor extends Runner {
     return this._execute(integration, [], false)
   }
 
-  /** Who asks again is to see that something happens, though it may fail as before. */
-  private forgetFailure(config: Config): Promise<void> {
-    return new StoredIntegration(this.context, config).updateLoads(() => ({ failure: null }))
+  /** Who asks is to see that something happens, though it may fail as before, or find no line to Jira at all. */
+  private async runInSight(config: Config, run: () => Promise<void>): Promise<void> {
+    const stored = new StoredIntegration(this.context, config)
+    await stored.updateLoads(() => ({ failure: null }))
+    await run()
+    if (!(await this.createJiraIntegration(config, 0))) await stored.updateLoads(() => ({ failure: UNREACHABLE }))
   }
 
   /** Everything anew: account, projects and priorities, then the chosen projects. */
@@ -126,7 +129,8 @@ export class JiraProcessor extends Runner {
       const controller = await this.createJiraIntegration(config, SECONDS_FOR_CONNECTION)
       if (!controller) return
       this.triedAt.set(config.id, Date.now())
-      for (const id of (await controller.stored.readLoads()).edits ?? [])
+      const edits = (await controller.stored.readLoads()).edits ?? []
+      for (const id of edits.filter(edited => !this.turns.has(edited)))
         this.settleEdit(controller, id).catch((error: unknown) =>
           console.warn(`Issue ${id} is still to be read`, error),
         )
@@ -211,10 +215,12 @@ export class JiraProcessor extends Runner {
 
   /** The application was closed before Jira had answered an edit, which would pass for done. */
   private settleEdit(controller: JiraController, issueId: string): Promise<void> {
-    return this.turns.run(issueId, async () => {
+    return this.turns.run(issueId, async isLast => {
       const issues = this.records<JiraIssueRecord>('integrationsData', controller.stored)
       const edited = await issues.retrieve(issueId)
       const found = edited && (await findIssue(controller, edited.key))
+      // A new edit ends with the issue as it is then.
+      if (!isLast()) return
       if (edited && !found) await issues.save({ id: issueId, isGone: true })
       if (edited && found) {
         const [issue] = await controller.saveIssues(edited.properties.project, [found])

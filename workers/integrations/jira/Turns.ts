@@ -2,6 +2,10 @@
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>()
 
+  has(key: string): boolean {
+    return this.last.has(key)
+  }
+
   run<Result>(key: string, work: (isLast: () => boolean) => Promise<Result>): Promise<Result> {
     const isLast = () => this.last.get(key) === ended
     const result = (this.last.get(key) ?? Promise.resolve()).then(() => work(isLast))
