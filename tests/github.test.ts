@@ -172,18 +172,17 @@ test('a rate limit and a refused token show as what they are, and nothing is los
   await press('Refresh')
   await sees("GitHub's rate limit is reached")
   github.fault = null
-  await isGone('.github-failure')
+  await isGone('.failure-notice')
 
   github.accessToken = 'another-token'
   await press('Refresh')
-  await sees('GitHub has refused the token.')
+  await sees('The account must be connected again.')
   await counts(3)
   await click('Reconnect GitHub')
-  await page.locator('.settings-page button::-p-text(Reconnect GitHub)').click()
   await click('Personal Access Token')
   await page.locator('[type="password"]').fill(' another-token ')
   await page.keyboard.press('Enter')
-  await isGone('.github-failure')
+  await isGone('.failure-notice')
   await counts(3)
 })
 

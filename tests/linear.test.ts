@@ -259,7 +259,7 @@ test('on the desktop, issues come page by page, and connecting again keeps teams
   linear.change(crash, { title: 'Changed while shut out', priority: 1, createdAt })
   await press('View options')
   await click('Reload')
-  await click('Connect again')
+  await click('Reconnect Linear')
   await sees('Changed while shut out')
   await isGone('.failure-notice')
 
