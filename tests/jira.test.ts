@@ -101,7 +101,7 @@ test('somebody new connects on the web, and has the issues of the chosen project
   await click('labels')
   await click('priority')
   await page.keyboard.press('Escape')
-  await isGone('.jira-filters')
+  await isGone('.list-options')
 })
 
 test('an account that is connected again while another vault is open keeps its projects', async () => {
