@@ -9,6 +9,7 @@ import {
   isSameDay,
   set,
   startOfDay,
+  subDays,
   subYears,
 } from 'date-fns'
 import type { QuickaddOptions } from './QuickAddResult'
@@ -61,10 +62,11 @@ export function findDatePhrases(text: string, now: Date, options?: PhraseOptions
   })
 }
 
-/** From noon on, the parser takes the date of today for that of next year. */
-function isOfToday({ isTimed, start }: DatePhrase, found: ParsedResult, now: Date): boolean {
-  const namesDate = found.start.isCertain('day') && !found.start.isCertain('year')
-  return !isTimed && namesDate && isSameDay(subYears(start, 1), now)
+/** From noon on, the parser takes the date of today for that of next year, and its weekday for that of next week. */
+function isOfToday({ isTimed, start, text }: DatePhrase, { start: said }: ParsedResult, now: Date): boolean {
+  if (isTimed) return false
+  if (said.isCertain('day')) return !said.isCertain('year') && isSameDay(subYears(start, 1), now)
+  return isSameDay(subDays(start, 7), now) && !/next/i.test(text)
 }
 
 /** The parser looks for ranges of time in the past, too. */

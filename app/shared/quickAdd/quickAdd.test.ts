@@ -68,8 +68,8 @@ describe('the assistant’s parser', () => {
     ])
   })
 
-  test("the date of today is today's, also in the evening", () => {
-    const reply = answerQuickadd({ data: 'wine 12/31', ts: '2025-12-31T20:00:00', pm_bias: true, date_format: 'US' })
+  test.each(['wine 12/31', 'wine wednesday'])('"%s" is today on that day, also in the evening', data => {
+    const reply = answerQuickadd({ data, ts: '2025-12-31T20:00:00', pm_bias: true, date_format: 'US' })
     expect(reply).toMatchObject({ text: 'wine', date: '2025-12-31' })
   })
 
