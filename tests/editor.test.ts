@@ -218,6 +218,11 @@ test.each([
     on: `<p>a</p><ul>${item(`<p>|b</p><ul>${item('<p>c</p>')}</ul>`, '<p>d</p>')}</ul><p></p>`,
     gives: `<p>a</p><p>xb</p><ul>${item('<p>c</p>', '<p>d</p>')}</ul><p></p>`,
   },
+  {
+    keys: ['Backspace', '"x"'],
+    on: '<table><tr><td><p>a</p></td><td><p>b</p></td></tr></table><p>|c</p>',
+    gives: '<table><tbody><tr><td><p>a</p></td><td><p>bx</p></td></tr></tbody></table><p>c</p>',
+  },
   { keys: ['Backspace'], on: '<p>a</p><pre><code>|b\nc</code></pre><p></p>', gives: '<p>a</p><p>b</p><p>c</p><p></p>' },
   {
     keys: ['Delete'],

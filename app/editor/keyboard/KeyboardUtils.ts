@@ -7,6 +7,7 @@ import type { EditorContext } from '../EditorContext'
 import { joinLineAfter, joinLineBefore } from '../lists/joinLines'
 import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
 import { findTask } from '../tasks/findTask'
+import { enterTable } from './enterTable'
 import { moveBlock } from './moveBlock'
 import { moveSelectionToNewPage } from './moveSelectionToNewPage'
 
@@ -40,8 +41,8 @@ export function createKeyboardUtils(context: EditorContext) {
     addKeyboardShortcuts() {
       const { editor } = this
       return {
-        Backspace: () => joinListAbove(editor),
-        Delete: () => joinListBelow(editor),
+        Backspace: () => joinListAbove(editor) || enterTable(editor, -1),
+        Delete: () => joinListBelow(editor) || enterTable(editor, 1),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
         'Mod-Shift-z': () => redo(editor),
