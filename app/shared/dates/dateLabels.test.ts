@@ -25,6 +25,11 @@ test.each([
   { item: timed(at(6, 8, 23), at(6, 9, 1)), eu: '8 Jun 11PM - 9 Jun 1AM', us: 'Jun 8 23:00 - Jun 9 1:00' },
   { item: { ...allDay(at(5, 6)), ...weekly }, eu: 'every week on Mon', us: 'every week on Mon' },
   { item: { ...allDay(at(5, 6)), rrule: 'rrule:freq=daily;' }, eu: 'every day', us: 'every day' },
+  ...Object.entries({
+    'BYDAY=TU;BYSETPOS=2': 'every month on the 2nd Tue',
+    'BYDAY=MO,TU,WE,TH,FR;BYSETPOS=-1': 'every month on the last weekday',
+    'BYMONTHDAY=-1;UNTIL=20240831': 'every month on the last day until Aug 31, 2024',
+  }).map(([days, text]) => ({ item: { ...allDay(at(5, 6)), rrule: `FREQ=MONTHLY;${days}` }, eu: text, us: text })),
   {
     item: { ...timed(at(5, 6, 9), at(5, 6, 10)), recurrence: ['EXDATE:20240513', weekly.rrule] },
     eu: '9-10AM every week on Mon',

@@ -52,6 +52,7 @@ const report = {
         ?.join('-'),
     ),
   ),
+  untilText: dates.recurrenceText(`RRULE:FREQ=DAILY;UNTIL=${dates.formatInstanceDate(timed(march(18, 23, 59)))}`),
   untilMoment: dates
     .getRecurringEventInstances(
       { ...event, recurrence: [`RRULE:FREQ=WEEKLY;UNTIL=${until}`, `EXDATE:${excluded}`] },

@@ -36,6 +36,7 @@ test.each(['Pacific/Auckland', 'UTC', 'America/Los_Angeles'])('days and hours st
       '2024-04-15 10:00 to 2024-04-15 11:00',
     ],
     nights: ['22:00-06:00'],
+    untilText: 'every day until Mar 18, 2024',
     untilMoment: ['2024-03-04 10:00 to 2024-03-04 11:00', '2024-03-18 10:00 to 2024-03-18 11:00'],
     tripFromDayBefore: ['2024-03-11 00:00 to 2024-03-14 00:00', '2024-03-18 00:00 to 2024-03-21 00:00'],
     googleId: '2024-03-09 22:00',

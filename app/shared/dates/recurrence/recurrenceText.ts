@@ -1,5 +1,6 @@
-import { RRule } from 'rrule'
-import { parseRule } from './readRule'
+import { RRule, Weekday, type Options } from 'rrule'
+import { localDayNumber, utcDate } from './dayNumbers'
+import { numbers, parseRule } from './readRule'
 
 const language = {
   dayNames: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
@@ -11,8 +12,24 @@ const language = {
 export function recurrenceText(rule: string): string {
   const options = parseRule(rule)
   try {
-    return options ? new RRule(options).toText(String, language) : ''
+    return options ? writeRule(options, /UNTIL=\d{8}T/i.test(rule)) : ''
   } catch {
     return ''
   }
+}
+
+/** The library says nothing of positions, tells the last day as it is in UTC, and of the last day of a month only "last". */
+function writeRule({ until, ...options }: Partial<Options>, endsAtTime: boolean): string {
+  if (until) Object.assign(options, { until: endsAtTime ? utcDate(localDayNumber(until)) : until })
+  const positions = numbers(options.bysetpos)
+  const [position = 0] = positions.length === 1 ? positions : []
+  const weekdays = [options.byweekday ?? []].flat().filter(weekday => weekday instanceof Weekday)
+  if (position && weekdays.length === 1)
+    options.byweekday = weekdays.map(({ weekday }) => new Weekday(weekday, position))
+
+  const place = { 1: '1st', '-1': 'last' }[position]
+  return new RRule(options)
+    .toText(String, language)
+    .replace(/ on the last(?=$| until | for )/, '$& day')
+    .replace(' on weekdays', place ? ` on the ${place} weekday` : '$&')
 }
