@@ -298,13 +298,14 @@ describe('what others do while the vault is open', () => {
       await application.window.save(disk.id, 'documents', { id, ...{ content: `<p>${text}</p>` } })
     }
     await vi.waitFor(() => expect(disk.read('b.md')).toBe('Ours, longer'))
-    for (const text of ['Theirs', 'Theirs, too']) {
+    for (const text of ['Ours, longer\nand more', 'Theirs', 'Theirs, too']) {
       disk.put('b.md', text)
-      await untilTold(async () => expect((await byTitle('b'))?.content).toBe(`<p>${text}</p>`))
+      const content = `<p>${text.replace('\n', '</p><p>')}</p>`
+      await untilTold(async () => expect((await byTitle('b'))?.content).toBe(content))
     }
     const versions = (await application.window.list(disk.id, 'versions')) as unknown as Version[]
     const texts = versions.map(({ content }) => content.content.replace(/<.*?>/g, ''))
-    expect(texts.sort()).toEqual(['Ours, longer', 'See '])
+    expect(texts.sort()).toEqual(['Ours, longerand more', 'See '])
   })
 
   test('a folder follows its settings file, a move and a new save at once lose nothing', async () => {

@@ -15,8 +15,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   private readonly authorId = this.context.$config.profileId ?? this.clientId
   /** When a page got its last version, by its id: most changes of a page come too soon after it to look further. */
   private readonly lastVersions = new Map<string, number>()
-  /** The pages whose texts were last written by others, into their files. */
-  private readonly readFromFile = new Set<string>()
+  /** The markdown of pages as it was last written here; empty when a version has it. */
+  private readonly written = new Map<string, string>()
 
   /** The window asks for versions when someone wants to see them. */
   override initialize(): Promise<void> {
@@ -70,12 +70,15 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   /** Another program has replaced lines in a page's file that were written here: they are nowhere else. */
   private isLastCopy({ key, source, mods, obj, oldObj }: ChangeRecord<StoredDocument>): boolean {
     if (!('content' in (mods ?? {}))) return false
-    const wasTheirs = this.readFromFile.has(key)
-    if (source !== 'device') this.readFromFile.delete(key)
-    else this.readFromFile.add(key)
-    if (source !== 'device' || wasTheirs) return false
-    const lines = new Set(linesOf(obj))
-    return linesOf(oldObj).some(line => !lines.has(line))
+    if (source !== 'device') {
+      this.written.set(key, obj?.mdContent ?? '')
+      return false
+    }
+    const [before, after] = [oldObj, obj].map(page => new Set(linesOf(page?.mdContent)))
+    const own = linesOf(this.written.get(key) ?? oldObj?.mdContent)
+    const isLastCopy = own.some(line => before?.has(line) && !after?.has(line))
+    if (isLastCopy) this.written.set(key, '')
+    return isLastCopy
   }
 
   private isTooSoon(pageId: string): boolean {
@@ -91,6 +94,6 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 }
 
-function linesOf(page: StoredDocument | null | undefined): string[] {
-  return (page?.mdContent ?? '').split('\n').map(line => line.trim())
+function linesOf(markdown = ''): string[] {
+  return markdown.split('\n').flatMap(line => line.trim() || [])
 }
