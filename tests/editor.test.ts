@@ -244,6 +244,11 @@ test.each([
     on: `<blockquote><ul>${item('[ ] a', '[ ] |b')}</ul></blockquote><p></p>`,
     gives: `<blockquote><ul>${item('[ ] a')}</ul><p>b</p></blockquote><p></p>`,
   },
+  {
+    keys: ['Enter', 'Enter', '"x"'],
+    on: '<blockquote><p>a|</p><p>b</p></blockquote><p></p>',
+    gives: '<blockquote><p>a</p></blockquote><p>x</p><blockquote><p>b</p></blockquote><p></p>',
+  },
   { keys: ['Backspace'], on: '<h1>|a</h1><p></p>', gives: '<p>a</p><p></p>' },
   { keys: ['Enter', '"b"'], on: '<p><strong>a|</strong></p>', gives: '<p><strong>a</strong></p><p>b</p>' },
   {

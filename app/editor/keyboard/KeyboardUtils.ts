@@ -41,6 +41,7 @@ export function createKeyboardUtils(context: EditorContext) {
     addKeyboardShortcuts() {
       const { editor } = this
       return {
+        Enter: () => answerInQuote(editor),
         Backspace: () => joinListAbove(editor) || enterTable(editor, -1),
         Delete: () => joinListBelow(editor) || enterTable(editor, 1),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
@@ -81,6 +82,13 @@ function addTaskToList(editor: Editor, position: ResolvedPos): boolean {
   tr.insert(end, schema.nodes.listItem!.create(null, schema.nodes[TASK_NODE]!.create()))
   editor.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + 2)).scrollIntoView())
   return true
+}
+
+/** An empty line leaves the quote, also in its middle, where somebody answers. The engine would only part the quote there. */
+function answerInQuote(editor: Editor): boolean {
+  const { empty, $from } = editor.state.selection
+  const isEmptyLine = empty && $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
+  return isEmptyLine && $from.node(-1).type.name === 'blockquote' && editor.commands.lift('blockquote')
 }
 
 /** At the start of a paragraph right below a list: the text joins the list's last line. Code would lose its lines. */
