@@ -22,8 +22,9 @@ interface Case {
 
 const cases: Case[] = [
   {
-    name: 'new files, folders before what lies in them',
+    name: 'new files and folders',
     files: [],
+    isInAnyOrder: true,
     work: vault => ['F/new.md', 'F/a.png', 'F/.velnor.yaml', 'notes.txt'].forEach(name => vault.put(name, 'x')),
     told: ['add folder F', 'add attachment F/a.png', 'add document F/new.md', 'add config F/.velnor.yaml'],
   },
@@ -243,12 +244,19 @@ describe('a batch', () => {
     expect(batches).toMatchObject([[{ event: 'change', path: vault.in('G/New') }]])
   })
 
-  test('holds a whole burst, with new pages after the others', async () => {
+  test('holds a whole burst, folders before what lies in them, and new pages after the others', async () => {
     const queue = new WatchQueue(folder, batch => batches.push(batch))
-    for (const name of ['old.md', 'b.md', 'a.md']) vault.put(name, 'x')
-    for (const name of ['b.md', 'a.md']) queue.add({ event: 'add', entity: 'document', path: vault.in(name) })
+    for (const name of ['F/old.md', 'F/b.md', 'F/a.md']) vault.put(name, 'x')
+    for (const name of ['F/b.md', 'F/a.md']) queue.add({ event: 'add', entity: 'document', path: vault.in(name) })
+    queue.add({ event: 'add', entity: 'folder', path: vault.in('F') })
     while (!batches.length) await wait(5)
-    const orders = batches.map(events => events.map(({ data }) => 'order' in data && data.order))
-    expect(orders).toEqual([[1500, 2000]])
+    const told = batches.map(events => events.map(({ path, data }) => [path, 'order' in data && data.order]))
+    expect(told).toEqual([
+      [
+        [vault.in('F'), 500],
+        [vault.in('F/b.md'), 1500],
+        [vault.in('F/a.md'), 2000],
+      ],
+    ])
   })
 })
