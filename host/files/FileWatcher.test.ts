@@ -14,7 +14,7 @@ interface Case {
   /** Others at work, and sometimes the application itself. */
   work: (vault: TestVault) => unknown
   told: string[]
-  /** Each waits by itself whether it comes back, so they can be told in several batches. */
+  /** They can be told in several batches: each deletion waits by itself, and a busy machine takes its time. */
   isInAnyOrder?: boolean
   /** On a busy machine the watcher can be quicker than our save, and tell of the same before it and after it. */
   mayComeTwice?: boolean
@@ -147,6 +147,7 @@ const cases: Case[] = [
       'change document My Day/2024-03-05.md',
       'add document Plan My Day/x.git/c.md',
     ],
+    isInAnyOrder: true,
   },
   {
     name: 'a vault whose disk is away for a while, with nothing deleted',

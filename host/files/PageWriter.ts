@@ -1,5 +1,5 @@
 import type { FileOutcome, VaultFileChange, VaultFileWrite } from '@/shared/vaultFolder'
-import { writeFile } from 'node:fs/promises'
+import { writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { isMissing, outcomeOf } from './FileError'
 import { FormerFile } from './FormerFile'
@@ -139,7 +139,8 @@ export class PageWriter {
       const text = await former.readLateText()
       if (!text?.trim()) return
       await createFolders(vault, dirname(path))
-      await keepBeside(path, free => writeFile(free, text, { flag: 'wx' }))
+      // In one step: others may take the new file away while it is still empty.
+      await keepBeside(path, free => Promise.resolve(writeFileSync(free, text, { flag: 'wx' })))
     }
     const look = keepLateText()
       .catch(this.logError)
