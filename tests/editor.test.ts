@@ -223,6 +223,11 @@ test.each([
     on: '<table><tr><td><p>a</p></td><td><p>b</p></td></tr></table><p>|c</p>',
     gives: '<table><tbody><tr><td><p>a</p></td><td><p>bx</p></td></tr></tbody></table><p>c</p>',
   },
+  {
+    keys: ['Delete', '"x"'],
+    on: `<pre><code>a|</code></pre><ul>${item(`<p>b</p><ul>${item('<p>c</p>')}</ul>`)}</ul><p></p>`,
+    gives: `<pre><code>a</code></pre><ul>${item(`<p>xb</p><ul>${item('<p>c</p>')}</ul>`)}</ul><p></p>`,
+  },
   { keys: ['Backspace'], on: '<p>a</p><pre><code>|b\nc</code></pre><p></p>', gives: '<p>a</p><p>b</p><p>c</p><p></p>' },
   {
     keys: ['Delete'],

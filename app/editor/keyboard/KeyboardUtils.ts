@@ -7,7 +7,7 @@ import type { EditorContext } from '../EditorContext'
 import { joinLineAfter, joinLineBefore } from '../lists/joinLines'
 import { convertSelectionToTasks } from '../selection/convertSelectionToTasks'
 import { findTask } from '../tasks/findTask'
-import { enterTable } from './enterTable'
+import { enterBlock } from './enterBlock'
 import { moveBlock } from './moveBlock'
 import { moveSelectionToNewPage } from './moveSelectionToNewPage'
 
@@ -42,8 +42,8 @@ export function createKeyboardUtils(context: EditorContext) {
       const { editor } = this
       return {
         Enter: () => answerInQuote(editor),
-        Backspace: () => joinListAbove(editor) || enterTable(editor, -1),
-        Delete: () => joinListBelow(editor) || enterTable(editor, 1),
+        Backspace: () => joinListAbove(editor) || enterBlock(editor, -1),
+        Delete: () => joinListBelow(editor) || enterBlock(editor, 1),
         'Alt-Shift-ArrowUp': () => moveBlock(editor, 'up'),
         'Alt-Shift-ArrowDown': () => moveBlock(editor, 'down'),
         'Mod-Shift-z': () => redo(editor),
