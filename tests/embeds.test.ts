@@ -151,6 +151,12 @@ test('formulas are typed, entered and left with the keys', async () => {
   await press('Shift', 'Home')
   await press('Backspace')
   await expectFile('Formulas', /Let \$x\^2\$ be\n+\$\$\na\+b\n\$\$\n+end\s*$/)
+
+  await page.locator('.ProseMirror p .formula').click()
+  await page.waitForSelector('.inline-source input:focus')
+  await page.locator('.ProseMirror ::-p-text(end)').click()
+  await page.keyboard.type('of it')
+  await expectFile('Formulas', /end of it\s*$/)
 })
 
 test('a diagram is made in its dialog, and its PNG holds it', async () => {

@@ -44,7 +44,9 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     if (takesFocus) editor.view.focus()
   }
 
-  function placeCaret(transaction: Transaction, position: number, side: Side): void {
+  /** Whoever went on elsewhere in the page has the caret there. */
+  function placeCaret(transaction: Transaction, position: number, side: Side, takesFocus: boolean): void {
+    if (!takesFocus && !(transaction.selection instanceof NodeSelection)) return
     const $position = transaction.doc.resolve(position)
     const direction = side === 'start' ? -1 : 1
     transaction.setSelection(
@@ -54,14 +56,14 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
 
   function removeKatex(takesFocus = true): void {
     close((transaction, position) => {
-      placeCaret(transaction.delete(position, position + 1), position, 'end')
+      placeCaret(transaction.delete(position, position + 1), position, 'end', takesFocus)
     }, takesFocus)
   }
 
   function handleBlur(side: Side = 'end', takesFocus = true): void {
     if (isEmpty()) return removeKatex(takesFocus)
     close(
-      (transaction, position) => placeCaret(transaction, side === 'start' ? position : position + 1, side),
+      (transaction, position) => placeCaret(transaction, side === 'start' ? position : position + 1, side, takesFocus),
       takesFocus,
     )
   }
