@@ -1,3 +1,4 @@
+import { sumBy } from 'lodash-es'
 import type { PayloadOf } from '@/shared/bus'
 import type { SealedRecord } from '@/shared/bus/requests/encryption'
 import type * as EncryptionKit from '@/shared/encryption'
@@ -5,8 +6,9 @@ import type { UserKeySet } from '@/shared/encryption/UserKeySet'
 import type { WorkerContext } from '../context'
 import { OpenedTexts } from './OpenedTexts'
 
-/** From so many records on the encryption worker does the work. */
+/** From so many records, or characters in them, on the encryption worker does the work. */
 const MANY = 20
+const LONG = 200_000
 
 /** What can be done with the account's key set. It is in this thread's memory and nowhere else. */
 export class UnlockedKeys {
@@ -57,7 +59,7 @@ export class UnlockedKeys {
       known[index] ? [] : { encryptionKey, encryptedData },
     )
     const request = { type, data, keys: this.pair }
-    const values = await (data.length < MANY
+    const values = await (data.length < MANY && !areLong(data)
       ? this.operations['decrypt symmetric bulk'](request)
       : this.context.invoke('encryption', 'decrypt symmetric bulk', request))
 
@@ -74,7 +76,8 @@ export class UnlockedKeys {
   /** In a first upload the worker is what all wait for, so while it is behind, a batch is sealed here. */
   private async sealSomewhere(request: PayloadOf<'encryption', 'encrypt symmetric bulk'>): Promise<unknown[]> {
     const { length } = request.data
-    const isDoneHere = length < MANY || (length === MANY && this.sealingsInWorker >= 2)
+    const isLittle = length < MANY && !areLong(request.data)
+    const isDoneHere = isLittle || (length === MANY && this.sealingsInWorker >= 2)
     if (isDoneHere) return this.operations['encrypt symmetric bulk'](request)
     this.sealingsInWorker++
     return this.context.invoke('encryption', 'encrypt symmetric bulk', request).finally(() => this.sealingsInWorker--)
@@ -84,4 +87,10 @@ export class UnlockedKeys {
     const { privateKey, publicKey } = this.keySet
     return { privateKey, publicKey }
   }
+}
+
+/** An image takes a second, for which nothing else would be saved. */
+function areLong(records: object[]): boolean {
+  const texts = records.flatMap((record): unknown[] => Object.values(record)).filter(value => typeof value === 'string')
+  return sumBy(texts, 'length') > LONG
 }
