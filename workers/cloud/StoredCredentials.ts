@@ -1,4 +1,5 @@
 import { isAccepted, type AuthService, type TokenSource } from '@/shared/cloud'
+import type { SessionTokens } from '@/shared/cloud/contract'
 import type { Credentials, User } from '@/shared/records'
 import type { CloudContext } from './CloudContext'
 
@@ -40,7 +41,7 @@ export class StoredCredentials implements TokenSource {
     // Who has logged out meanwhile stays so.
     const user = await this.user()
     if (user?.credentials?.refreshToken !== refreshToken) return null
-    const entity = { id: user.id, credentials: response.data }
+    const entity = { id: user.id, credentials: toOwnClock(response.data, response.date) }
     await this.context.invoke('database', 'database save', { table: 'users', payload: { vaultId: '', entity } })
     this.context.emit('store', 'dispatch:user/checkForUpdate', undefined)
     return response.data.accessToken
@@ -57,4 +58,10 @@ export class StoredCredentials implements TokenSource {
     const users = await this.context.invoke('database', 'database list', request)
     return Array.isArray(users) && users.length === 1 ? users[0]! : null
   }
+}
+
+/** By a clock that runs ahead of the backend's, every token would have run out as soon as it came. */
+function toOwnClock(tokens: SessionTokens, backendTime = Date.now()): SessionTokens {
+  const lifetime = new Date(tokens.expiresAt).getTime() - backendTime
+  return { ...tokens, expiresAt: new Date(Date.now() + lifetime).toISOString() }
 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { WorkerService, type ServiceEvent } from '@/shared/bus'
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import type { RuntimeConfig } from '@/shared/config'
@@ -88,6 +88,19 @@ test('a refused token is renewed and stored; the end of the session is told to t
   await backend.auth.logout(account.credentials.refreshToken)
   expect((await whoAmI()).status).toBe(401)
   expect(device.events).toEqual(['auth:expired'])
+})
+
+test('on a device whose clock runs ahead, a renewed token lasts', async () => {
+  const account = await backend.register()
+  const device = new Device(account)
+  const now = Date.now.bind(Date)
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 7_200_000)
+  onTestFinished(() => clock.mockRestore())
+  await device.ask('list', { entity: 'vaults', payload: {} })
+  const renewed = device.user.credentials?.accessToken
+  expect(renewed).not.toBe(account.credentials.accessToken)
+  await device.ask('list', { entity: 'vaults', payload: {} })
+  expect(device.user.credentials?.accessToken).toBe(renewed)
 })
 
 test('a backend that goes away is reported, and found again with what it had accepted', async () => {
