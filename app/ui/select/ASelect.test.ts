@@ -5,7 +5,7 @@ import ASelect from './ASelect.vue'
 
 const items = ['a', 'b', 'c'].map(id => ({ id, label: id.toUpperCase() }))
 
-test('with one report on closing, a list that was only looked at reports what was chosen before', async () => {
+test('the one report on closing has the choices, and what others have changed meanwhile', async () => {
   const select = await mountControl(ASelect, { items, value: ['a'], multi: true, emitOnClose: true }, [
     'change',
     'close',
@@ -14,7 +14,7 @@ test('with one report on closing, a list that was only looked at reports what wa
   const open = () => select.root.querySelector('button')!.click()
 
   open()
-  const change = dropdown.dropdownList[0]!.on.change as (value: string[]) => void
+  const change = (value: string[]) => (dropdown.dropdownList[0]!.on.change as (ids: string[]) => void)(value)
   change(['a', 'b'])
   change(['a', 'b', 'c'])
   expect(select.heard()).toEqual([])
@@ -29,5 +29,12 @@ test('with one report on closing, a list that was only looked at reports what wa
   open()
   dropdown.hideAll()
   expect(select.heard()[0]).toEqual({ event: 'change', values: [['b']] })
+
+  open()
+  change(['a'])
+  select.props.value = ['b', 'c']
+  await Promise.resolve()
+  dropdown.hideAll()
+  expect(select.heard().at(-2)).toEqual({ event: 'change', values: [['c', 'a']] })
   select.unmount()
 })

@@ -1,3 +1,4 @@
+import { difference, union } from 'lodash-es'
 import type { Component } from 'vue'
 
 /** A picture, or an icon component with its properties. */
@@ -31,6 +32,12 @@ export type SelectValue = SelectId | SelectId[]
 export function mediaOf(item: SelectItem | undefined): SelectMedia | null {
   if (item?.icon) return item.icon
   return item?.img ? { img: item.img, alt: item.alt } : null
+}
+
+/** What was chosen in a list that opened with `offered`, on top of what is chosen by now: others may have been quicker. */
+export function joinChoices(now: SelectValue, offered: SelectValue, chosen: SelectValue): SelectId[] {
+  const [before, after] = [idsOf(offered), idsOf(chosen)]
+  return union(difference(idsOf(now), difference(before, after)), difference(after, before))
 }
 
 export function idsOf(value: SelectValue): SelectId[] {

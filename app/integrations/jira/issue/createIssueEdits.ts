@@ -13,7 +13,7 @@ import {
 import { useIntegrationDataStore } from '@/store'
 import type { TrackingAction, TrackingActionSource } from '@/tracking'
 import MiscNotification from '@/ui/notifications/MiscNotification.vue'
-import { idsOf, type SelectItem, type SelectValue } from '@/ui/select/selectItem'
+import { joinChoices, type SelectItem, type SelectValue } from '@/ui/select/selectItem'
 import { assigneeChoices } from './assigneeChoices'
 import { statusChoices } from './statusChoices'
 
@@ -25,8 +25,8 @@ export type IssueProperty = keyof typeof issueProperties
 interface PropertyChoice {
   items(): SelectItem[]
   value(): SelectValue
-  /** Answers whether it wrote anything. */
-  change(value: SelectValue): boolean
+  /** Answers whether it wrote anything. A list of labels tells what it opened with. */
+  change(value: SelectValue, offered?: SelectValue): boolean
 }
 
 /** The edits of one issue. They change the record; the run takes that to Jira. */
@@ -68,9 +68,10 @@ export function createIssueEdits(
     return record ? write({ priority: record.id, priorityObj: record }, 'Change Priority') : false
   }
 
-  function changeLabels(chosen: SelectValue): boolean {
-    const labels = idsOf(chosen).map(String)
-    return xor(labels, properties().labels).length > 0 && write({ labels }, 'Change Labels')
+  function changeLabels(chosen: SelectValue, offered?: SelectValue): boolean {
+    const now = properties().labels ?? []
+    const labels = joinChoices(now, offered ?? now, chosen).map(String)
+    return xor(labels, now).length > 0 && write({ labels }, 'Change Labels')
   }
 
   const choices: Record<IssueProperty, PropertyChoice> = {
@@ -107,8 +108,8 @@ export function createIssueEdits(
     notification.show({ component: MiscNotification, bind: { displayText } })
   }
 
-  function change(property: IssueProperty, value: SelectValue): void {
-    if (choices[property].change(value)) showUpdate(property)
+  function change(property: IssueProperty, value: SelectValue, offered?: SelectValue): void {
+    if (choices[property].change(value, offered)) showUpdate(property)
   }
 
   return { choices, change, showUpdate }
