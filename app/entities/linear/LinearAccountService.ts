@@ -8,7 +8,7 @@ import {
   type LinearViewDefinition,
 } from '@/shared/linear'
 import type { TabData } from '@/shared/records'
-import { useIntegrationStore, useTabsStore, useVaultStore } from '@/store'
+import { useIntegrationDataStore, useIntegrationStore, useTabsStore, useVaultStore } from '@/store'
 import { reachVault } from '@/store/vault/reachVault'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
@@ -82,6 +82,8 @@ export class LinearAccountService extends LinearRecordService {
     if (!integration) return
     await this.closeAppTab()
     await useIntegrationStore().delete(integration)
+    // Those that a preview has brought are in the window alone.
+    useIntegrationDataStore().indexedDBDelete(this.linearIssues.map(({ id }) => id))
     this.context.tracking.trackEventV2('Linear', { action: 'Delete' })
   }
 
