@@ -12,5 +12,6 @@ export default defineConfig({
     // A machine may be busy with other things.
     setupFiles: ['scripts/setup/waitLonger.ts'],
     testTimeout: 30_000,
+    hookTimeout: 30_000,
   },
 })
