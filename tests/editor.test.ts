@@ -262,6 +262,11 @@ test.each([
     gives: `<ol>${item('<p>b</p>')}</ol><p>a</p><ol>${item('<p>c</p>')}</ol><p></p>`,
   },
   {
+    keys: ['Alt+Shift+ArrowUp'],
+    on: `<p>a</p><ul>${item('<p>|b</p>', '<p>c</p>')}</ul><p>d|</p><p>e</p>`,
+    gives: `<ul>${item('<p>b</p>', '<p>c</p>')}</ul><p>d</p><p>a</p><p>e</p>`,
+  },
+  {
     keys: ['Alt+Shift+ArrowDown', 'Control+z'],
     on: `<ul>${item(`<p>|a</p><ul>${item('<p>b</p>')}</ul>`, '<p>c</p>')}</ul><p></p>`,
     gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, '<p>c</p>')}</ul><p></p>`,

@@ -73,11 +73,12 @@ function parentOf({ depth }: { depth: number }, position: ResolvedPos) {
   return { from: position.before(depth), to: position.after(depth), depth: depth - 1 }
 }
 
-/** Of a list its items move: they may join another list. */
+/** Of a list that moves alone its items move: they may join another list. */
 function withItems(doc: Node, place: { from: number; to: number; depth: number }): MovedBlocks {
   const nodes = doc.slice(place.from, place.to).content
   const first = nodes.firstChild!
-  if (isList(first.type)) return { ...place, nodes: first.content, start: place.from + 1, list: first }
+  if (isList(first.type) && nodes.childCount === 1)
+    return { ...place, nodes: first.content, start: place.from + 1, list: first }
   const list = first.type.name === 'listItem' ? doc.resolve(place.from).parent : null
   return { ...place, nodes, start: place.from, list }
 }
