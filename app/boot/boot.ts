@@ -10,7 +10,8 @@ const steps = [
   function makeRuntimeConfig() {
     window.config = makeConfig()
     document.documentElement.dataset.os = window.config.os
-    document.documentElement.dataset.frame = window.config.systemFrame ? 'system' : 'own'
+    const { platform, systemFrame } = window.config
+    document.documentElement.dataset.frame = platform === 'desktop' && !systemFrame ? 'own' : 'system'
   },
 
   function startDatabase() {
