@@ -157,9 +157,9 @@ test('"[[" links an old page and a new one, which show a preview and know the wa
   await type(' [[gard')
   await offers('Garden plan', 'Create: gard')
   // Nothing is lost of what a quick hand writes while the search is still at work.
-  await type('\n and [[Seeds\n of [[gard\nit')
+  await type('\n and [[Seeds\n of [[gard\nit, [[garden plan]].')
   const garden = '<link title="Garden plan"></link>'
-  await holds(`<p>[[ ${garden} and <link title="Seeds"></link> of ${garden}it</p>`)
+  await holds(`<p>[[ ${garden} and <link title="Seeds"></link> of ${garden}it, ${garden}.</p>`)
   await inFile('Notes', /\[\[Garden plan.*\]\] and \[\[Seeds.*\]\] of/)
 
   await page.hover('.inline-document-link')
