@@ -171,6 +171,18 @@ test('"[[" links an old page and a new one, which show a preview and know the wa
   await page.waitForFunction(() => document.title.startsWith('Notes'))
 })
 
+test('all links to a page that is gone lead to the same new one', async () => {
+  const link = '<inline-document-link id="gone" title="Lost"></inline-document-link>'
+  await write(`<p>${link} and ${link}.</p>`)
+  for (const place of ['first', 'last']) {
+    await open('Notes')
+    await click(`.ProseMirror p > span:${place}-of-type > .inline-document-link`)
+    await page.waitForFunction(() => document.title.startsWith('Lost'))
+  }
+  const titles = await page.evaluate(() => window.services.entities.page.list().map(({ title }) => title))
+  expect(titles.filter(title => title === 'Lost')).toHaveLength(1)
+})
+
 test('an unfinished link that comes from the stored page is given up in its own place', async () => {
   await open('Garden plan')
   await page.evaluate(async () => {
