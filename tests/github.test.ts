@@ -133,6 +133,12 @@ test('it becomes a page, in which pasted addresses become mentions', async () =>
   await page.locator('[role="option"]::-p-text(An old wish)').click()
   const wish = await page.waitForSelector('.mention-line::-p-text(An old wish)')
   expect(await wish!.evaluate(mention => mention.closest('p')!.innerText)).toMatch(/More: .*An old wish/s)
+
+  await click(' Links')
+  await page.locator('.links-dropdown ::-p-text(An old wish)').click()
+  await page.waitForSelector('.github-issue-modal ::-p-text(An old wish)')
+  await page.keyboard.press('Escape')
+  await isGone('.github-issue-modal')
 })
 
 test('an item that another page is about is clipped only after a question, and the search finds items', async () => {
