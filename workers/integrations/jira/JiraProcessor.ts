@@ -116,8 +116,11 @@ export class JiraProcessor extends Runner {
     )
     if (projects.length === 0 && !owed) return
 
-    // An issue is listed only with its status, so no load counts as done without them.
-    await Promise.all(projects.flatMap(project => [controller.loadStatuses(project), controller.loadUsers(project)]))
+    // An issue is listed only with its status, so no load counts as done without them. People may come later.
+    const goOn = (error: unknown) => console.warn('The people of a project were not read', error)
+    await Promise.all(
+      projects.flatMap(project => [controller.loadStatuses(project), controller.loadUsers(project).catch(goOn)]),
+    )
     const retrieval = new IssueRetrieval(controller, await controller.getMyself())
     if (changed.length > 0) await retrieval.retrieveChanges(changed)
     await retrieval.finishFirstLoads()
