@@ -73,6 +73,9 @@ test('the keys select a page, and do nothing to it through the open controls', a
   await press('ArrowDown', 'Backspace')
   await expectTitles('Third', 'First')
   await eventually(() => expect(existsSync(join(application.folder, 'Second.md'))).toBe(false))
+
+  await press('ArrowDown', 'Tab')
+  await eventually(async () => expect(await page.$('[aria-selected="true"]')).toBeNull())
 })
 
 test('a filter narrows the list until it is taken away', async () => {
