@@ -24,7 +24,7 @@ export function moveSpanToDay({ start, end }: TaskSpan, day: Date): TaskSpan {
 /** What comes every year comes on the day of its start, and its rule has to say so. */
 export function ruleOnDay(rule: string, day: Date): string {
   const date = `BYMONTH=${day.getMonth() + 1};BYMONTHDAY=${day.getDate()}`
-  return rule.replace(/(?<=FREQ=YEARLY;)BYMONTH=\d+;BYMONTHDAY=\d+$/, date)
+  return rule.replace(/(?<=FREQ=YEARLY;)BYMONTH=\d+;BYMONTHDAY=\d+(?=;|$)/, date)
 }
 
 /** The given times of day on the task's own day, or today. */
