@@ -29,8 +29,14 @@ export function useEventEditing(event: CalendarEvent) {
       ...(fields.start && { rule: ruleOnOtherDay(rule, onClock(start), onClock(fields.start)) }),
       ...(fields.allDay !== undefined && { rule: ruleForWholeDays(rule, fields.allDay) }),
     }
-    const end = fields.allDay ? momentOfLastDay(draft.value) : draft.value.end
-    draft.value = { ...draft.value, end, ...follows, ...fields }
+    draft.value = { ...draft.value, end: endFor(fields.allDay), ...follows, ...fields }
+  }
+
+  /** Whoever ticks "All Day" and thinks better of it has the former end again. */
+  function endFor(allDay?: boolean): Date {
+    const { end } = draft.value
+    if (allDay) return momentOfLastDay(draft.value)
+    return allDay === false && +end === +momentOfLastDay(before) ? before.end : end
   }
 
   /** False when the form should stay, with what was typed. */
