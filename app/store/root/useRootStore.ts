@@ -49,11 +49,14 @@ export const useRootStore = defineStore('root', () => {
   }
 
   async function openLastVault(): Promise<void> {
+    const { entities, router } = services
     try {
-      await services.entities.vault.initialize()
+      await entities.vault.initialize()
+      // Loaded anew when there was room on the disk again.
+      if (router.currentRoute.value.query.vaults) await router.replace('/')
     } catch (error) {
       console.error('The vaults could not be opened', error)
-      await services.router.replace('/error?vaults=closed')
+      await router.replace('/error?vaults=closed')
     }
   }
 
