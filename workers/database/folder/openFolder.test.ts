@@ -408,6 +408,21 @@ test('a page that is emptied and brought back has the file that it had', async (
   }
 })
 
+test('a letter that is taken back does not bring back signs that others have replaced meanwhile', async () => {
+  disk.put('a.md', '* by hand\n')
+  application = await Application.open(disk)
+  await disk.ask['project:listRecursive']({ id: null, filepath: disk.path })
+  await load()
+  const [{ id, content }] = (await application.pages()) as [Document]
+  await application.window.save(disk.id, 'documents', { id, ...{ content: content.replace('hand', 'hands') } })
+  await vi.waitFor(() => expect(disk.read('a.md')).toBe('* by hands\n'))
+  disk.put('a.md', '- by hands\n')
+  await vi.waitFor(() => expect(disk.told()).toContain('change document a.md'), { timeout: 10_000 })
+  await application.follow()
+  await application.window.save(disk.id, 'documents', { id, ...{ content } })
+  await vi.waitFor(() => expect(disk.read('a.md')).toBe('- by hand\n'))
+})
+
 test('links in the files of other pages follow a page that is renamed or moved, and nothing else there changes', async () => {
   disk.put('Work/Plan.md', 'Text')
   disk.put('Work/Trip.md', 'Text')

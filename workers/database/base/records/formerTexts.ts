@@ -1,3 +1,5 @@
+import { remove } from 'lodash-es'
+
 interface FormerText {
   id: string
   content: string
@@ -19,4 +21,9 @@ export function rememberText(id: string, content: string, text: string | undefin
 /** Whoever empties a page and undoes it gets the file back as it was written, and not only what it said. */
 export function recallText(id: string, content: string): string | undefined {
   return formerTexts.findLast(former => former.id === id && former.content === content)?.text
+}
+
+/** Others have written the file since, in their own way. */
+export function forgetTexts(id: string): void {
+  remove(formerTexts, former => former.id === id)
 }

@@ -2,7 +2,7 @@ import { bodyOf, type Fields } from '../Fields'
 import type { SaveSettings } from '../settings'
 import { commitDrafts } from './commitDrafts'
 import { sealedTextOf, wholeRecord, type Draft } from './Draft'
-import { recallText, rememberText } from './formerTexts'
+import { forgetTexts, recallText, rememberText } from './formerTexts'
 import type { WrittenTable } from './WrittenTable'
 
 /**
@@ -57,6 +57,7 @@ export async function convertDrafts<Row extends { id: string }>(
   drafts: Draft<Row>[],
 ): Promise<void> {
   const hasNewBody = ({ given }: Draft<Row>) => Boolean(bodyOf(given, contentKey)) && given.mdContent === undefined
+  for (const { id, given } of drafts) if (given.mdContent !== undefined) forgetTexts(id)
   const changed = shouldStoreLocally ? drafts.filter(hasNewBody) : []
   if (changed.length === 0) return
 
@@ -65,10 +66,11 @@ export async function convertDrafts<Row extends { id: string }>(
     const storedContent = draft.stored ? bodyOf(draft.stored, contentKey) : ''
     rememberText(draft.id, storedContent, draft.stored?.mdContent)
     const formerText = recallText(draft.id, content)
-    const record = { type, ...wholeRecord(draft), vaultId, content }
-    if (formerText) return { ...record, mdContent: formerText }
+    const mdContent = formerText ?? draft.stored?.mdContent
+    const contentOfText = formerText ? content : storedContent
+    const record = { type, ...wholeRecord(draft), vaultId, content, mdContent }
     // Links may refer to addresses that were changed since the page was read.
-    return { ...record, storedContent: draft.stored?.mdContent?.includes(']: ') ? storedContent : undefined }
+    return { ...record, storedContent: mdContent?.includes(']: ') ? contentOfText : undefined }
   })
   const texts = inputs.length === 1 ? [await parser.parse(inputs[0]!)] : await parser.parseBatch(vaultId, inputs)
   changed.forEach(({ fields }, index) => {
