@@ -10,8 +10,8 @@ export function enterBlock({ state, view }: Editor, direction: -1 | 1): boolean 
   const { $from, empty } = state.selection
   const { content, type } = $from.parent
   const isAtEdge = empty && content.size > 0 && $from.parentOffset === (direction > 0 ? content.size : 0)
-  // A heading becomes a paragraph first, and the line of a list leaves it.
-  if (!isAtEdge || (direction < 0 && ($from.depth > 1 || type.name === 'heading'))) return false
+  // Between two blocks there is no line. A heading becomes a paragraph first, and the line of a list leaves it.
+  if (!isAtEdge || $from.depth === 0 || (direction < 0 && ($from.depth > 1 || type.name === 'heading'))) return false
   if ((direction > 0 ? joinForward : joinBackward)(state)) return false
 
   const edge = state.doc.resolve(direction > 0 ? $from.after() : $from.before())
