@@ -12,7 +12,7 @@ import { listAt, textAt, toIndexDay, toLabels } from './readValues'
 
 const inlineCode = /`[^`\n]+`/g
 /** As they stand behind the text of a task in markdown. */
-const taskDates = / +(?:(?:start|end):date(?:time)?:-?\d+|rrule:[\w-]+:RRULE:\S*)/gi
+const taskDates = /(?<! ) +(?:(?:start|end):date(?:time)?:-?\d+|rrule:[\w-]+:RRULE:\S*)/gi
 
 /** What the index knows of a record. */
 export function extractFields(kind: SearchIndex, record: SourceRecord, linearLabels: LinearLabels): IndexFields {

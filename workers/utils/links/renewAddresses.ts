@@ -6,7 +6,7 @@ import { withSlashes, type ConversionContext } from '../ConversionContext'
 
 const links = /(<a [^>]*?href=")([^"]+)/g
 /** Lines such as "[plan]: Plan.md", which give links their address. */
-const definitions = /(<p>\[[^\]^<][^\]<]*\]: *)([^<\s]+\.md(?:[?#][^<\s]*)?)(?=(?: +["'(][^<]*)?<\/p>)/g
+const definitions = /(<p>\[[^\]^<][^\]<]*\]: *)([^<\s?#]+\.md(?:[?#][^<\s]*)?)(?=(?: +["'(][^<]*)?<\/p>)/g
 
 /**
  * The page with links to where the files of other pages are now. Only those that name a file by the way there need it: the
