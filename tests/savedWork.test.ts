@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Integration } from '@/shared/records'
 import { eventually } from './harness/eventually'
 import { type Application, startApplication } from './harness/startApplication'
 import { exposeServices } from './harness/exposeServices'
@@ -15,6 +16,7 @@ beforeAll(async () => {
     utils.onboarding.setNewVaultPath(await window.hostBridge!.selectDirectory())
     utils.onboarding.setNewVaultName('Notes')
     utils.onboarding.setNewVaultType('local')
+    utils.onboarding.setNewVaultICSUrl('http://127.0.0.1:1/team.ics')
     await entities.vault.createNewVault('Settings')
     return (await entities.page.create({ title: 'Plan', content: '<p>first #draft</p>' })).id
   })
@@ -33,6 +35,15 @@ const type = (content: string) =>
     planId,
     content,
   )
+
+test('a calendar that was chosen with a new vault is in it', async () => {
+  const addresses = await application.page.evaluate(async id => {
+    const { entities, workers } = window.services
+    const sources = await workers.database.list<Integration>(entities.page.byId(id)!.vaultId, 'integrations')
+    return sources.map(({ data }) => data?.url)
+  }, planId)
+  expect(addresses).toEqual(['http://127.0.0.1:1/team.ics'])
+})
 
 test('what was done through the services is there after a restart, and in the files', async () => {
   await application.page.evaluate(async id => {

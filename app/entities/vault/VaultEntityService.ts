@@ -148,8 +148,9 @@ export class VaultEntityService extends EntityController<WindowVault> {
 
     const vault = await this.newVault(choices)
     await this.store.update({ ...vault, status: 'new' })
-    await this.connectCalendars(vault.id, choices)
     await this.store.activate({ id: vault.id, redirect: false })
+    // They are kept in the vault that is open.
+    await this.connectCalendars(vault.id, choices)
     if (choices.openExisting) this.loadExistingFolder(vault.id)
     else await this.fillNewFolder(vault)
 

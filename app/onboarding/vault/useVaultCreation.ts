@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { onBeforeUnmount, ref } from 'vue'
 import { useServices } from '@/services'
 
 /**
@@ -8,6 +8,8 @@ import { useServices } from '@/services'
 export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
   const { cloudService, config, entities, utils } = useServices()
   const loading = ref(false)
+  // Choices for a vault that was not made after all are not meant for the open one.
+  if (source === 'New Vault') onBeforeUnmount(() => utils.onboarding.clearNewVault())
 
   async function createVault(): Promise<boolean> {
     if (loading.value) return false
