@@ -124,6 +124,7 @@ test('the editor stores pages as everybody else reads them', async () => {
 })
 
 const item = (...lines: string[]) => lines.map(line => `<li>${line}</li>`).join('')
+const pageLink = '<inline-document-link title="Plan"></inline-document-link>'
 
 test.each([
   // Tasks
@@ -172,6 +173,11 @@ test.each([
     keys: ['Alt+t'],
     on: `<ul>${item('<p>a|b</p>')}</ul><p></p>`,
     gives: `<ul>${item('<p>ab</p>', '[ ] ')}</ul><p></p>`,
+  },
+  {
+    keys: ['ArrowLeft', 'Enter', '"x"'],
+    on: `<ul>${item(`<p>a${pageLink}|b</p>`)}</ul><p></p>`,
+    gives: `<ul>${item(`<p>a${pageLink}</p>`, '<p>xb</p>')}</ul><p></p>`,
   },
   { keys: ['Alt+t', '"x"'], on: '<p>a|b</p>', gives: `<p>a</p><ul>${item('[ ] x')}</ul><p>b</p>` },
   {

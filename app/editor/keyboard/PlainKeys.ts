@@ -1,4 +1,5 @@
 import { Extension, isMacOS, type Editor } from '@tiptap/core'
+import { NodeSelection } from '@tiptap/pm/state'
 
 /**
  * Keys that do what the key alone does. Deleting by words does so at the end of a line, where the engine would join
@@ -13,6 +14,7 @@ export const PlainKeys = Extension.create({
     const backspace = () => isAtEdge(editor, 0) && press(editor, 'Backspace')
     const remove = () => isAtEdge(editor, editor.state.selection.$from.parent.content.size) && press(editor, 'Delete')
     return {
+      Enter: () => openOrPass(editor),
       'Shift-Enter': () => press(editor, 'Enter'),
       'Shift-Backspace': backspace,
       'Mod-Backspace': backspace,
@@ -29,4 +31,11 @@ function isAtEdge({ state: { selection } }: Editor, offset: number): boolean {
 function press({ view }: Editor, key: string): boolean {
   const event = new KeyboardEvent('keydown', { key })
   return view.someProp('handleKeyDown', handle => handle(view, event)) ?? false
+}
+
+/** A selected mention opens, as with Space. Anything else that is selected in a line stays, and the line breaks behind it. */
+function openOrPass(editor: Editor): boolean {
+  const { selection } = editor.state
+  if (!(selection instanceof NodeSelection) || !selection.node.isInline) return false
+  return press(editor, ' ') || !editor.commands.setTextSelection(selection.to)
 }

@@ -55,7 +55,7 @@ function shiftSelection(doc: Node, selection: Selection, shift: number): Selecti
 
 function movedBlocks(doc: Node, selection: Selection): MovedBlocks | null {
   const { $from, $to, from, to } = selection
-  if (selection instanceof NodeSelection && !containers.includes($from.parent.type.name)) {
+  if (selection instanceof NodeSelection && selection.node.isBlock && !containers.includes($from.parent.type.name)) {
     return withItems(doc, { from, to, depth: $from.depth })
   }
   const range = $from.blockRange($to)

@@ -30,7 +30,7 @@ export function createPageLink(context: EditorContext) {
     addNodeView: () => createInlineView(InlineDocumentLink, context),
 
     addKeyboardShortcuts() {
-      return { g: () => follow(false), 'Shift-g': () => follow(true), Backspace: () => deleteBefore(this.editor, name) }
+      return { g: () => follow(false), G: () => follow(true), Backspace: () => deleteBefore(this.editor, name) }
     },
 
     addInputRules() {

@@ -82,7 +82,7 @@ export function createTaskActions(context: EditorContext) {
       onClose: () => {
         context.updateTabData({ taskData: {} })
         anchor.classList.remove('open')
-        editor.view.focus()
+        if (!editor.isDestroyed) editor.view.focus()
       },
     })
   }
