@@ -44,9 +44,11 @@ export class TabsService extends TabOperations {
     const { openInNewTab = false, shouldActivate } = options
     const previous = this.store.byId(group.activeTab ?? '')
     const opensBeside = openInNewTab || !previous
+    const staysBehind = openInNewTab && !(shouldActivate ?? tab.type === TabType.NEW)
     await this.run({
       name: 'openTab',
-      shouldCallForward: true,
+      // A tab that was opened behind the others is not to come forward when one steps back to that moment.
+      shouldCallForward: !staysBehind,
       tab: placed(tab),
       forward: () => this._openTab(tab, group.id, openInNewTab, shouldActivate),
       backward: () => (opensBeside ? this._closeTab(tab, group.id) : this._openTab(previous, group.id, false)),

@@ -56,6 +56,13 @@ test.each<{ name: string; steps: [string, () => unknown][] }>([
     ],
   },
   {
+    name: 'a page that is opened behind another',
+    steps: [
+      ['>100: a* b', () => openBehind('b')],
+      ['>100: c* b', () => open('c')],
+    ],
+  },
+  {
     name: 'splits and closed groups, with their widths',
     steps: [
       ['50: a* | >50: b*', () => split('b')],
