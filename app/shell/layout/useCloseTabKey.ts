@@ -8,7 +8,7 @@ import { usePlatform } from './usePlatform'
  * their own: left alone, it would close the whole window, whatever is open in it.
  */
 export function useCloseTabKey(): void {
-  const { tabs, modalStack } = useServices()
+  const { contextMenu, tabs, modalStack } = useServices()
   const store = useTabsStore()
   const { isMac } = usePlatform()
 
@@ -17,8 +17,10 @@ export function useCloseTabKey(): void {
     if (!hasModifier || event.altKey || event.shiftKey || event.key.toLowerCase() !== 'w') return
     event.preventDefault()
     const { activeTab, activeTabGroupId } = store
-    if (activeTab && activeTabGroupId && !event.repeat && !modalStack.isOpen())
-      void tabs.closeTab(activeTab, activeTabGroupId)
+    if (!activeTab || !activeTabGroupId || event.repeat || modalStack.isOpen()) return
+    // It may be that of the tab.
+    contextMenu.hide()
+    void tabs.closeTab(activeTab, activeTabGroupId)
   }
 
   onMounted(() => window.addEventListener('keydown', handleKeyDown, { capture: true }))
