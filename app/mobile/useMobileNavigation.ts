@@ -16,7 +16,9 @@ export function useMobileNavigation() {
   /** A screen that a link has opened has none before it. */
   async function back(): Promise<void> {
     await utils.mobile.closeKeyboard()
-    if (router.options.history.state.back) router.back()
+    const { back: before, current } = router.options.history.state
+    // The first screen may stand there twice, since the phone's own way back was taken over.
+    if (before && before !== current) router.back()
     else await router.replace('/mobile/sidebar?level=0')
   }
 

@@ -157,9 +157,10 @@ export class LinearEntityService extends LinearAccountService {
 
   /** Opens the page that is about the issue, a new one if there is none. */
   async openClip(issue: DeserializedIssue): Promise<void> {
-    const { modalStack, tabs } = this.context
+    const { modalStack, router, tabs, utils } = this.context
     await modalStack.hideAll()
     const page = this.getClip(issue.id) ?? (await this.createPageFromEntity(issue))
+    if (utils.isMobile) return void (await router.push({ path: `/mobile/documents/${page.id}`, query: { level: 1 } }))
     await tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
   }
 
