@@ -16,6 +16,9 @@ import { RepositoryLoad } from './RepositoryLoad'
 
 const asAccount = (integration: Integration) => integration as GithubAccountIntegration
 
+/** Some repositories are closed to the account. */
+class NoAccess extends SourceFailure {}
+
 /** Keeps the issues and pull requests of the chosen repositories. */
 export class GithubIntegration extends Runner {
   override readonly name = IntegrationType.GITHUB
@@ -62,7 +65,11 @@ export class GithubIntegration extends Runner {
 
   protected async run(integration: Integration): Promise<Partial<Integration>> {
     const startedAt = Date.now()
-    await this.loadRepositories(integration, asAccount(integration).data.repositories)
+    await this.loadRepositories(integration, asAccount(integration).data.repositories).catch((error: unknown) => {
+      // The others were read, and have time until the next run.
+      if (error instanceof NoAccess) this.lastRuns.set(integration.id, startedAt)
+      throw error
+    })
     this.lastRuns.set(integration.id, startedAt)
     return { lastRunTimestamp: startedAt }
   }
@@ -91,7 +98,7 @@ export class GithubIntegration extends Runner {
         closed.push(getRepositoryName(id))
       }
     }
-    if (closed.length > 0) throw new SourceFailure(`GitHub gives no access to ${closed.join(', ')}.`)
+    if (closed.length > 0) throw new NoAccess(`GitHub gives no access to ${closed.join(', ')}.`)
   }
 
   private async loadUserList(integration: Integration, list: GithubList): Promise<void> {
