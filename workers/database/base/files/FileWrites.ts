@@ -387,11 +387,8 @@ export class FileWrites<Row extends { id: string }> {
   private async completeDeleted({ onDisk, deleted }: OwedWrite): Promise<FileOutcome | null> {
     const text = markdownOf(deleted ?? null)
     if (!deleted || text === undefined || text === markdownOf(onDisk)) return null
-    const filepath = pathOf(onDisk) ?? ''
-    // It may have gone with its folder, which is not to be made anew.
-    const { payload: isThere } = await this.repository.context.invoke('deviceService', 'entity:exists', { filepath })
-    if (!isThere) return null
-    const latest: CommonFields = { ...deleted, filepath }
+    // Its folder may have gone before and is made anew for that: an empty folder costs less than words.
+    const latest: CommonFields = { ...deleted, filepath: pathOf(onDisk) }
     const outcome = await this.repository.writeToDevice(latest as Row, onDisk as Row)
     if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
     return outcome?.failure?.code === FileFailureCode.UNAVAILABLE ? outcome : null
