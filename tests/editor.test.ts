@@ -38,7 +38,8 @@ async function open(title: string): Promise<void> {
     await tabs.openTab(tabs.createNewTabObject(id, 'document'))
   }, title)
   await page.waitForFunction(name => document.title.startsWith(name), {}, title)
-  await page.waitForSelector('.ProseMirror')
+  // By then the caret is where the page puts it.
+  await page.waitForSelector('.ProseMirror-focused')
 }
 
 const storedContent = (title: string) =>
@@ -411,6 +412,24 @@ test('a click on a link opens it once, or the page whose file it names', async (
   await eventually(() => expect(openAddress).toHaveBeenLastCalledWith('mailto:b@example.org'))
   expect(openAddress.mock.calls.flat()).toEqual(['https://a.example/', 'mailto:b@example.org'])
   await eventually(async () => expect(await page.title()).toBe('Other | velnor'))
+  await open('Plan')
+})
+
+test('the page of a day that is linked from a folder belongs to My Day', async () => {
+  await page.evaluate(async () => {
+    const { entities, tabs } = window.services
+    const projectId = await entities.folder.newFolder({ name: 'Trip' })
+    const { id } = await entities.page.create({ title: 'Route', content: '<p></p>', projectId })
+    await tabs.openTab(tabs.createNewTabObject(id, 'document'))
+  })
+  await page.waitForFunction(() => document.title.startsWith('Route'))
+  await page.locator('.ProseMirror').click()
+  await press('"[[tomorrow"', 'Enter')
+  await page.waitForSelector('.ProseMirror .inline-document-link')
+  const folders = await page.evaluate(() =>
+    window.services.entities.page.list().flatMap(({ dailyDoc, projectId }) => (dailyDoc ? [projectId ?? null] : [])),
+  )
+  expect(new Set(folders)).toEqual(new Set([null]))
   await open('Plan')
 })
 
