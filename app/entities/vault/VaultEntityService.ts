@@ -150,7 +150,10 @@ export class VaultEntityService extends EntityController<WindowVault> {
     await this.store.update({ ...vault, status: 'new' })
     await this.store.activate({ id: vault.id, redirect: false })
     // They are kept in the vault that is open.
-    await this.connectCalendars(vault.id, choices)
+    await this.connectCalendars(vault.id, choices).catch((error: unknown) => {
+      console.error('The calendars of a new vault were not connected', error)
+      this.context.utils.showMiscNotification('The calendar could not be connected')
+    })
     if (choices.openExisting) this.loadExistingFolder(vault.id)
     else await this.fillNewFolder(vault)
 
