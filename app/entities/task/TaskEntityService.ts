@@ -120,7 +120,8 @@ export class TaskEntityService extends EntityController<Task> {
 
   async onCompletedToggle(task: Task, delay: boolean): Promise<void> {
     const isComputed = task.recurrentId && (task.status === 'new' || !this.store.byRecurrentId(task.recurrentId))
-    if (isComputed) await this.store.update({ ...task, status: 'created' })
+    // It is there at once. Until it is stored, a large vault may have to arrive first.
+    if (isComputed) void this.store.update({ ...task, status: 'created' })
 
     const completed = !this.store.isTicked(task)
     if (delay) this.store.queueStatus({ id: task.id, status: completed })

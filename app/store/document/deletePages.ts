@@ -50,6 +50,7 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
   function forget(ids: readonly string[]): void {
     saving.saver.discard(edit => ids.includes(edit.fields.id))
     for (const id of ids) {
+      services.entities.page.forgetExceptions(tables.pages.get(id))
       const taskIds = new Set([...(tables.maps.get(id)?.tasks ?? []), ...tables.tasks.onPage(id)])
       services.entities.task.forgetTasks([...taskIds], { id })
     }
