@@ -195,7 +195,8 @@ export class PageEntityService extends PageContentService {
     await entities.version.createVersionFromPage(pageId)
     // A version does not name what the page did not have, and what a save does not name stays.
     const { content, title, icon = null, pageStatus = null } = version.content
-    await this.saveToStore({ id: pageId, content, title, icon, pageStatus, updateId: crypto.randomUUID() })
+    const restored = { content: content || '<p></p>', title, icon, pageStatus }
+    await this.saveToStore({ id: pageId, ...restored, updateId: crypto.randomUUID() })
     tracking.trackEventV2('Version History', { action: 'Restore', entityId: pageId })
   }
 
