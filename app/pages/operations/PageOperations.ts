@@ -33,7 +33,7 @@ export class PageOperations {
 
   async newPage(given: Partial<Document> = {}, options: { showNotification?: boolean } = {}): Promise<string> {
     const { entities, tabs } = this.services
-    const folder = entities.folder.getActiveFolder()
+    const folder = given.projectId ? entities.folder.byId(given.projectId) : entities.folder.getActiveFolder()
     const sharesFolder = !given.sharingUuid && folder?.sharingUuid
     const page: Document = {
       ...entities.page.newPage(crypto.randomUUID()),
