@@ -23,12 +23,19 @@ export function useHostMessages(): void {
     if (event) openEventModal(event, modalStack)
   }
 
+  /** The Quick Capture window then shows that it could not be saved, and keeps the text. */
+  function refuseWhileLocked(): void {
+    if (services.encryption.isVaultLocked) throw new Error('The vault is locked')
+  }
+
   async function captureLine(text: string): Promise<void> {
+    refuseWhileLocked()
     await appendToToday(text)
     tracking.trackEvent('quick-capture', { action: 'submit' })
   }
 
   async function capturePage(page: CapturedPage): Promise<void> {
+    refuseWhileLocked()
     await createCapturedPage(page)
     tracking.trackEvent('quick-capture-add-page')
   }
