@@ -3,7 +3,7 @@ import { SearchIndex, TabType } from '@/shared/constants'
 import { extractDate, parseDayKey } from '@/shared/dates'
 import type { TabData } from '@/shared/records'
 import { openEventModal } from '@/shell/openEventModal'
-import { reachVault, useDocumentStore, useEventStore } from '@/store'
+import { reachVault, useDocumentStore, useEventStore, useIntegrationDataStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 import { trackerOf, type SearchRow } from './SearchRow'
 
@@ -19,7 +19,7 @@ export async function openSearchRow(
   event?: ChoiceEvent,
   source?: TrackingActionSource,
 ): Promise<void> {
-  const { tabs, entities, events, modalStack, shortcutsManager, utils } = services
+  const { encryption, tabs, entities, events, modalStack, shortcutsManager, utils } = services
   const open = (entityId: string, type: TabType, data?: TabData) =>
     tabs.openTabWithEvent(tabs.createNewTabObject(entityId, type, data), event)
   const openDay = (date: Date | null, data?: TabData) =>
@@ -27,7 +27,11 @@ export async function openSearchRow(
 
   if (!row.isActiveVault) await reachVault(row.vaultId)
   const tracker = trackerOf(row)
-  if (tracker) return void entities[tracker].openModal(row.id, source)
+  if (tracker) {
+    const items = useIntegrationDataStore()
+    if (!items.isLoaded) await items.refresh()
+    return void entities[tracker].openModal(row.id, source)
+  }
 
   switch (row.searchIndexType) {
     case SearchIndex.COMMANDS:
@@ -39,6 +43,7 @@ export async function openSearchRow(
     case SearchIndex.ASSISTANT_QUERY:
       return events.emit('open-full-search', { query: row.query, type: 'assistant' })
     case SearchIndex.NEW_DOCUMENT:
+      if (encryption.isVaultLocked) return encryption.openPassphraseModal()
       return open(await utils.page.newPage({ title: row.title.trim() }), TabType.DOCUMENT)
     case SearchIndex.VIEW:
       return open(row.id, TabType.VIEW)
