@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { IntegrationType } from '@/shared/constants'
 import { namedModals } from '@/ui/namedScreens'
 import { useKnownVaults } from '../vault/useKnownVaults'
+import { useVaultStore } from '../vault/useVaultStore'
 
 interface IntegrationConnector {
   createIntegration(connection: { vaultId: string; redirect?: boolean }): Promise<unknown>
@@ -26,6 +27,8 @@ export async function connectIntegration(services: AppServices, authString: stri
   const [type = '', ...values] = authString.split('&')
   const connection = readConnection(type, values)
   if (!connection) return
+  // The link may have started the application.
+  await useVaultStore().whenListed()
   const isExpected = takeExpected(authString) || takeExpected(`${type}:${connection.vaultId}`)
   const isChecked = type === IntegrationType.GOOGLE_CALENDAR
   if (!isExpected && !isChecked && !(await askForConsent(services, type, connection.vaultId))) return

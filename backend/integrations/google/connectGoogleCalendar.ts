@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { calendar_v3 } from '@googleapis/calendar'
 import { IntegrationType } from '@/shared/constants'
 import { createIntegrationRecord } from '@/shared/integrations/BaseIntegration'
+import type { Integration } from '@/shared/records'
 import type { Backend } from '../../Backend'
 import { askProvider, type OAuthTokens } from '../../outside/oauth'
 import type { Scope } from '../../records/Records'
@@ -22,7 +23,7 @@ export async function connectGoogleCalendar(backend: Backend, scope: Scope, toke
   if (!records.hasVault(scope.userId, scope.vaultId)) throw new Error('The vault is gone')
 
   const grants = new GoogleGrants(backend)
-  const known = grants.integrationOf(scope, email)
+  const known = grants.integrationOf(scope, email) ?? findRecordOf(records, scope, email)
   const id = known ?? randomUUID()
   const calendars = entries.map(
     ({ id, summary, summaryOverride, backgroundColor, accessRole, primary, selected, defaultReminders }) => ({
@@ -38,6 +39,12 @@ export async function connectGoogleCalendar(backend: Backend, scope: Scope, toke
   if (!known) records.create(scope, 'integrations', [record])
   grants.keep(scope, id, email, refreshToken)
   live.announce(scope, 'integrations')
+}
+
+/** A vault that has come back to the cloud has its record still, and none of the account's tokens. */
+function findRecordOf(records: Backend['records'], scope: Scope, email: string): string | undefined {
+  const { json } = records.list(scope, 'integrations', { since: 0, isDeleted: false })
+  return (JSON.parse(json) as Integration[]).find(({ data }) => data?.googleAccountEmail === email)?.id
 }
 
 async function listCalendars(api: string, token: string): Promise<calendar_v3.Schema$CalendarListEntry[]> {
