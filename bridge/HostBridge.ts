@@ -12,6 +12,8 @@ export interface DirectoryOptions {
 export interface DroppedFile {
   path: string
   data: Uint8Array
+  /** In milliseconds. */
+  modifiedAt?: number
 }
 
 /** The settings of this device. A dotted key reaches into nested values. */

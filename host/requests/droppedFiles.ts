@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import sanitize from 'sanitize-filename'
@@ -26,15 +26,16 @@ export function registerDroppedFiles(
 /** Answers the paths of the files and folders that lay at the top. */
 export async function writeDroppedFiles(folder: string, files: readonly DroppedFile[]): Promise<string[]> {
   const topNames = new Set<string>()
-  for (const { path, data } of files) {
+  for (const { path, data, modifiedAt } of files) {
     const names = path
       .split('/')
-      .map(name => sanitize(name))
-      .filter(Boolean)
+      .map(name => (process.platform === 'win32' ? sanitize(name) : name))
+      .filter(name => !['', '.', '..'].includes(name))
     if (!names[0]) continue
     const file = join(folder, ...names)
     await mkdir(dirname(file), { recursive: true })
     await writeFile(file, data)
+    if (modifiedAt) await utimes(file, modifiedAt / 1000, modifiedAt / 1000)
     topNames.add(names[0])
   }
   return [...topNames].map(name => join(folder, name))

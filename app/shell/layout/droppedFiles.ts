@@ -10,7 +10,8 @@ export async function readDroppedFiles(items: DataTransferItemList): Promise<Dro
 async function readEntry(entry: FileSystemEntry): Promise<DroppedFile[]> {
   if (isFile(entry)) {
     const file = await new Promise<File>((resolve, reject) => entry.file(resolve, reject))
-    return [{ path: entry.fullPath.replace(/^\//, ''), data: new Uint8Array(await file.arrayBuffer()) }]
+    const data = new Uint8Array(await file.arrayBuffer())
+    return [{ path: entry.fullPath.replace(/^\//, ''), data, modifiedAt: file.lastModified }]
   }
   const children = isFolder(entry) ? await listFolder(entry) : []
   return (await Promise.all(children.map(readEntry))).flat()
