@@ -20,14 +20,16 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
   const { folders, pages, attachments, unsupported, unreadable } = findChanges(entries, new StoredFiles())
   for (const { id, filepath } of unsupported) tools.reporter.skip({ id, filepath, reason: UNSUPPORTED })
   for (const { id, filepath, failure } of unreadable) tools.reporter.skip({ id, filepath, reason: reasonOf(failure) })
-  tools.reporter.increaseTotal(pages.length + attachments.length)
+  // A vault without a folder keeps only the images that its pages show.
+  const copied = tools.vault.filepath ? attachments.length : 0
+  tools.reporter.increaseTotal(pages.length + copied)
 
   const newFolders = await copyFolders(tools, folders)
   // Links and images are found where the files lay, and then follow to where they lie now.
   await indexAttachments(tools, attachments)
   await indexPages(tools, pages)
   const copies = await copyAttachments(tools, attachments, newFolders)
-  tools.reporter.progress(attachments.length)
+  tools.reporter.progress(copied)
 
   const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
   const copiedTasks = new CopiedTasks(tools)
