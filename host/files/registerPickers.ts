@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises'
+import { safeFileName } from '@/shared/vaultFolder'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
 import { registerDroppedFiles } from '../requests/droppedFiles'
@@ -39,9 +40,10 @@ export function registerPickers(host: Host, layer: FileLayer): void {
   registerDroppedFiles(host, path => layer.allowReading(path))
 
   requests.register('system:saveAs', async ({ data, filename }) => {
-    const path = await orTyped(pickers.saveFile({ fileName: filename }), {
+    const fileName = safeFileName(filename, 'Untitled')
+    const path = await orTyped(pickers.saveFile({ fileName }), {
       kind: 'new file',
-      fileName: filename,
+      fileName,
       buttonLabel: 'Save',
     })
     if (!path) return false
