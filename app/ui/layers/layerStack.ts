@@ -13,13 +13,18 @@ interface StackedLayer {
   zIndex: number
 }
 
-const lowest = 1000
 const stack: StackedLayer[] = []
+let highest = 1000
 
-/** Returns the new layer's place; higher is nearer to the user. */
+/** A place above all that was opened or shown before; higher is nearer to the user. */
+export function takePlace(): number {
+  return ++highest
+}
+
+/** Returns the new layer's place. */
 export function openLayer(layer: Layer): number {
   if (!stack.length) window.addEventListener('keydown', handleKey, { capture: true })
-  const zIndex = (stack.at(-1)?.zIndex ?? lowest) + 1
+  const zIndex = takePlace()
   stack.push({ layer, zIndex })
   return zIndex
 }

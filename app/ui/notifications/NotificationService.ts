@@ -1,6 +1,7 @@
 import { shallowReactive, type Component } from 'vue'
 import type { TaskActions } from '@/shared/constants'
 import type { Task } from '@/shared/records'
+import { takePlace } from '../layers/layerStack'
 import { windowPlaces } from '../namedScreens'
 import { resolveComponent, type ShownContent } from '../shownComponent'
 
@@ -16,6 +17,7 @@ export interface Toast {
   readonly id: number
   readonly component: Component
   readonly bind: Record<string, unknown>
+  readonly zIndex: number
 }
 
 /** More would hide what the user is working on. */
@@ -27,7 +29,7 @@ export class NotificationService {
   private lastId = 0
 
   show({ component, bind = {} }: ToastRequest): void {
-    this.toasts.push({ id: ++this.lastId, component: resolveComponent(component), bind })
+    this.toasts.push({ id: ++this.lastId, component: resolveComponent(component), bind, zIndex: takePlace() })
     if (this.toasts.length > MAX_TOASTS) this.toasts.shift()
   }
 
