@@ -41,9 +41,12 @@ const untilClosed: [start: RegExp, end: RegExp][] = [
   [/^ {0,3}<![A-Za-z]/, />/],
 ]
 
+/** As it has to be written to be one. */
+export const htmlTag =
+  /<\/?([A-Za-z][A-Za-z0-9-]*)(?:\s+[A-Za-z_:][\w.:-]*(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?)*\s*\/?>/
+
 /** A single tag on its line; it opens such a block only where no text goes before it. */
-const loneTag =
-  /^ {0,3}<\/?[A-Za-z][A-Za-z0-9-]*(?:\s+[A-Za-z_:][\w.:-]*(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?)*\s*\/?>[ \t]*$/
+const loneTag = new RegExp(`^ {0,3}${htmlTag.source}[ \\t]*$`)
 
 export function startsWithLoneTag(line: string): boolean {
   return line.includes('<') && loneTag.test(line)

@@ -1,3 +1,4 @@
+import { htmlTag } from '../blockStarts'
 import { isReadTag } from '../reader/inline/htmlTags'
 
 const tagPattern = /<(\/?)([A-Za-z][A-Za-z0-9-]*)(?:\s[^<>]*)?\/?>/g
@@ -26,7 +27,16 @@ export function escapeNames(text: string, htmlNames: ReadonlySet<string>): strin
 /** Every "<", save for those of HTML that the reader will not touch. */
 export function escapeAngles(text: string, htmlNames: ReadonlySet<string>): string {
   return text.replace(/<(?:\/?([A-Za-z][A-Za-z0-9-]*))?/g, (opening, name: string | undefined) => {
-    const isKept = name && htmlNames.has(name.toLowerCase()) && !isReadTag(name.toLowerCase())
-    return isKept ? opening : `\\${opening}`
+    return name && isLeftAlone(name, htmlNames) ? opening : `\\${opening}`
   })
+}
+
+/** The tags of that HTML. A backslash in one of them would stay there. */
+export function findTagsLeftAlone(text: string, htmlNames: ReadonlySet<string>): RegExpExecArray[] {
+  if (!text.includes('<')) return []
+  return [...text.matchAll(new RegExp(htmlTag, 'g'))].filter(([, name = '']) => isLeftAlone(name, htmlNames))
+}
+
+function isLeftAlone(name: string, htmlNames: ReadonlySet<string>): boolean {
+  return htmlNames.has(name.toLowerCase()) && !isReadTag(name.toLowerCase())
 }

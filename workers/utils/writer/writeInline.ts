@@ -1,5 +1,5 @@
 import type { Mark, Node } from '@tiptap/pm/model'
-import { escapeAngles, escapeNames } from './htmlInText'
+import { escapeAngles, escapeNames, findTagsLeftAlone } from './htmlInText'
 import type { Caution, Writing } from './Writing'
 import { writeLink, writeOwnAddress } from './writeLink'
 import { writeMention } from './writeMention'
@@ -128,8 +128,10 @@ const asWritten =
   /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\](?:\([^()\n]*\)|\[[^[\]\n]*\])(?:\](?:\([^()\n]*\)|\[[^[\]\n]*\]))?|<\/?[A-Za-z][^<>\n]*>/g
 
 function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: ReadonlySet<string>): string {
-  if (angles) return breakAddresses(escapeAngles(escapePunctuation(text), htmlNames))
-  return escapeNames(signs ? escapeAround(text) : text, htmlNames)
+  if (!angles)
+    return escapeNames(signs ? escapeAround(text, text.matchAll(asWritten), escapePunctuation) : text, htmlNames)
+  const escape = (part: string) => breakAddresses(escapeAngles(escapePunctuation(part), htmlNames))
+  return escapeAround(text, findTagsLeftAlone(text, htmlNames), escape)
 }
 
 /** Text that follows an address without a blank would become a part of it. */
@@ -141,14 +143,14 @@ function breakAddresses(text: string): string {
 }
 
 /** A backslash would belong to an address, and what means nothing to a page may mean something to others. */
-function escapeAround(text: string): string {
+function escapeAround(text: string, keptParts: Iterable<RegExpExecArray>, escape: (part: string) => string): string {
   let escaped = ''
   let end = 0
-  for (const { 0: kept, index } of text.matchAll(asWritten)) {
-    escaped += escapePunctuation(text.slice(end, index)) + kept
+  for (const { 0: kept, index } of keptParts) {
+    escaped += escape(text.slice(end, index)) + kept
     end = index + kept.length
   }
-  return escaped + escapePunctuation(text.slice(end))
+  return escaped + escape(text.slice(end))
 }
 
 function escapePunctuation(text: string): string {
