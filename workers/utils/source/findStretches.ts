@@ -76,11 +76,22 @@ export function findLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>
   return hasLostAddress ? { ...stretch, isKept: false, hasLostAddress } : stretch
 }
 
-/** The same with the changes grown by so many blocks to each side, for those that get in each other's way. */
-export function widenChanges(stretches: readonly Stretch[], reach: number): Stretch[] {
+/**
+ * The same with the changes grown by so many blocks to each side, for those that get in each other's way. So can blocks
+ * between which something was taken out.
+ */
+export function widenChanges(stretches: readonly Stretch[], pieces: readonly Piece[], reach: number): Stretch[] {
+  const places = new Map(pieces.map((piece, at) => [piece, at]))
+  const hasNewNeighbour = stretches.map((stretch, at) => {
+    const above = at > 0 ? places.get(stretches[at - 1]!.pieces.at(-1)!) : -1
+    return above === undefined || places.get(stretch.pieces[0]!) !== above + 1
+  })
   const widened: Stretch[] = []
   stretches.forEach((stretch, at) => {
-    const isKept = stretches.slice(Math.max(0, at - reach), at + reach + 1).every(near => near.isKept)
+    const [first, end] = [Math.max(0, at - reach), at + reach + 1]
+    const isKept =
+      stretches.slice(first, end).every(near => near.isKept) &&
+      !hasNewNeighbour.slice(Math.max(0, at - reach + 1), end).includes(true)
     const last = widened.at(-1)
     if (isKept || !last || last.isKept) widened.push({ ...stretch, isKept })
     else Object.assign(last, { units: last.units.concat(stretch.units), pieces: last.pieces.concat(stretch.pieces) })

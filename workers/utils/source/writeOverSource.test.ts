@@ -137,6 +137,13 @@ test.each([
     to: '$2$1',
     written: 'b\n# c\n# d\n## a ##\ne',
   },
+  {
+    name: "blocks that get in each other's way when one between them goes leave the rest alone",
+    text: '* __a__\n\nb\n\n\tc\n\nd\n\n\te\n',
+    from: '<p>d</p>',
+    to: '',
+    written: '* __a__\n\nb\n\n```\nc\n```\n\n\n```\ne\n```\n',
+  },
 ])('$name', ({ text, from, to, written }) => {
   const { read, write } = openVault()
   expect(write(read(text).replace(from, to), text)).toBe(written)

@@ -68,7 +68,7 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   for (const { write, reach, keepsGaps, splitsItems } of attempts) {
     if (splitsItems && !hasNested) continue
     const { pieces, stretches } = splitsItems ? byItem() : byBlock()
-    const tried = widenChanges(stretches, reach)
+    const tried = widenChanges(stretches, pieces, reach)
     const models = findListModels(tried)
     const written = tried.map(stretch =>
       stretch.isKept
