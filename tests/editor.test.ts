@@ -237,6 +237,16 @@ test.each([
   },
   { keys: ['Backspace'], on: '<p>a</p><pre><code>|b\nc</code></pre><p></p>', gives: '<p>a</p><p>b</p><p>c</p><p></p>' },
   {
+    keys: ['Control+Alt+2'],
+    on: '<p>|a</p><pre><code>b\nc|</code></pre>',
+    gives: '<h2>a</h2><h2>b</h2><h2>c</h2><p></p>',
+  },
+  {
+    keys: ['Control+Shift+8', '"x"'],
+    on: '<pre><code>a\nb|c\nd</code></pre><p></p>',
+    gives: `<p>a</p><ul>${item('<p>bxc</p>')}</ul><p>d</p><p></p>`,
+  },
+  {
     keys: ['Delete'],
     on: `<ul>${item('<p>a|</p>')}</ul><pre><code>b\nc\nd</code></pre><p></p>`,
     gives: `<ul>${item('<p>ab</p>')}</ul><pre><code>c\nd</code></pre><p></p>`,

@@ -1,11 +1,18 @@
 import type { CommandProps } from '@tiptap/core'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { separateCodeLines } from '../embeds/code/codeCommands'
 import { makeList, selectedLines, type ListName } from '../selection/convertToList'
 import { liftOutOfLists } from './liftLines'
 
 /** Several lines become one list together, or none. The engine can do that with one line only. */
-export function toggleList({ tr, commands, dispatch }: CommandProps, name: ListName): boolean {
+export function toggleList({ tr, commands, dispatch, chain }: CommandProps, name: ListName): boolean {
   const { $from, $to } = tr.selection
+  if (dispatch && $from.parent.type.spec.code && $from.sameParent($to)) {
+    separateCodeLines(tr)
+    return chain()
+      .command(props => toggleList(props, name))
+      .run()
+  }
   const lines = selectedLines(tr.selection)
   const isOneLine = $from.parent.isTextblock && $from.sameParent($to)
   if (!lines || isOneLine) return commands.toggleList(name, 'listItem')

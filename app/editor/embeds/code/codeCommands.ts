@@ -92,14 +92,30 @@ export const keepIndent = inCode(({ text, from, to }, transaction) => {
   return transaction.insertText(`\n${INDENT.repeat(Math.floor(blanks.length / INDENT.length))}`)
 })
 
-/** A paragraph for each line. The engine would run them all together. */
-export const codeToParagraphs = inCode(({ text, start, from }, transaction) => {
-  const { schema } = transaction.doc.type
-  const lines = text.split('\n').map(line => schema.node('paragraph', null, line ? schema.text(line) : undefined))
-  transaction.replaceWith(start - 1, start + text.length + 1, lines)
-  const caret = start + from + lineStarts(text, 0, from).length - 1
-  return select(transaction, caret, caret)
-})
+/** All code in the selection becomes paragraphs, one for each line. The engine would run the lines together. */
+export function separateCodeLines(transaction: Transaction): void {
+  const { doc, selection } = transaction
+  const { schema } = doc.type
+  const blocks: { text: string; position: number }[] = []
+  doc.nodesBetween(selection.from, selection.to, (block, position) => {
+    if (block.type.spec.code) blocks.push({ text: block.textContent, position })
+    return !block.isTextblock
+  })
+  for (const { text, position } of blocks.toReversed()) {
+    const lines = text.split('\n').map(line => schema.node('paragraph', null, line ? schema.text(line) : undefined))
+    transaction.replaceWith(position, position + text.length + 2, lines)
+  }
+  if (!blocks.length || !(selection instanceof TextSelection)) return
+  // With each line before a place come the edges of one more paragraph, in place of a line break.
+  const [anchor, head] = [selection.anchor, selection.head].map(place =>
+    blocks.reduce((moved, { text, position }) => {
+      return moved + text.slice(0, Math.max(0, place - position - 1)).split('\n').length - 1
+    }, place),
+  )
+  select(transaction, anchor!, head!)
+}
+
+export const codeToParagraphs = inCode((_code, transaction) => separateCodeLines(transaction))
 
 /** At the start of code below a text. The engine would run all of its lines together in the last one of that text. */
 export const separateLines: Command = (state, dispatch) => {

@@ -1,4 +1,4 @@
-import type { KeyboardShortcutCommand } from '@tiptap/core'
+import { commands as engineCommands, getNodeType, type KeyboardShortcutCommand } from '@tiptap/core'
 import type { Command } from '@tiptap/pm/state'
 import { chainCommands } from '@tiptap/pm/commands'
 import type { Editor } from '@tiptap/vue-3'
@@ -23,6 +23,19 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
       () =>
       ({ node, editor, getPos }) =>
         new CodeBlockComponent(node, editor as Editor, getPos),
+
+    addCommands() {
+      return {
+        ...this.parent?.(),
+        setNode:
+          (nameOrType, attributes) =>
+          ({ tr, chain, dispatch }) => {
+            const isCode = getNodeType(nameOrType, tr.doc.type.schema).spec.code
+            if (dispatch && !isCode) code.separateCodeLines(tr)
+            return chain().command(engineCommands.setNode(nameOrType, attributes)).run()
+          },
+      }
+    },
 
     addKeyboardShortcuts() {
       const { editor, type } = this
