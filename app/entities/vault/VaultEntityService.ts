@@ -1,5 +1,6 @@
 import { DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
+import { isInsideFolder } from '@/shared/vaultFolder'
 import {
   useAuthStore,
   useDocumentStore,
@@ -17,6 +18,9 @@ import {
 import { EntityController } from '../EntityController'
 
 const MOST_SAME_NAMES = 20
+
+/** The pages of one vault would be those of another as well. */
+export class VaultInVault extends Error {}
 
 /** Starts the window's vaults, makes new ones, and moves a vault between the cloud and a folder on disk. */
 export class VaultEntityService extends EntityController<WindowVault> {
@@ -146,6 +150,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
       return known
     }
 
+    if (this.wouldShareFiles(choices)) throw new VaultInVault('The folder of a new vault lies in another one')
     const vault = await this.newVault(choices)
     await this.store.update({ ...vault, status: 'new' })
     await this.store.activate({ id: vault.id, redirect: false })
@@ -168,6 +173,21 @@ export class VaultEntityService extends EntityController<WindowVault> {
     return this.store.list.find(({ filepath }) => filepath && filepath === folder)
   }
 
+  /** Whoever made a vault there would find its pages in the other one too. */
+  isInVault(path: string): boolean {
+    const { sep } = this.context.config
+    return this.store.list.some(
+      ({ filepath }) => filepath && (filepath === path || isInsideFolder(path, filepath, sep)),
+    )
+  }
+
+  private wouldShareFiles({ filepath: place, openExisting }: NewVaultConfig): boolean {
+    if (!place) return false
+    const { sep } = this.context.config
+    const isAround = ({ filepath }: Vault) => Boolean(filepath && isInsideFolder(filepath, place, sep))
+    return this.isInVault(place) || (openExisting && this.store.list.some(isAround))
+  }
+
   private async newVault({ name, color, type, filepath, openExisting }: NewVaultConfig): Promise<Vault> {
     const now = new Date().toISOString()
     const folder = filepath && !openExisting ? await this.createFolder(filepath, name) : filepath
@@ -179,10 +199,12 @@ export class VaultEntityService extends EntityController<WindowVault> {
     const base = vaultName.trim() || 'New Vault'
     for (let count = 1; count <= MOST_SAME_NAMES; count++) {
       const name = count === 1 ? base : `${base} ${count}`
+      const folder = parent.replace(/[\\/]$/, '') + this.context.config.sep + name
+      // Also of one whose folder is away: it would fill the new one with its pages.
+      if (this.isInVault(folder)) continue
       const created = await window.hostBridge?.createFolder(parent, name)
       if (created) return created
-      const existing = parent + this.context.config.sep + name
-      if (!this.vaultIn(existing) && (await this.isEmptyFolder(existing))) return existing
+      if (await this.isEmptyFolder(folder)) return folder
     }
     throw new Error('The folder of the new vault could not be made')
   }

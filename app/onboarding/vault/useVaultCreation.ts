@@ -1,4 +1,5 @@
 import { onBeforeUnmount, ref } from 'vue'
+import { VaultInVault } from '@/entities/vault/VaultEntityService'
 import { useServices } from '@/services'
 
 /**
@@ -22,7 +23,10 @@ export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
       loading.value = false
       console.error('The vault could not be made', error)
       utils.showMiscNotification('The vault could not be created', {
-        description: 'Please check that the folder can be written to.',
+        description:
+          error instanceof VaultInVault
+            ? 'Select a folder outside your other vaults'
+            : 'Please check that the folder can be written to.',
       })
       return false
     }

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { useServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import { isInsideFolder, safeFileName } from '@/shared/vaultFolder'
+import { safeFileName } from '@/shared/vaultFolder'
 
 /** Gives a vault a folder on disk, and takes it away again. */
 export function useVaultFolder(vault: () => Vault) {
@@ -31,18 +31,11 @@ export function useVaultFolder(vault: () => Vault) {
     const parent = await window.hostBridge?.selectDirectory({ canCreate: true })
     if (!parent) return null
     const filepath = parent.replace(/[\\/]$/, '') + config.sep + safeFileName(vault().name, 'Untitled vault')
-    if (isInOtherVault(filepath)) return refuse('Select a folder outside your other vaults')
+    if (entities.vault.isInVault(filepath)) return refuse('Select a folder outside your other vaults')
     if (await exists(filepath)) return (await isEmpty(filepath)) ? filepath : refuse('Select empty folder')
 
     await entities.vault.createVaultFolder(filepath)
     return (await exists(filepath)) ? filepath : refuse('The folder could not be created')
-  }
-
-  /** That vault would take all these pages for its own. */
-  function isInOtherVault(path: string): boolean {
-    return entities.vault
-      .list()
-      .some(({ filepath }) => filepath && (filepath === path || isInsideFolder(path, filepath, config.sep)))
   }
 
   function refuse(reason: string): null {

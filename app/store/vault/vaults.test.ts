@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest'
 import type { RuntimeConfig } from '@/shared/config'
+import { VaultInVault } from '@/entities/vault/VaultEntityService'
 import { ServiceKey } from '@/shared/constants'
 import { storePaths } from '../storePaths'
 import { FakeDatabase } from '../testing/FakeDatabase'
@@ -99,6 +100,20 @@ test('a new vault never takes over a folder that is in use', async () => {
 
   useOnboardingStore().update({ filepath: vault.filepath, openExisting: true })
   expect((await services.entities.vault.createNewVault('Settings')).id).toBe(vault.id)
+})
+
+test.each([
+  { name: 'a folder in it', filepath: '/notes/Work', openExisting: true },
+  { name: 'a folder around it', filepath: '/', openExisting: true },
+  { name: 'a new folder in it', filepath: '/notes', openExisting: false },
+])('a vault keeps its pages to itself: $name becomes no other vault', async ({ filepath, openExisting }) => {
+  const database = new FakeDatabase()
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local', filepath: '/notes' })
+  const { services } = openTestWindow(database)
+  await useVaultStore().initialize()
+  useOnboardingStore().update({ filepath, openExisting, name: 'Work', type: 'local' })
+  await expect(services.entities.vault.createNewVault('Settings')).rejects.toThrow(VaultInVault)
+  expect(database.rows('', 'vaults').size).toBe(1)
 })
 
 test('the indicator of the connection does not flicker during short syncs', () => {
