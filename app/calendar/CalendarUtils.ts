@@ -104,8 +104,8 @@ export class CalendarUtils {
   }
 
   onPageClick({ id }: { id: string }, click: MouseEvent): void {
-    const { tabs, router, utils } = this.services
-    if (utils.isMobile) return void router.push({ path: `/mobile/documents/${id}`, query: { level: 1 } })
+    const { tabs, utils } = this.services
+    if (utils.isMobile) return void utils.navigation.openPageOnMobile(id)
     void tabs.openTabWithEvent(tabs.createNewTabObject(id, TabType.DOCUMENT), click)
   }
 }

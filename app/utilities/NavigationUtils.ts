@@ -1,3 +1,4 @@
+import type { LocationQueryRaw } from 'vue-router'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates'
@@ -44,6 +45,13 @@ export class NavigationUtils {
 
     void modalStack.show({ name: SETTINGS_MODAL, component: namedModals.SettingsModal, bind: { openTab: tab } })
     if (source) tracking.trackEventV2('Settings', { action: 'Open', source, sourceMeta: tab })
+  }
+
+  /** A phone has no tabs. Every screen of it knows its depth by the `level` in its address. */
+  async openPageOnMobile(pageId: string, query: LocationQueryRaw = {}): Promise<void> {
+    const { router } = this.services
+    const level = (Number(router.currentRoute.value.query.level) || 0) + 1
+    await router.push({ path: `/mobile/documents/${pageId}`, query: { level, ...query } })
   }
 
   /** Leaves the application: for the system's browser, or for another tab of this one. */

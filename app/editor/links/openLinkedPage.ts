@@ -13,13 +13,9 @@ interface Opening {
 
 /** The page of a day opens as My Day. */
 export async function openLinkedPage(services: AppServices, page: Document, opening: Opening = {}): Promise<void> {
-  const { entities, router, tabs, utils } = services
+  const { entities, tabs, utils } = services
   const { event, options, data } = opening
-  if (utils.isMobile) {
-    const level = Number(router.currentRoute.value.query['level']) + 1
-    await router.push({ path: `/mobile/documents/${page.id}`, query: { level: level || null } })
-    return
-  }
+  if (utils.isMobile) return utils.navigation.openPageOnMobile(page.id)
   if (page.dailyDoc) return entities.myDay.open({ event, data: { date: parseDayKey(page.dailyDoc) } }, options)
 
   const tab = tabs.createNewTabObject(page.id, TabType.DOCUMENT, data)

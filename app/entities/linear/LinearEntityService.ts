@@ -157,10 +157,10 @@ export class LinearEntityService extends LinearAccountService {
 
   /** Opens the page that is about the issue, a new one if there is none. */
   async openClip(issue: DeserializedIssue): Promise<void> {
-    const { modalStack, router, tabs, utils } = this.context
+    const { modalStack, tabs, utils } = this.context
     await modalStack.hideAll()
     const page = this.getClip(issue.id) ?? (await this.createPageFromEntity(issue))
-    if (utils.isMobile) return void (await router.push({ path: `/mobile/documents/${page.id}`, query: { level: 1 } }))
+    if (utils.isMobile) return utils.navigation.openPageOnMobile(page.id)
     await tabs.openTab(tabs.createNewTabObject(page.id, TabType.DOCUMENT))
   }
 

@@ -39,7 +39,7 @@ const FOCUS_DELAY = 200
 export async function showTaskOnMobile(services: AppServices, task: Task): Promise<void> {
   const page = findTaskPage(task)
   if (!page) return
-  const { events, pane, router } = services
+  const { events, pane, router, utils } = services
   await pane.hideAll()
 
   if (page.dailyDoc) {
@@ -48,5 +48,5 @@ export async function showTaskOnMobile(services: AppServices, task: Task): Promi
     setTimeout(() => events.emit(`focus-task:${task.id}`), FOCUS_DELAY)
     return
   }
-  await router.push({ path: `/mobile/documents/${(page as Document).id}`, query: { focus: task.id } })
+  await utils.navigation.openPageOnMobile((page as Document).id, { focus: task.id })
 }
