@@ -1,9 +1,7 @@
-import { inject } from 'vue'
 import { useServices } from '@/services'
 import { PageListEntityType, TabType } from '@/shared/constants'
 import type { Task } from '@/shared/records'
-import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
-import { useActiveTabKeys } from '@/shell/tabs/useActiveTabKeys'
+import { useListKeys } from '@/shell/tabs/useListKeys'
 import { useTaskActions } from '../tasks/useTaskActions'
 import type { PageListRow, SectionId } from '@/entities/view/PageListRow'
 import type { useListSelection } from './useListSelection'
@@ -20,8 +18,6 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
   const { entities, shortcutsManager, tabs, tracking, utils } = useServices()
   const { source } = usePageListContext()
   const tasks = useTaskActions({ source, delay: true })
-  const tabId = inject(TabInjectionKeys.TAB_ID)!
-  const isActive = inject(TabInjectionKeys.IS_ACTIVE)!
   const aliases = shortcutsManager.availableShortcuts
   const { PAGE, TASK, SECTION_HEADER, PAGE_ADDER } = PageListEntityType
 
@@ -45,38 +41,22 @@ export function useListShortcuts(selection: ReturnType<typeof useListSelection>,
     })
   }
 
-  const bindings: [string, () => void][] = [
-    [aliases.BLUR, selection.clearSelection],
-    [aliases.VIEW_UP, () => selection.handleArrows('ArrowUp')],
-    [aliases.VIEW_DOWN, () => selection.handleArrows('ArrowDown')],
-    [aliases.VIEW_GROUP_UP, () => selection.handleArrows('ArrowUp', true)],
-    [aliases.VIEW_GROUP_DOWN, () => selection.handleArrows('ArrowDown', true)],
-    [aliases.VIEW_COLLAPSE_SECTION, on(SECTION_HEADER, row => actions.handleCollapse(row.id))],
-    [
-      aliases.VIEW_PAGE_OPEN,
-      () => {
-        on(PAGE, open)()
-        on(PAGE_ADDER, actions.openAdder)()
-        on(SECTION_HEADER, row => actions.handleCollapse(row.id))()
-      },
-    ],
-    [aliases.VIEW_ARCHIVE_PAGE, on(PAGE, row => void utils.page.archivePage(row.page!))],
-    [aliases.VIEW_DELETE_PAGE, on(PAGE, row => void utils.page.deletePage(row.page!))],
-    [aliases.VIEW_STATUS, on(PAGE, actions.openStatus)],
-    [aliases.TASKS_COMPLETE, onTask(tasks.toggle)],
-    [aliases.TASKS_ACTIONS_NAVIGATE, onTask(tasks.show)],
-  ]
-
-  function registerShortcuts(): void {
-    shortcutsManager.enableNamespace('editor-inactive')
-    shortcutsManager.enableNamespace('view')
-    for (const [alias, handler] of bindings) shortcutsManager.registerShortcut(alias, handler)
-  }
-
-  function removeShortcuts(): void {
-    shortcutsManager.disableNamespace('view')
-    shortcutsManager.removeShortcut(...bindings.map(([alias]) => alias))
-  }
-
-  useActiveTabKeys(tabId, isActive, registerShortcuts, removeShortcuts)
+  useListKeys('view', {
+    [aliases.BLUR]: selection.clearSelection,
+    [aliases.VIEW_UP]: () => selection.handleArrows('ArrowUp'),
+    [aliases.VIEW_DOWN]: () => selection.handleArrows('ArrowDown'),
+    [aliases.VIEW_GROUP_UP]: () => selection.handleArrows('ArrowUp', true),
+    [aliases.VIEW_GROUP_DOWN]: () => selection.handleArrows('ArrowDown', true),
+    [aliases.VIEW_COLLAPSE_SECTION]: on(SECTION_HEADER, row => actions.handleCollapse(row.id)),
+    [aliases.VIEW_PAGE_OPEN]: () => {
+      on(PAGE, open)()
+      on(PAGE_ADDER, actions.openAdder)()
+      on(SECTION_HEADER, row => actions.handleCollapse(row.id))()
+    },
+    [aliases.VIEW_ARCHIVE_PAGE]: on(PAGE, row => void utils.page.archivePage(row.page!)),
+    [aliases.VIEW_DELETE_PAGE]: on(PAGE, row => void utils.page.deletePage(row.page!)),
+    [aliases.VIEW_STATUS]: on(PAGE, actions.openStatus),
+    [aliases.TASKS_COMPLETE]: onTask(tasks.toggle),
+    [aliases.TASKS_ACTIONS_NAVIGATE]: onTask(tasks.show),
+  })
 }
