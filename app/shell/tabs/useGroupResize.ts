@@ -1,22 +1,21 @@
-import { computed, onBeforeUnmount, shallowRef, type Ref } from 'vue'
+import { computed, shallowRef, type Ref } from 'vue'
 import { useServices } from '@/services'
 import type { TabGroup } from '@/shared/records'
-import { rafThrottle } from '@/shared/timing'
 import { MIN_TAB_WIDTH } from './TabsService'
 
-interface Pair {
-  left: TabGroup
-  right: TabGroup
+interface DraggedEdge {
+  /** That of the group to its right. */
+  position: number
+  /** In pixels. */
+  distance: number
 }
 
 /** Moves the border between two groups: what one of them gets, the other gives. */
 export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readonly TabGroup[]>) {
   const { tabs } = useServices()
-  const runInFrame = rafThrottle(requestAnimationFrame)
-  const liveWidths = shallowRef<Record<string, number>>({})
-  const isResizing = shallowRef(false)
-  let release = () => {}
+  const dragged = shallowRef<DraggedEdge | null>(null)
 
+  const liveWidths = computed<Record<string, number>>(() => (dragged.value ? widthsAfter(dragged.value) : {}))
   const widthOf = (group: TabGroup) => liveWidths.value[group.id] ?? group.width
   const total = computed(() => groups.value.reduce((sum, group) => sum + group.width, 0))
 
@@ -29,55 +28,21 @@ export function useGroupResize(area: Ref<HTMLElement | null>, groups: Ref<readon
     return Math.round((before / total.value) * 100)
   }
 
-  function pairAt(position: number): Pair | null {
-    const left = groups.value[position - 1]
-    const right = groups.value[position]
-    return left && right ? { left, right } : null
-  }
-
-  function widthsAfter({ left, right }: Pair, pixels: number): Record<string, number> {
+  function widthsAfter({ position, distance }: DraggedEdge): Record<string, number> {
+    const [left, right] = groups.value.slice(position - 1, position + 1)
+    if (!left || !right) return {}
     const areaWidth = area.value?.clientWidth || 1
     const share = left.width + right.width
     const smallest = Math.min((MIN_TAB_WIDTH / areaWidth) * total.value, share / 2)
-    const wanted = left.width + (pixels / areaWidth) * total.value
+    const wanted = left.width + (distance / areaWidth) * total.value
     const leftWidth = Math.min(Math.max(wanted, smallest), share - smallest)
     return { [left.id]: leftWidth, [right.id]: share - leftWidth }
   }
 
-  function store(widths: Record<string, number>): void {
+  function resizeBy(position: number, distance: number): void {
+    const widths = widthsAfter({ position, distance })
     for (const [groupId, width] of Object.entries(widths)) tabs.setTabGroupWidth(groupId, width)
   }
 
-  function startResize(position: number, press: PointerEvent): void {
-    const pair = pairAt(position)
-    if (!pair || press.button !== 0) return
-    press.preventDefault()
-    isResizing.value = true
-
-    const follow = ({ clientX }: PointerEvent) =>
-      runInFrame(() => isResizing.value && (liveWidths.value = widthsAfter(pair, clientX - press.clientX)))
-    const finish = ({ clientX }: PointerEvent) => {
-      release()
-      store(widthsAfter(pair, clientX - press.clientX))
-    }
-    release = () => {
-      isResizing.value = false
-      liveWidths.value = {}
-      window.removeEventListener('pointermove', follow)
-      window.removeEventListener('pointerup', finish)
-      window.removeEventListener('pointercancel', release)
-    }
-    window.addEventListener('pointermove', follow)
-    window.addEventListener('pointerup', finish)
-    window.addEventListener('pointercancel', release)
-  }
-
-  function resizeBy(position: number, pixels: number): void {
-    const pair = pairAt(position)
-    if (pair) store(widthsAfter(pair, pixels))
-  }
-
-  onBeforeUnmount(() => release())
-
-  return { isResizing, shareOf, percentBefore, startResize, resizeBy }
+  return { dragged, shareOf, percentBefore, resizeBy }
 }
