@@ -1,5 +1,5 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
-import { isMapping } from './frontMatter'
+import { isRecord } from '@/shared/isRecord'
 
 /** Remembers things of this device from one start to the next. */
 export interface DeviceStore {
@@ -74,7 +74,7 @@ export class FolderPresence {
 
   private get known(): KnownFolder {
     const known = this.store.get(this.key)
-    return isMapping(known) && (known['path'] ?? this.path) === this.path ? known : {}
+    return isRecord(known) && (known['path'] ?? this.path) === this.path ? known : {}
   }
 
   private set known(known: KnownFolder) {

@@ -1,4 +1,5 @@
 import { dump, load } from 'js-yaml'
+import { isRecord } from '@/shared/isRecord'
 
 export type Mapping = Record<string, unknown>
 
@@ -35,7 +36,7 @@ export function parseYaml(text: string): Mapping | null {
     const loaded = load(text, { json: true, maxAliases: 20 })
     if (sizeOf(loaded, new Map()) > text.length * 2 + ROOM_FOR_ALIASES) return null
     const value: unknown = JSON.parse(JSON.stringify(loaded))
-    return isMapping(value) ? value : null
+    return isRecord(value) ? value : null
   } catch {
     return null
   }
@@ -72,10 +73,6 @@ export function serializeEntity(mapping: Mapping, content: string, header = ''):
   if (block) return content ? `${block}\n${content}` : block
   // A body that begins with a line between two rules would be read as front matter.
   return parseFileContent(content).metadata ? `---\n${emptyMapping}\n---\n${content}` : content
-}
-
-export function isMapping(value: unknown): value is Mapping {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 const emptyMapping = '{}'

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
+import { isRecord } from '@/shared/isRecord'
 import type { FileMetadata } from '@/shared/vaultFolder'
-import { isMapping, type Mapping } from './frontMatter'
+import type { Mapping } from './frontMatter'
 
 /** What travels with a record but has another place than the front matter, or none in the file. */
 const notInTheHeader = ['id', 'sequence', 'createdAt', 'updatedAt', 'dailyDoc', 'yamlHeader']
@@ -33,15 +34,14 @@ export function customMerge(...mappings: (Mapping | null | undefined)[]): Mappin
   for (const mapping of mappings) {
     for (const [key, value] of Object.entries(mapping ?? {})) {
       const before = merged.get(key)
-      if (value !== undefined)
-        merged.set(key, isMapping(before) && isMapping(value) ? customMerge(before, value) : value)
+      if (value !== undefined) merged.set(key, isRecord(before) && isRecord(value) ? customMerge(before, value) : value)
     }
   }
   return Object.fromEntries(merged)
 }
 
 function withoutEmptyKeys(value: unknown): unknown {
-  if (!isMapping(value)) return value
+  if (!isRecord(value)) return value
   const kept = Object.entries(value).filter(([, entry]) => entry !== null && entry !== undefined)
   return Object.fromEntries(kept.map(([key, entry]) => [key, withoutEmptyKeys(entry)]))
 }

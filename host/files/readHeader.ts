@@ -1,6 +1,7 @@
 import { parse as parseDates } from 'chrono-node'
 import { differenceInCalendarDays, format } from 'date-fns'
-import { isMapping, type Mapping } from './frontMatter'
+import { isRecord } from '@/shared/isRecord'
+import type { Mapping } from './frontMatter'
 
 type Transformer = (metadata: Mapping) => Mapping
 
@@ -22,7 +23,7 @@ function hasEntries(value: unknown): boolean {
 }
 
 function readLabel(entry: unknown): string[] {
-  const label: unknown = isMapping(entry) ? entry.label : entry
+  const label: unknown = isRecord(entry) ? entry.label : entry
   return typeof label === 'string' || typeof label === 'number' ? [String(label)] : []
 }
 
@@ -37,7 +38,7 @@ function parseDate(metadata: Mapping): Mapping {
     if (typeof value === 'string') {
       read[key] = readDateText(value, now)
       if (!read[key]) delete read[key]
-    } else if (isMapping(value) && typeof value.date === 'string') {
+    } else if (isRecord(value) && typeof value.date === 'string') {
       read[key] = { ...value, ...readDateText(value.date, now) }
     }
   }
@@ -51,7 +52,7 @@ function parseDateObjectOnEntity(metadata: Mapping): Mapping {
 }
 
 function dateOrNull(value: unknown): Mapping | null {
-  return isMapping(value) && (value.date || value.dateTime) ? value : null
+  return isRecord(value) && (value.date || value.dateTime) ? value : null
 }
 
 function readDateText(text: string, now: Date): { date: string } | { dateTime: string } | undefined {

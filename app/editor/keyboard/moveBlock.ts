@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node, type NodeType, type ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, TextSelection, type Selection } from '@tiptap/pm/state'
+import { isList } from '@/shared/pageHtml'
 
 type Direction = 'up' | 'down'
 
@@ -135,8 +136,4 @@ function takes(doc: Node, position: number, { nodes, list }: MovedBlocks): boole
   const index = $position.index()
   const accepts = (content: Fragment) => $position.parent.canReplace(index, index, content)
   return accepts(nodes) || (list !== null && accepts(Fragment.from(list.copy(nodes))))
-}
-
-function isList({ name }: NodeType): boolean {
-  return name === 'bulletList' || name === 'orderedList'
 }

@@ -1,11 +1,10 @@
 import { combineTransactionSteps, Extension, getChangedRanges } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { isList } from '@/shared/pageHtml'
 
 /** Marks a change whose lists keep to themselves. */
 export const MAKES_OWN_LIST = 'makesOwnList'
-
-const lists = ['bulletList', 'orderedList']
 
 /**
  * Lists that come to touch while a person writes become one. The room between two of them looks like an empty line, but
@@ -24,7 +23,7 @@ function joinLists(transactions: readonly Transaction[], before: EditorState, { 
   }
   for (const edge of [...edges].sort((a, b) => b - a)) {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(edge)
-    if (nodeBefore && lists.includes(nodeBefore.type.name) && nodeBefore.type === nodeAfter?.type) tr.join(edge)
+    if (nodeBefore && isList(nodeBefore.type) && nodeBefore.type === nodeAfter?.type) tr.join(edge)
   }
   return tr.docChanged ? tr : null
 }

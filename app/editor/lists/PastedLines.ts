@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node, type ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { isList } from '@/shared/pageHtml'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
 import { fitsIntoList } from './fitsIntoList'
@@ -8,7 +9,6 @@ import { isInList } from './insertBesideList'
 
 /** The engine takes null for this, though its types do not say so. */
 const notMine = null as unknown as Slice
-const lists = ['bulletList', 'orderedList']
 /** What is more than lines of text, or was copied here. */
 const otherBlocks = /\bdata-pm-slice\b|<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
 
@@ -57,8 +57,6 @@ function linesLike({ parent }: ResolvedPos, lines: readonly Node[]): Node[] {
 
 function toItems($line: ResolvedPos, blocks: readonly Node[]): Slice {
   const { listItem } = $line.doc.type.schema.nodes
-  const items = blocks.flatMap(block => {
-    return lists.includes(block.type.name) ? block.children : [listItem!.create(null, block)]
-  })
+  const items = blocks.flatMap(block => (isList(block.type) ? block.children : [listItem!.create(null, block)]))
   return Slice.maxOpen(Fragment.from($line.node(-2).type.create(null, items)))
 }

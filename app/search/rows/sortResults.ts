@@ -1,10 +1,8 @@
 import type { SearchHit } from '@/shared/bus/requests/search'
-import { SearchIndex } from '@/shared/constants'
+import { SearchIndex, sharedVaults } from '@/shared/constants'
 import type { Keybind } from '@/shell/shortcuts/keybinds'
 import { useVaultStore } from '@/store'
 import type { SearchRow } from './SearchRow'
-
-const sharedVaults = ['commands', 'settings']
 
 /** The rows of the open vault, then those of others. What can't be gone to or done any more is left out. */
 export function sortResults(hits: SearchHit[], commands: Map<string, Keybind>): SearchRow[] {

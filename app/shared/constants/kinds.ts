@@ -179,6 +179,9 @@ export const SearchIndex = {
 } as const
 export type SearchIndex = (typeof SearchIndex)[keyof typeof SearchIndex]
 
+/** What search entries that are found from every vault bear in place of a vault's id. */
+export const sharedVaults: readonly string[] = ['commands', 'settings']
+
 /** The kinds of records indexed for the assistant. */
 export const AssistantIndex = {
   DOCUMENT: 'document',

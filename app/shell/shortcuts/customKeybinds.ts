@@ -1,4 +1,5 @@
 import { base64ToBytes, bytesToBase64, toBytes } from '@/shared/bytes'
+import { isRecord } from '@/shared/isRecord'
 import { isKeyName, splitKeybind } from './keyNames'
 import type { CustomKeybind } from './keybinds'
 
@@ -26,7 +27,7 @@ export function fromExportText(text: string): CustomKeybinds | null {
 }
 
 function isCustomKeybinds(value: unknown): value is CustomKeybinds {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) && Object.values(value).every(isCustom)
+  return isRecord(value) && Object.values(value).every(isCustom)
 }
 
 function isCustom(value: unknown): value is CustomKeybind {

@@ -1,6 +1,7 @@
 import { startOfDay } from 'date-fns'
 import { toRaw } from 'vue'
 import { TabType } from '@/shared/constants'
+import { isRecord } from '@/shared/isRecord'
 import type { Tab, TabData, TabGroup } from '@/shared/records'
 
 /** What is read again of a tab; everything else about it is made anew. */
@@ -54,10 +55,6 @@ export function restoredData({ type, data = {} }: SavedTab): TabData {
 
 function isSavedTab(tab: unknown): tab is SavedTab {
   return isRecord(tab) && typeof tab.entityId === 'string' && typeof tab.type === 'string'
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** Kinds of tabs may keep reactive values in their data, and those can't be posted to a worker. */

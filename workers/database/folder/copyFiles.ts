@@ -1,5 +1,5 @@
 import type { Image, StoredDocument } from '@/shared/records'
-import { isInsideFolder, type FolderEntry } from '@/shared/vaultFolder'
+import { isInsideFolder, lastSegment, type FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
 import { copyAttachments } from './copyAttachments'
 import { CopiedTasks } from './CopiedTasks'
@@ -31,6 +31,7 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
   const copies = await copyAttachments(tools, attachments, newFolders)
   tools.reporter.progress(copied)
 
+  const nameOf = (path: string) => lastSegment(path, tools.context.$config.sep)
   const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
   const copiedTasks = new CopiedTasks(tools)
   for (const chunk of makeChunks(pages, tools.batchSize)) {
@@ -110,8 +111,4 @@ async function savePages(
     dailyDoc: takenDays.has(page.dailyDoc) ? null : page.dailyDoc,
   }))
   await Documents.saveBulk(vault.id, pages, fromImporter)
-}
-
-function nameOf(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }

@@ -1,5 +1,6 @@
 import { PageStatus } from '@/shared/constants'
 import { deserializeTaskDateObject, isValidDate, serializeTaskDateObject } from '@/shared/dates'
+import { isRecord } from '@/shared/isRecord'
 import type { StoredDateObject, StoredDocument } from '@/shared/records'
 import { folderOf, lastSegment, TRASH_FOLDER, type FileMetadata, type Separator } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
@@ -34,14 +35,14 @@ export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocum
     pinOrder: typeof pinOrder === 'number' ? pinOrder : null,
     pageStatus: Object.values(PageStatus).find(status => status === pageStatus) ?? null,
     icon: readText(icon) ?? null,
-    properties: isMapping(properties) ? properties : null,
+    properties: isRecord(properties) ? properties : null,
     template: template === true,
     order: typeof order === 'number' ? order : undefined,
     dailyDoc: readText(dailyDoc) ?? null,
     createdAt: readText(metadata.createdAt),
     updatedAt: readText(metadata.updatedAt),
   }
-  return Object.assign(page, { yamlHeader: isMapping(yamlHeader) ? withoutTaken(yamlHeader, page) : null })
+  return Object.assign(page, { yamlHeader: isRecord(yamlHeader) ? withoutTaken(yamlHeader, page) : null })
 }
 
 function withoutTaken(header: Record<string, unknown>, page: Partial<StoredDocument>): Record<string, unknown> {
@@ -64,15 +65,11 @@ function ownMetadata(page: Partial<StoredDocument>): FileMetadata {
 }
 
 function readStoredDate(value: unknown): StoredDateObject | null {
-  if (!isMapping(value)) return null
+  if (!isRecord(value)) return null
   const read = deserializeTaskDateObject(value)
   return isValidDate(read?.date ?? read?.dateTime) ? serializeTaskDateObject(read) : null
 }
 
 function readText(value: unknown): string | undefined {
   return typeof value === 'string' && value ? value : undefined
-}
-
-function isMapping(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

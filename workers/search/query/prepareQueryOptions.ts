@@ -1,5 +1,5 @@
 import type { QueryOptions, SearchField } from '@/shared/bus/requests/search'
-import { SearchIndex } from '@/shared/constants'
+import { SearchIndex, sharedVaults } from '@/shared/constants'
 import { foldLetters } from '../indexes/foldLetters'
 import type { IndexEntry, IndexSearchOptions } from '../indexes/RecordIndex'
 import type { PreparedQuery, QueryLabel } from './prepareQuery'
@@ -11,7 +11,6 @@ const baseBoosts = { title: 2, content: 1, date: 1.5, labels: 1.5 }
 const dayBoosts = { title: 1.2, date: 2, updatedAt: 1.5 }
 /** Whatever else mentions the day, its own page is what was asked for. */
 const PAGE_OF_THE_DAY_BOOST = 100
-const sharedVaults = ['commands', 'settings']
 const cloudSettings = ['github', 'jira', 'assistant']
 
 /** `boosts` are the factors of pages that were opened lately, by document number. */

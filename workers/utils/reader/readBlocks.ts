@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
+import { isList } from '@/shared/pageHtml'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
 import { createNode, createParagraph, emptyParagraph } from '../pageNodes'
 import {
@@ -81,7 +82,7 @@ export function* readSpans(
       columnsAbove: columns,
     }
 
-    if (isList(last)) columns = openColumnsOf(lines.slice(at, read.end), columns)
+    if (last && isList(last.type)) columns = openColumnsOf(lines.slice(at, read.end), columns)
     else if (columns.length && !isBesideList(lines[read.end - 1]!)) columns = []
     at = isSeparated ? read.end + 1 : read.end
   }
@@ -90,10 +91,6 @@ export function* readSpans(
 /** What stands below a list belongs to its last item as long as it is indented. */
 function isBesideList(line: string): boolean {
   return /^(?:\s|$)/.test(line)
-}
-
-function isList(block: Node | undefined): boolean {
-  return block?.type.name === 'bulletList' || block?.type.name === 'orderedList'
 }
 
 /** Empty lines at the end are the page's own. */

@@ -1,5 +1,5 @@
 import { Node, type NodeConfig } from '@tiptap/core'
-import type { Attrs } from '@tiptap/pm/model'
+import type { Attrs, NodeType } from '@tiptap/pm/model'
 import { ListItem as EngineListItem, type ListItemOptions } from '@tiptap/extension-list'
 import { blockIdAttribute } from './blockId'
 import { flagAttribute, present, textAttribute, type StoredElement, type StoredElementSpec } from './storedAttributes'
@@ -9,6 +9,10 @@ export const TASK_NODE = 'taskItemContent'
 export interface PageListItemOptions extends ListItemOptions {
   /** Off in editors without tasks, where the task node does not exist. */
   withTasks: boolean
+}
+
+export function isList({ name }: NodeType): boolean {
+  return name === 'bulletList' || name === 'orderedList'
 }
 
 /** One line, then any number of nested lists. */
