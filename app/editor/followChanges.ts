@@ -1,7 +1,7 @@
 import type { Editor, EditorEvents } from '@tiptap/core'
 import { Mapping } from '@tiptap/pm/transform'
 
-/** For work that takes a while during which a person writes on: answers its result, and where the places of before are now. */
+/** For work during which a person may write on: answers its result, and where the former places are now. */
 export async function followChanges<Result>(editor: Editor, work: Promise<Result>): Promise<[Result, Mapping]> {
   const mapping = new Mapping()
   const follow = ({ transaction, appendedTransactions }: EditorEvents['transaction']) => {

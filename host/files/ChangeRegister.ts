@@ -84,8 +84,8 @@ export class ChangeRegister {
   }
 
   /**
-   * Of what is not there: whether others have just taken it away, or a folder around it, and whoever asks for it may not know
-   * yet where it lies.
+   * Of what is not there: whether others have just taken it away, or a folder around it, and whoever asks for it may
+   * not know yet where it lies.
    */
   mayHaveMoved(path: string): boolean {
     const isRecent = (time: number) => Date.now() - time < TELLING_TIME

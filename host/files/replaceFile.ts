@@ -85,8 +85,8 @@ export function touchFile(vault: VaultFolder, path: string, times: Timestamps, b
 }
 
 /**
- * For what is not there. Others may just have moved it, and made anew in its old place it would be in two. So this fails, and
- * whoever asks again knows more then.
+ * For what is not there. Others may just have moved it, and made anew in its old place it would be in two. So this
+ * fails, and whoever asks again knows more then.
  */
 export function refuseIfMoved({ presence, register }: VaultFolder, path: string): void {
   if (presence.isBlank || !register.mayHaveMoved(path)) return

@@ -1,8 +1,8 @@
 import { diffLists } from '@/shared/diffLists'
 
 /**
- * Our text with the lines that others have put into theirs since both were `before`. Null when they also took something out,
- * or wrote where we did away with what was around it.
+ * Our text with the lines that others have put into theirs since both were `before`. Null when they also took something
+ * out, or wrote where we did away with what was around it.
  */
 export function takeOverLines(before: string, ours: string, theirs: string): string | null {
   const [old, our, their] = [before, ours, theirs].map(linesOf) as [string[], string[], string[]]

@@ -1,6 +1,6 @@
 /**
- * The real host, started by a test: as a rule out of sight, with a browser that the test can reach, and with dialogs that the
- * test answers.
+ * The real host, started by a test: as a rule out of sight, with a browser that the test can reach, and with dialogs
+ * that the test answers.
  */
 import { importHost } from '../../scripts/setup/builds.mjs'
 

@@ -59,8 +59,8 @@ export class DatabaseWorker extends WorkerService {
   }
 
   /**
-   * The caller of a failed request learns of it only when its time is up, and then sends it anew. Until shortly before, a save
-   * that finds no room on the disk is tried again, so that it is stored as soon as there is some.
+   * The caller of a failed request learns of it only when its time is up, and then sends it anew. Until shortly before,
+   * a save that finds no room on the disk is tried again, so that it is stored as soon as there is some.
    */
   private async saveWhenPossible(operation: string, payload: unknown): Promise<unknown> {
     const end = Date.now() + this.invokeTimeout - SPARE_TIME

@@ -84,7 +84,7 @@ function addTaskToList(editor: Editor, position: ResolvedPos): boolean {
   return true
 }
 
-/** An empty line leaves the quote, also in its middle, where somebody answers. The engine would only part the quote there. */
+/** An empty line leaves the quote, also in its middle, for an answer there. The engine would only part the quote. */
 function answerInQuote(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isEmptyLine = empty && $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0

@@ -33,7 +33,7 @@ function press({ view }: Editor, key: string): boolean {
   return view.someProp('handleKeyDown', handle => handle(view, event)) ?? false
 }
 
-/** A selected mention opens, as with Space. Anything else that is selected in a line stays, and the line breaks behind it. */
+/** A selected mention opens, as with Space. Other selected things in a line stay, and the line breaks behind them. */
 function openOrPass(editor: Editor): boolean {
   const { selection } = editor.state
   if (!(selection instanceof NodeSelection) || !selection.node.isInline) return false

@@ -3,7 +3,10 @@ import { TASK_NODE } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { selectionToPageContent } from '../selection/selectionToPageContent'
 
-/** The selection becomes a page in the same folder, and a link to it takes its place. From the menu the page keeps the heading that names it, and the caret stays right behind the link. */
+/**
+ * The selection becomes a page in the same folder, and a link to it takes its place. From the menu the page keeps the
+ * heading that names it, and the caret stays right behind the link.
+ */
 export function moveSelectionToNewPage(
   editor: Editor,
   { config, services }: EditorContext,

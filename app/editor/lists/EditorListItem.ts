@@ -50,7 +50,7 @@ function joinListBefore({ tr }: { tr: Transaction }): boolean {
   return true
 }
 
-/** Out of the list, with what hangs below it. The engine would select what stands above the list, for the next key to delete. */
+/** With what hangs below it. The engine would select what stands above the list, for the next key to delete. */
 function liftFirstLine({ state: { tr }, view }: Editor, start: number): boolean {
   const isFirst = tr.doc.resolve(start).nodeBefore === null
   const isLifted = isFirst && liftOutOfLists(tr)

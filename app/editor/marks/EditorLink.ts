@@ -75,7 +75,7 @@ function linkText(
   return undefined
 }
 
-/** The engine links addresses when a blank is typed behind them. What is pasted, undone or from elsewhere stays as it is. */
+/** The engine links addresses when a blank is typed behind them. What is pasted or undone stays as it is. */
 function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
   return new Plugin({
     ...spec,

@@ -98,7 +98,10 @@ export class JiraEntityService extends JiraRecords {
     await this.saveFields(integration, { data: { projects } })
   }
 
-  /** The database joins them with the stored record, whose tokens may be newer than the window's. Under a client id of its own the result comes back to the store. */
+  /**
+   * The database joins them with the stored record, whose tokens may be newer than the window's. Under a client id of
+   * its own the result comes back to the store.
+   */
   private saveFields({ id, vaultId }: JiraIntegrationRecord, fields: Partial<JiraIntegrationRecord>) {
     return new RepositoryClient(this.context.workers.database, 'integrations').save(
       vaultId,

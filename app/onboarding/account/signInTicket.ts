@@ -1,7 +1,7 @@
 /** In the tab's storage: on the web the page is left for the provider's. */
 const key = 'sign-in-ticket'
 
-/** Anybody can send a link with the tokens of their own account. Tokens count only with the ticket of a sign-in begun here. */
+/** Anybody can send a link with tokens of their own, so they count only with the ticket of a sign-in begun here. */
 export function issueTicket(): string {
   const ticket = crypto.randomUUID()
   sessionStorage.setItem(key, ticket)

@@ -66,7 +66,7 @@ export const useDocumentStore = defineStore('document', () => {
     return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
   }
 
-  /** Brings these pages at once while a large vault is still arriving. True when one that is missing then does not exist. */
+  /** Brings these pages while a large vault is still arriving. True when one that is missing then does not exist. */
   async function fetchEarly(ids: readonly string[]): Promise<boolean> {
     const vaultId = useKnownVaults().activeVaultId
     return vaultId !== null && (isLoaded.value || receiving.receiveByIds(vaultId, ids))

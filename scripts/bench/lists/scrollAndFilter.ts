@@ -1,4 +1,4 @@
-/** Runs in the page: the window's work for each step through a list of issues, layout included. Answers the 95th percentile. */
+/** Runs in the page: the window's work for each step through a list, layout included. Answers the 95th percentile. */
 export async function scrollAndFilter(tab: string, texts: string[]): Promise<number> {
   const list = document.querySelector(`${tab} .virtual-list`)!
   const field = document.querySelector<HTMLInputElement>(`${tab} input`)!

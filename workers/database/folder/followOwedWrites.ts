@@ -4,8 +4,8 @@ import type { VaultDatabase } from '../databases/VaultDatabase'
 const PAGES = 'documents'
 
 /**
- * Others have moved files that we have yet to write, move or remove ourselves: they will be found at their new places. False
- * when there are none.
+ * Others have moved files that we have yet to write, move or remove ourselves: they will be found at their new places.
+ * False when there are none.
  */
 export async function followOwedWrites(database: VaultDatabase, newPath: (path: string) => string): Promise<boolean> {
   const isLeft = (owed: OwedWrite) => placesOf(owed).some(path => newPath(path) !== path)

@@ -123,7 +123,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.files.settle(vaultId, ids)
   }
 
-  /** Images lose their files with the folder of a deleted page. It may have come back from the cloud: any, or one of these. */
+  /** Of pages that came back after their deletion, all or these: their images lost their files with the folder. */
   async placeAgain(vaultId: string, pageIds?: string[]): Promise<void> {
     if (!this.shouldWrite(vaultId, { writeToDevice: true })) return
     const table = this.table(vaultId)

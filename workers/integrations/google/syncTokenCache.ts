@@ -10,7 +10,7 @@ export interface SyncTokenEntry {
 /** By integration and calendar, for as long as the worker lives. */
 export const syncTokenCache = new Map<string, Map<string, SyncTokenEntry>>()
 
-/** A token tells only what has changed, so it is given only for days that were fetched. The range counts as such from now on. */
+/** A token tells only what has changed, so it is given only for fetched days. From now on the range counts as such. */
 export function lookupSyncToken(
   integrationId: string,
   calendarId: string,

@@ -6,7 +6,7 @@ import { Turns } from './Turns'
 
 const turns = new Turns()
 
-/** An integration and its loads. They are always read anew: an old copy holds a used token and a former choice of projects. */
+/** An integration and its loads, always read anew: an old copy holds a used token and a former choice of projects. */
 export class StoredIntegration {
   readonly id: string
   readonly vaultId: string

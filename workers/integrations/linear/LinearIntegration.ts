@@ -167,7 +167,7 @@ export class LinearIntegration extends Runner {
     })
   }
 
-  /** Teams come before their views, and no run moves the time past a load that fails. Each sees the record as it is then. */
+  /** Teams come before their views. No run moves the time past a failed load. Each sees the record as it is then. */
   private inTurn(
     { id, vaultId }: Integration,
     work: (stored: LinearIntegrationRecord) => Promise<unknown>,

@@ -10,7 +10,7 @@ export function foldLetters(text: string): string {
 
 const doubleLetters: Record<string, string> = { ß: 'ss', œ: 'oe', æ: 'ae' }
 
-/** Letters that some keyboards lack become the two that are typed for them. Only words are compared so: it moves what follows. */
+/** Letters that some keyboards lack become the two typed for them. Only for comparing words: it moves what follows. */
 export function spellOut(foldedText: string): string {
   return foldedText.replace(/[ßœæ]/g, letter => doubleLetters[letter]!)
 }

@@ -18,7 +18,7 @@ export function recurrenceText(rule: string): string {
   }
 }
 
-/** The library says nothing of positions, tells the last day as it is in UTC, and of the last day of a month only "last". */
+/** The library leaves out positions, tells the last day as it is in UTC, and of a month's last day only "last". */
 function writeRule({ until, ...options }: Partial<Options>, endsAtTime: boolean): string {
   if (until) Object.assign(options, { until: endsAtTime ? utcDate(localDayNumber(until)) : until })
   const positions = numbers(options.bysetpos)

@@ -177,8 +177,8 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /**
-   * Of these records the ones whose text could not be written, or whose file has yet to come to its place: a file that others
-   * change, or put there, meanwhile says nothing of them.
+   * Of these records the ones whose text could not be written, or whose file has yet to come to its place: a file that
+   * others change, or put there, meanwhile says nothing of them.
    */
   async listUnwritten(vaultId: string, records: readonly Row[]): Promise<Set<string>> {
     if (records.length === 0) return new Set()
@@ -383,7 +383,7 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  /** What was written last belongs to the file that goes. Answers a failure that is soon over; a full disk keeps no file. */
+  /** What was written last goes with the file. Answers a failure that is soon over; a full disk keeps no file. */
   private async completeDeleted({ onDisk, deleted }: OwedWrite): Promise<FileOutcome | null> {
     const text = markdownOf(deleted ?? null)
     if (!deleted || text === undefined || text === markdownOf(onDisk)) return null

@@ -11,8 +11,8 @@ const options = { clientId: '*', updatedAt: false }
 
 /**
  * One device puts something into a folder that another deletes, or two put two folders into each other. No tree would
- * show it, so it moves to the top of the vault. `parentIds` are the folders that the rows of this pull name, "" for the top,
- * `deletedIds` those whose deletion is about to be applied.
+ * show it, so it moves to the top of the vault. `parentIds` are the folders that the rows of this pull name, "" for the
+ * top, and `deletedIds` those whose deletion is about to be applied.
  */
 export async function adoptStrays(pull: Pull, parentIds: string[], deletedIds: string[]): Promise<void> {
   if (parentIds.length + deletedIds.length === 0) return

@@ -13,7 +13,7 @@ export interface Outcome {
   answer?: Partial<CloudRecord> | null
 }
 
-/** Sends changes of one table that need the same request: together where that can be, and each alone when that is refused. */
+/** Sends changes of one table that need the same request: together, or each alone where that is refused. */
 export async function sendChanges(
   session: Session,
   { service: cloud, tableName }: SyncableService,
