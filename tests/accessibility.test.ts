@@ -4,6 +4,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toDayKey } from '@/shared/dates'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 declare global {
@@ -40,10 +41,7 @@ afterAll(() => application.remove())
 
 const click = (selector: string) => page.locator(selector).click()
 
-async function press(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await page.keyboard.down(key)
-  for (const key of keys.toReversed()) await page.keyboard.up(key)
-}
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 
 function findSeriousFaults(): Promise<string[]> {
   return page.evaluate(async () => {

@@ -6,6 +6,7 @@ import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn, submitEmailForm } from './harness/logIn'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
+import { pressTogether } from './harness/pressTogether'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -36,12 +37,6 @@ const fileHolds = (text: string) =>
   eventually(async () => expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text))
 const newVisitor = async () => (await browser.createBrowserContext()).newPage()
 
-async function pressNewPage(page: Page): Promise<void> {
-  await page.keyboard.down('Control')
-  await page.keyboard.press('n')
-  await page.keyboard.up('Control')
-}
-
 test('somebody new registers on the way to a cloud vault', async () => {
   await click(desktop, 'Get Started')
   await click(desktop, 'New Vault')
@@ -71,7 +66,7 @@ test('a browser that signs in has the vault, and what is written on either side 
   await submitEmailForm(web, ann.email, ann.password)
   await sees(web, 'Get Started with velnor')
 
-  await pressNewPage(desktop)
+  await pressTogether(desktop, 'Control', 'n')
   await desktop.waitForFunction(() => document.activeElement?.closest('[contenteditable], textarea, input'))
   await desktop.keyboard.type('Apollo\nTo the moon')
   await web.locator('#sidebar ::-p-text(Apollo)').click()

@@ -8,6 +8,7 @@ import { ChatStandIn } from './harness/ChatStandIn'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let chat: ChatStandIn
@@ -36,10 +37,7 @@ afterAll(async () => {
   await application.remove()
 })
 
-async function press(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await page.keyboard.down(key)
-  for (const key of keys.toReversed()) await page.keyboard.up(key)
-}
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 
 const textOf = (selector: string) => page.$eval(selector, element => (element as HTMLElement).innerText.trim())
 const expectText = (selector: string, text: string) =>

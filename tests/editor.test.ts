@@ -8,6 +8,7 @@ import { pageSchema } from '@/shared/pageHtml'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -30,14 +31,7 @@ async function ready(): Promise<void> {
 }
 
 async function open(title: string): Promise<void> {
-  const isListed = (name: string) => window.services.entities.page.list().some(({ title }) => title === name)
-  await page.waitForFunction(isListed, {}, title)
-  await page.evaluate(async name => {
-    const { entities, tabs } = window.services
-    const { id } = entities.page.list().find(candidate => candidate.title === name)!
-    await tabs.openTab(tabs.createNewTabObject(id, 'document'))
-  }, title)
-  await page.waitForFunction(name => document.title.startsWith(name), {}, title)
+  await openPage(page, title)
   // By then the caret is where the page puts it.
   await page.waitForSelector('.ProseMirror-focused')
 }

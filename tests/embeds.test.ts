@@ -6,6 +6,8 @@ import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -58,30 +60,14 @@ beforeAll(async () => {
 })
 afterAll(() => application.remove())
 
-async function open(title: string): Promise<void> {
-  await page.waitForFunction(
-    name => window.services.entities.page.list().some(({ title }) => title === name),
-    {},
-    title,
-  )
-  await page.evaluate(async name => {
-    const { entities, tabs } = window.services
-    const { id } = entities.page.list().find(candidate => candidate.title === name)!
-    await tabs.openTab(tabs.createNewTabObject(id, 'document'))
-  }, title)
-  await page.waitForFunction(name => document.title.startsWith(name), {}, title)
-  await page.waitForSelector('.ProseMirror')
-}
+const open = (title: string) => openPage(page, title)
 
 async function writeIn(title: string): Promise<void> {
   await open(title)
   await page.locator('.ProseMirror').click()
 }
 
-async function press(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await page.keyboard.down(key)
-  for (const key of keys.toReversed()) await page.keyboard.up(key)
-}
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 
 /** Pastes or drops texts by their type, and a picture for each name. */
 async function transfer(way: 'paste' | 'drop', texts: Record<string, string>, pictures: string[] = []): Promise<void> {

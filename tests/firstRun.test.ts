@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -29,9 +30,7 @@ test('from the first window to a vault with its starter pages on disk', async ()
 
 test('a new page takes its title and its text from the first letters typed', async () => {
   const { page, folder } = application
-  await page.keyboard.down('Control')
-  await page.keyboard.press('n')
-  await page.keyboard.up('Control')
+  await pressTogether(page, 'Control', 'n')
   await page.waitForFunction(() => document.activeElement?.closest('.ProseMirror, [contenteditable], textarea, input'))
   await page.keyboard.type('Apollo')
   await page.keyboard.press('Enter')

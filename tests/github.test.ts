@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
+import { openFirstWebVault } from './harness/openFirstWebVault'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -75,11 +76,7 @@ async function paste(text: string): Promise<void> {
 }
 
 test('somebody new signs in at GitHub on the web, and has the items of the chosen repository', async () => {
-  await page.goto(backend.url)
-  await logIn(page, account)
-  await page.locator('[aria-label="Vault Name"]').fill('Notes')
-  await page.keyboard.press('Enter')
-  await click('Skip for now')
+  await openFirstWebVault(page, backend, account)
   await sees('Connect apps to your knowledge base.')
   await click('Github')
   await click('Sign in with GitHub')

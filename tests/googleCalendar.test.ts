@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
+import { openFirstWebVault } from './harness/openFirstWebVault'
 import { Phone } from './harness/Phone'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -45,11 +46,7 @@ const holds = (calendarId: string, names: string[]) =>
   eventually(() => expect(google.eventsOf(calendarId).map(({ summary }) => summary)).toEqual(names))
 
 test('a connected account has its events in My Day, also those that come later', async () => {
-  await page.goto(backend.url)
-  await logIn(page, await backend.register())
-  await page.locator('[aria-label="Vault Name"]').fill('Notes')
-  await page.keyboard.press('Enter')
-  await click('Skip for now')
+  await openFirstWebVault(page, backend, await backend.register())
   await click('See your Google Calendar events')
   await page.waitForSelector('.integration-button.connected')
   await page.bringToFront()

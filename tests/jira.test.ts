@@ -4,7 +4,9 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
+import { openFirstWebVault } from './harness/openFirstWebVault'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
+import { pressTogether } from './harness/pressTogether'
 import { provideKeyRing } from './harness/provideKeyRing'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess, type TestAccount } from './harness/startBackend'
@@ -71,12 +73,6 @@ async function chooseProject(name: string): Promise<void> {
   await isGone('[aria-label="Jira projects"]')
 }
 
-async function pressShifted(key: KeyInput): Promise<void> {
-  await page.keyboard.down('Shift')
-  await page.keyboard.press(key)
-  await page.keyboard.up('Shift')
-}
-
 async function pick(key: KeyInput, text: string): Promise<void> {
   await page.keyboard.press(key)
   await page.waitForSelector('.a-drop-down input:focus')
@@ -85,11 +81,7 @@ async function pick(key: KeyInput, text: string): Promise<void> {
 }
 
 test('somebody new connects on the web, and has the issues of the chosen project', async () => {
-  await page.goto(backend.url)
-  await logIn(page, account)
-  await page.locator('[aria-label="Vault Name"]').fill('Notes')
-  await page.keyboard.press('Enter')
-  await click('Skip for now')
+  await openFirstWebVault(page, backend, account)
   await click('Jira')
   await chooseProject('Moon landing')
   await passIntegrationsStep(page)
@@ -166,7 +158,7 @@ test('an issue gets its page, where a typed key and a pasted link become mention
   // The sidebar's button must not keep Enter for itself.
   await openTab()
   await page.locator('.jira-issue::-p-text(Pack oxygen)').hover()
-  await pressShifted('Enter')
+  await pressTogether(page, 'Shift', 'Enter')
   await sees('MOON-1', '.clip-chip')
   await page.locator('.ProseMirror:not([data-title]) p').click()
   await page.keyboard.type('After MOON-2 and MOON-99 comes ')
@@ -203,7 +195,7 @@ test('an issue that was moved keeps its page, and one that was deleted leaves th
   await openTab()
   await refresh()
   await page.locator('.jira-issue::-p-text(Take a picture)').hover()
-  await pressShifted('Enter')
+  await pressTogether(page, 'Shift', 'Enter')
   await sees('MOON-4', '.clip-chip')
   jira.move('MOON-4', 'MARS-4')
   await page.locator('.clip-chip').click()

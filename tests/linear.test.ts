@@ -2,7 +2,9 @@ import type { Browser, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { logIn } from './harness/logIn'
+import { openFirstWebVault } from './harness/openFirstWebVault'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
+import { pressTogether } from './harness/pressTogether'
 import { startApplication, type Application } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
@@ -86,11 +88,7 @@ async function pickByKeys(key: KeyInput, text: string): Promise<void> {
 }
 
 test('somebody new connects on the web, and has their issues of two teams', async () => {
-  await page.goto(backend.url)
-  await logIn(page, await backend.register())
-  await page.locator('[aria-label="Vault Name"]').fill('Notes')
-  await page.keyboard.press('Enter')
-  await click('Skip for now')
+  await openFirstWebVault(page, backend, await backend.register())
   await passIntegrationsStep(page)
   await press('Connect Linear')
   await click('Connect Linear')
@@ -106,9 +104,7 @@ test('the keys change each property over there, also after the token has ended, 
   await pickByKeys('p', 'low')
   await lists('DES-2', 'ENG-4', 'ENG-1')
   await pickByKeys('l', 'bug')
-  await page.keyboard.down('Shift')
-  await page.keyboard.press('P')
-  await page.keyboard.up('Shift')
+  await pressTogether(page, 'Shift', 'P')
   await choose('Apollo')
   await eventually(() =>
     expect(crash).toMatchObject({

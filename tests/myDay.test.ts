@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dailyDocTitleFromDate, formatStoredDate, toDayKey } from '@/shared/dates'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -27,14 +28,7 @@ const fileOf = (day: Date) => join(application.folder, 'My Day', `${toDayKey(day
 const press = async (...keys: KeyInput[]) => {
   for (const key of keys) await page.keyboard.press(key)
 }
-
-async function pressWithCtrlShift(key: KeyInput): Promise<void> {
-  await page.keyboard.down('Control')
-  await page.keyboard.down('Shift')
-  await page.keyboard.press(key)
-  await page.keyboard.up('Shift')
-  await page.keyboard.up('Control')
-}
+const pressWithCtrlShift = (key: KeyInput) => pressTogether(page, 'Control', 'Shift', key)
 
 const textOf = (selector: string) => page.$eval(selector, element => (element as HTMLElement).innerText.trim())
 

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dailyDocTitleFromDate } from '@/shared/dates'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -26,10 +27,7 @@ beforeAll(async () => {
 })
 afterAll(() => application.remove())
 
-async function press(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await page.keyboard.down(key)
-  for (const key of keys.toReversed()) await page.keyboard.up(key)
-}
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 
 const textsOf = (selector: string) =>
   page.$$eval(selector, elements => elements.map(element => (element as HTMLElement).innerText.trim()))

@@ -5,6 +5,7 @@ import type { KeyInput } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 const settings = '[role="dialog"][aria-label="Settings"]'
@@ -25,10 +26,7 @@ afterAll(() => application.remove())
 const read = (name: string) => readFile(join(application.folder, name), 'utf8')
 const click = (text: string) => application.page.locator(`::-p-aria([name="${text}"][role="button"])`).click()
 
-async function press(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await application.page.keyboard.down(key)
-  for (const key of keys.toReversed()) await application.page.keyboard.up(key)
-}
+const press = (...keys: KeyInput[]) => pressTogether(application.page, ...keys)
 
 async function openTab(name: string): Promise<void> {
   if (!(await application.page.$(settings))) await click('My account')

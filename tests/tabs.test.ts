@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 interface Point {
@@ -36,11 +37,7 @@ async function expectStrips(...expected: string[]): Promise<void> {
   await eventually(async () => expect(await strips(application.page)).toEqual(expected))
 }
 
-async function pressWithCtrl(key: KeyInput): Promise<void> {
-  await application.page.keyboard.down('Control')
-  await application.page.keyboard.press(key)
-  await application.page.keyboard.up('Control')
-}
+const pressWithCtrl = (key: KeyInput) => pressTogether(application.page, 'Control', key)
 
 async function centreOf(selector: string): Promise<Point> {
   const { x, y, width, height } = await boxOf(application.page, selector)

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -39,18 +40,7 @@ async function press(...strokes: string[]): Promise<void> {
   }
 }
 
-async function open(title: string): Promise<void> {
-  await page.waitForFunction(
-    async name => {
-      const { entities, tabs } = window.services
-      const found = entities.page.list().find(({ title, awaitsText }) => title === name && !awaitsText)
-      if (found) await tabs.openTab(tabs.createNewTabObject(found.id, 'document'))
-      return found && document.title.startsWith(name) && document.querySelector('.ProseMirror')
-    },
-    { polling: 100 },
-    title,
-  )
-}
+const open = (title: string) => openPage(page, title)
 
 /** Gives the page "Notes" another text. The caret stands at "|"; between two of them lies the selection. */
 async function write(html: string): Promise<void> {
