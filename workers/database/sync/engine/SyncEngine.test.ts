@@ -114,7 +114,14 @@ test('another instance has the master connect, and takes over when that closes',
   const statuses: SyncStatusCode[] = []
   other.engine.on('statusChanged', status => statuses.push(status))
   await other.engine.connect('test', url)
-  await vi.waitFor(() => expect(statuses).toEqual([SyncStatusCode.CONNECTING, SyncStatusCode.ONLINE]))
+  await vi.waitFor(() => expect(statuses.at(-1)).toBe(SyncStatusCode.ONLINE))
+
+  const late = await open(master.database.name)
+  const listener = vi.fn()
+  late.engine.on('statusChanged', listener)
+  await late.engine.connect('test', url)
+  expect(listener).toHaveBeenCalledExactlyOnceWith(SyncStatusCode.ONLINE, url)
+  await late.database.close()
 
   await master.database.close()
   await other.put('pages', { id: 'p' })

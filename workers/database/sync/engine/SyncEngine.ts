@@ -62,7 +62,10 @@ export class SyncEngine {
     if (!this.database.changeLog.localNode) throw new Error(NODE_IS_MISSING)
     if (!this.isMaster) {
       console.debug('We are not master node', this.database.changeLog.localNode.id)
-      return this.askMaster('connect', { protocolName, url, options: syncOptions })
+      // A connection that runs already may have no news of its status for hours.
+      return this.askMaster('connect', { protocolName, url, options: syncOptions }).finally(async () =>
+        this.raise(await this.getStatus(url), url),
+      )
     }
 
     const running = this.connections.get(url)
