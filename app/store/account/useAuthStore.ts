@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { useServices } from '@/services'
+import { isAccepted } from '@/shared/cloud'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { Credentials, User } from '@/shared/records'
 import { useVaultStore } from '../vault/useVaultStore'
@@ -17,6 +18,7 @@ export interface LoginTokens {
 export const useAuthStore = defineStore('auth', () => {
   const services = useServices()
   const account = useUserStore()
+  const isLeaving = ref(false)
 
   async function inPlaceLogin(tokens: LoginTokens): Promise<void> {
     const payload = {
@@ -50,12 +52,26 @@ export const useAuthStore = defineStore('auth', () => {
     if (!useVaultStore().active) await services.router.replace('/auth/login')
   }
 
+  /** False when the backend has not done it. With the account it ends the session, and nobody is to sign in again. */
+  async function deleteAccount(): Promise<boolean> {
+    const { user } = account
+    if (!user) return false
+    isLeaving.value = true
+    try {
+      if (!isAccepted(await services.cloudService.User.delete(user.id))) return false
+      await Promise.all([services.modalStack.hideAll(), logout()])
+      return true
+    } finally {
+      isLeaving.value = false
+    }
+  }
+
   const loggedIn = computed((): boolean => Boolean(account.credentials?.accessToken))
 
   return {
     loggedIn,
     /** The account is on this device, and has to sign in again. */
-    isSessionOver: computed((): boolean => account.user !== null && !loggedIn.value),
+    isSessionOver: computed((): boolean => account.user !== null && !loggedIn.value && !isLeaving.value),
     user: computed((): User | null => account.user),
     clientId: computed((): string => services.config.clientId),
     credentials: computed((): Credentials | null => account.credentials),
@@ -64,5 +80,6 @@ export const useAuthStore = defineStore('auth', () => {
     endSession,
     forgetAccount,
     logout,
+    deleteAccount,
   }
 })
