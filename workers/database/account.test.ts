@@ -28,6 +28,11 @@ test('a user is stored only when the cloud knows the credentials', async () => {
   expect(await user()).toEqual({})
   expect(await signIn()).toMatchObject({ id: 'me' })
   expect(await user()).toMatchObject({ id: 'me', credentials })
+
+  await window.ask('database logout')
+  // What the cloud still had to say about the session.
+  await window.save('', 'users', { id: 'me', credentials: null })
+  expect(await user()).toEqual({})
 })
 
 test.each([
@@ -36,7 +41,7 @@ test.each([
 ])('the tokens of the account are kept $name', async ({ encrypt, after }) => {
   const answers = { 'deviceService subtle:encrypt': encrypt, 'deviceService subtle:decrypt': reverse }
   Object.assign(window.answers, answers)
-  await window.save('', 'users', { id: 'me', credentials })
+  await window.save('', 'users', { id: 'me', email: 'old', credentials })
   await window.save('', 'users', { id: 'me', email: 'new' })
   expect(await stored()).not.toContain('secret')
   expect(await user()).toMatchObject({ email: 'new', credentials })

@@ -6,5 +6,6 @@ import { ConfigRepository } from './ConfigRepository'
 export class UsersIndexedDB extends ConfigRepository<User> {
   override readonly tableName = 'users'
   override entity = 'user'
+  override readonly essentialFields = ['email']
   override encryption = sealOnDevice(this.context, 'credentials')
 }
