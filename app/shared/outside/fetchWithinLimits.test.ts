@@ -17,6 +17,12 @@ test('a token does not follow a redirect to another host', async () => {
   expect([answer.status, new TextDecoder().decode(answer.body)]).toEqual([403, 'none'])
 })
 
+test('a name and a password in the address sign in', async () => {
+  const url = await serve((request, response) => response.end(request.headers.authorization))
+  const { body } = await fetchWithinLimits({ url: url.replace('//', '//ann%40home:p%C3%A4ss@') })
+  expect(new TextDecoder().decode(body)).toBe(`Basic ${Buffer.from('ann@home:päss').toString('base64')}`)
+})
+
 test.each<{ failure: string; timeout?: number; answer: RequestListener }>([
   { failure: 'too large', answer: (_request, response) => response.write('x'.repeat(2000)) },
   { failure: 'timeout', timeout: 100, answer: (_request, response) => response.write('x') },

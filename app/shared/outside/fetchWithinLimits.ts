@@ -1,4 +1,5 @@
 import { isHttpAddress } from '../addresses'
+import { bytesToBase64, toBytes } from '../bytes'
 import { failedAnswer, outsideLimits, type OutsideAnswer, type OutsideRequest } from './OutsideRequest'
 
 /** Never throws, and never waits or reads for ever. A redirect to another origin goes without "authorization". */
@@ -8,7 +9,14 @@ export async function fetchWithinLimits(request: OutsideRequest): Promise<Outsid
 
   const signal = AbortSignal.timeout(timeout)
   try {
-    const response = await fetch(url, { method, headers, body, signal, credentials: 'omit' })
+    const { address, signIn } = withoutCredentials(url)
+    const response = await fetch(address, {
+      method,
+      headers: { ...signIn, ...headers },
+      body,
+      signal,
+      credentials: 'omit',
+    })
     const bytes = await readAtMost(response, maxBytes)
     if (!bytes) return failedAnswer('too large')
     const answered: Record<string, string> = {}
@@ -18,6 +26,16 @@ export async function fetchWithinLimits(request: OutsideRequest): Promise<Outsid
     // The error would quote the address, which may hold a secret.
     return failedAnswer(signal.aborted ? 'timeout' : 'unreachable')
   }
+}
+
+/** The address of a private calendar may hold a name and a password, and `fetch` refuses such addresses. */
+function withoutCredentials(url: string): { address: URL; signIn?: Record<string, string> } {
+  const address = new URL(url)
+  const { username, password } = address
+  if (!username && !password) return { address }
+  address.username = address.password = ''
+  const credentials = toBytes([username, password].map(decodeURIComponent).join(':'))
+  return { address, signIn: { authorization: `Basic ${bytesToBase64(credentials)}` } }
 }
 
 async function readAtMost({ body }: Response, maxBytes: number): Promise<Uint8Array | null> {
