@@ -40,7 +40,7 @@ export function createOperations(cloud: CloudService): CloudOperations {
       withService(entity, service => service.delete(id, vaultId, baseRevision)),
 
     'cloud fetch feed': ({ url }) =>
-      cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'text' }),
+      cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'bytes' }),
 
     'github integration request': request => cloud.Github.request(request),
 

@@ -28,7 +28,7 @@ export async function downloadFeed(context: IntegrationContext, address: string)
 async function fetchThroughBackend(context: IntegrationContext, url: string) {
   const { status, data } = await context.invoke('cloudService', 'cloud fetch feed', { url }, [], limits.timeout)
   const failure: OutsideFailure | undefined = status === -1 ? 'unreachable' : undefined
-  return { status, failure, body: new TextEncoder().encode(typeof data === 'string' ? data : '') }
+  return { status, failure, body: data instanceof Uint8Array ? data : new Uint8Array() }
 }
 
 function statusText(status: number): string {

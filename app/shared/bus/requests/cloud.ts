@@ -107,8 +107,8 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
 
   'github integration request': Request<GithubRestRequest, GithubRestAnswer>
 
-  /** A calendar feed's text, through the backend. */
-  'cloud fetch feed': Request<{ url: string }, CloudResponse<string>>
+  /** A calendar feed as it is, through the backend. */
+  'cloud fetch feed': Request<{ url: string }, CloudResponse<Uint8Array>>
 
   /** Ends the sign-in of an account, whose tokens the backend keeps. */
   'google integration connect': Request<{ vaultId: string; ticket: string }, CloudResponse>
