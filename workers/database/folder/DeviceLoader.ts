@@ -13,6 +13,8 @@ import {
 import type { WorkerContext } from '../context'
 
 const READ_TIMEOUT = 60_000
+/** Milliseconds: the films of a whole vault go from one slow disk to another. */
+const COPY_TIMEOUT = 3_600_000
 const unanswered: FileFailure = { code: FileFailureCode.FAILED, message: 'The host left the file out' }
 
 /** Never folders of the user's; the pages in the first two are read all the same. */
@@ -83,7 +85,7 @@ export class DeviceLoader {
   }
 
   copy(pairs: FileCopy[]): Promise<FileOutcome[]> {
-    return this.ask('attachment:copy', pairs)
+    return this.ask('attachment:copy', pairs, COPY_TIMEOUT)
   }
 
   /** The bytes as base64; empty when the file cannot be read. */
@@ -120,8 +122,9 @@ export class DeviceLoader {
   private async ask<Name extends VaultFolderOperation>(
     operation: Name,
     payload: PayloadOf<'deviceService', Name>,
+    timeout?: number,
   ): Promise<ReplyOf<'deviceService', Name>> {
-    return (await this.context.invoke('deviceService', operation, payload)).payload
+    return (await this.context.invoke('deviceService', operation, payload, undefined, timeout)).payload
   }
 }
 
