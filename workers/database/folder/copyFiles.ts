@@ -104,11 +104,11 @@ async function savePages(
   const taken = days.length ? await Documents.listByQuery(vault.id, { dailyDoc: { eq: days } }) : []
   const takenDays = new Set(taken.map(page => page.dailyDoc))
 
-  const pages = records.map(({ filepath: _filepath, mdContent, ...page }) => ({
-    ...page,
-    ...(isAsItWas && { mdContent }),
+  const pages = records.map(({ filepath: _filepath, mdContent, ...page }) => {
     // A day has one page, and the vault's own stays it.
-    dailyDoc: takenDays.has(page.dailyDoc) ? null : page.dailyDoc,
-  }))
+    const dailyDoc = takenDays.has(page.dailyDoc) ? null : page.dailyDoc
+    takenDays.add(dailyDoc)
+    return { ...page, ...(isAsItWas && { mdContent }), dailyDoc }
+  })
   await Documents.saveBulk(vault.id, pages, fromImporter)
 }

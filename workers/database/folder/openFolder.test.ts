@@ -712,13 +712,14 @@ test('chosen files are copied beside what is there, and the pages show their own
   source.put('photo.png', 'theirs')
   source.put('Album/Deep/Note.md', 'Deep ![[map.png]]')
   source.put('My Day/2024-03-05.md', 'Their day')
+  for (const folder of ['My Day', 'Album/My Day']) source.put(`${folder}/2024-03-06.md`, 'A day of two vaults')
   source.put('notes.txt', 'no page')
   disk.layer.allowReading(source.path)
   const filepaths = ['Trip.md', 'photo.png', 'Album', 'My Day', 'notes.txt'].map(name => source.in(name))
   await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
 
   // A file that is being written has a hidden name.
-  await vi.waitFor(() => expect(disk.files().filter(name => !/(^|\/)\./.test(name))).toHaveLength(11))
+  await vi.waitFor(() => expect(disk.files().filter(name => !/(^|\/)\./.test(name))).toHaveLength(13))
   expect(disk.read('Trip.md')).toBe('Mine')
   expect(disk.read('Trip 1.md')).toContain('(photo%201.png)')
   expect([disk.read('photo.png'), disk.read('photo 1.png')]).toEqual(['mine', 'theirs'])
@@ -726,8 +727,10 @@ test('chosen files are copied beside what is there, and the pages show their own
   const images = await application.window.list(disk.id, 'images')
   expect(images.map(({ filepath }) => filepath).sort()).toEqual([disk.in('map.png'), disk.in('photo 1.png')])
   expect(disk.read('My Day/2024-03-05.md')).toBe('My day')
+  const days = (await application.pages()).flatMap(({ dailyDoc }) => dailyDoc ?? [])
+  expect(days.sort()).toEqual(['2024-03-05', '2024-03-06'])
   expect(application.window.sentTo('modalStack show')).toMatchObject([
-    { bind: { total: 4, unsupported: 1, data: [{ filepath: source.in('notes.txt') }] } },
+    { bind: { total: 6, unsupported: 1, data: [{ filepath: source.in('notes.txt') }] } },
   ])
   await source.close()
 })
