@@ -2,6 +2,7 @@ import type { Image, StoredDocument } from '@/shared/records'
 import { isInsideFolder, lastSegment, type FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
 import { copyAttachments } from './copyAttachments'
+import { CopiedLinks } from './CopiedLinks'
 import { CopiedTasks } from './CopiedTasks'
 import { isIgnoredFolder } from './DeviceLoader'
 import { findChanges, type FolderFile } from './findChanges'
@@ -34,6 +35,7 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
   const nameOf = (path: string) => lastSegment(path, tools.context.$config.sep)
   const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
   const copiedTasks = new CopiedTasks(tools)
+  const copiedLinks = await CopiedLinks.begin(tools)
   for (const chunk of makeChunks(pages, tools.batchSize)) {
     const read = await readPages(tools, chunk)
     const { html, images } = await convertTexts(tools, read)
@@ -41,8 +43,10 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
     const contents = await copiedTasks.separate(read, html)
     const records = read.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
     await savePages(tools, records, isAsItWas)
+    copiedLinks.add(read, contents)
     tools.reporter.progress(chunk.length)
   }
+  await copiedLinks.renew()
 }
 
 async function listChosen({ loader }: ImportTools, path: string): Promise<FolderEntry[]> {

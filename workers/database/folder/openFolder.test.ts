@@ -734,3 +734,31 @@ test('chosen files are copied beside what is there, and the pages show their own
   ])
   await source.close()
 })
+
+test.each([
+  { name: 'new names', there: 'Plan.md', chosen: ['Links.md', 'Plan.md'], links: '[[Plan 1|Plan]] [b](Plan%201.md)' },
+  { name: 'namesakes', there: 'Plan.md', chosen: ['notes'], links: '[[notes/Plan|Plan]] [b](Plan.md)' },
+  { name: 'a new folder', there: 'notes/Plan.md', chosen: ['notes'], links: '[[notes 1/Plan|Plan]] [b](Plan.md)' },
+])('links among copied files lead to the copies, past $name', async ({ there, chosen, links }) => {
+  disk.put(there, 'Mine')
+  application = await Application.open(disk)
+  await load()
+
+  const source = new TestVault()
+  for (const folder of ['', 'notes/']) {
+    source.put(`${folder}Links.md`, '* a\n\n[[Plan]] [b](Plan.md)')
+    source.put(`${folder}Plan.md`, 'Theirs')
+  }
+  // Enough that the second page comes long after the first.
+  for (let number = 0; number < 50; number++) source.put(`notes/More ${number}.md`, 'more')
+  disk.layer.allowReading(source.path)
+  const filepaths = chosen.map(name => source.in(name))
+  await application.window.ask('database import markdown', { payload: { vaultId: disk.id, filepaths } })
+  await application.window.controller.folders.settleOwedWrites(disk.id)
+
+  const pages = await application.pages()
+  const page = pages.find(({ title }) => title === 'Links')!
+  expect(disk.read(page.filepath!.slice(disk.path.length + 1))).toContain(links)
+  expect(page.content).toContain(`id="${pages.find(({ content }) => content === '<p>Theirs</p>')?.id}"`)
+  await source.close()
+})

@@ -1,4 +1,4 @@
-import type { StoredDocument } from '@/shared/records'
+import type { ChangeSource, StoredDocument } from '@/shared/records'
 import { FileFailureCode } from '@/shared/vaultFolder'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { wholeRecord, type Draft } from '../base/records/Draft'
@@ -13,7 +13,7 @@ export async function renewLinks(
   vaultId: string,
   pageIds: string[],
   formerPaths: Record<string, string>,
-  clientId?: string,
+  clientId?: ChangeSource,
 ): Promise<void> {
   const settings = completeSettings({ updatedAt: false, clientId })
   if (!repository.shouldWrite(vaultId, settings)) return

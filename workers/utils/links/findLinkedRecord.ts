@@ -32,11 +32,11 @@ function pickLinkTarget(
   candidates: IndexedRecord[],
   context: ConversionContext,
 ): IndexedRecord | undefined {
-  const pathOf = ({ filepath }: IndexedRecord) => withSlashes(filepath ?? '', context.storage.sep)
+  const pathOf = ({ filepath }: Pick<IndexedRecord, 'filepath'>) => withSlashes(filepath ?? '', context.storage.sep)
   const present = candidates.filter(candidate => `/${pathOf(candidate)}`.replace(/(?:\.md)?$/, '.md').endsWith(link))
   if (!present.length) return context.spellings ? undefined : candidates[0]
-  return (
-    present.find(candidate => pathOf(candidate) === context.vaultFolder + link.slice(1)) ??
-    pickClosestPath(present, context)
-  )
+  // A page that is being copied into the vault still has its own neighbours.
+  const isElsewhere = context.entity.filepath && !pathOf(context.entity).startsWith(context.vaultFolder)
+  const whole = isElsewhere ? null : context.vaultFolder + link.slice(1)
+  return present.find(candidate => pathOf(candidate) === whole) ?? pickClosestPath(present, context)
 }

@@ -1,0 +1,44 @@
+import { pick, pickBy } from 'lodash-es'
+import { lastSegment, ReservedPaths } from '@/shared/vaultFolder'
+import { PageLinks } from '../links/PageLinks'
+import { renewLinks } from '../links/renewLinks'
+import type { ImportTools } from './ImportTools'
+import type { ReadPage } from './readPages'
+import { fromImporter } from './saveOptions'
+
+/** What copied files call each other may be the name of another page in the vault, or they had to get new names there. */
+export class CopiedLinks {
+  private readonly links = new PageLinks()
+  /** By page id: where its file was copied from. */
+  private readonly sources: Record<string, string> = {}
+
+  private constructor(
+    private readonly tools: ImportTools,
+    private readonly namesInVault: ReservedPaths,
+  ) {}
+
+  /** Before the first page is copied. */
+  static async begin(tools: ImportTools): Promise<CopiedLinks> {
+    const { context, vault } = tools
+    const stored = await context.$deviceService.Documents.table(vault.id).listIndexed('filepath')
+    const names = stored.map(({ value }) => lastSegment(value as string, context.$config.sep))
+    return new CopiedLinks(tools, new ReservedPaths(names))
+  }
+
+  add(read: readonly ReadPage[], contents: readonly string[]): void {
+    for (const [index, { page, file }] of read.entries()) {
+      this.links.set(page.id, contents[index])
+      this.sources[page.id] = file.filepath
+    }
+  }
+
+  /** When all have their places. */
+  async renew(): Promise<void> {
+    const { context, vault } = this.tools
+    const { sep } = context.$config
+    const namesakes = pickBy(this.sources, path => this.namesInVault.has(lastSegment(path, sep)))
+    const linking = this.links.listLinkingTo(namesakes)
+    const formerPaths = { ...namesakes, ...pick(this.sources, linking) }
+    await renewLinks(context.$deviceService.Documents, vault.id, linking, formerPaths, fromImporter.clientId)
+  }
+}
