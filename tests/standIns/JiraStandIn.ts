@@ -49,6 +49,8 @@ export class JiraStandIn extends StandIn {
   readonly issues = new Map<string, SeededIssue>()
   refreshes = 0
   refusesTransitions = false
+  /** The keys of projects that are gone, or that the account may no longer see. */
+  readonly closed = new Set<string>()
 
   protected override allowsBrowsers = false
   protected override contract = openApiContract('jira.openapi.json', {
@@ -105,7 +107,10 @@ export class JiraStandIn extends StandIn {
     if (key) return this.answerIssue(key, below, request)
     if (path === '/myself')
       return { body: { ...this.user('ann'), emailAddress: 'ann@example.org', timeZone: TIME_ZONE } }
-    if (path === '/project/search') return { body: { values: projects.slice(Number(query.get('startAt'))) } }
+    if (path === '/project/search') {
+      const open = projects.filter(({ key }) => !this.closed.has(key))
+      return { body: { values: open.slice(Number(query.get('startAt'))) } }
+    }
     if (path === '/user/assignable/multiProjectSearch') return { body: Object.keys(people).map(id => this.user(id)) }
     if (path === '/search/approximate-count')
       return { body: { count: this.search((body as { jql: string }).jql).length } }
@@ -116,13 +121,18 @@ export class JiraStandIn extends StandIn {
       }
     }
     if (path.endsWith('/statuses')) {
+      const asked = projects.find(({ id }) => path.includes(`/${id}/`))
+      if (!asked || this.closed.has(asked.key)) return refusal(404, `No project could be found with id '${asked?.id}'.`)
       const type = { self: this.url, name: 'Task', subtask: false, statuses: Object.keys(statuses).map(statusOf) }
       return { body: ['1', '2'].map(id => ({ id, ...type })) }
     }
     if (path !== '/search/jql') return refusal(path === '/search' ? 410 : 404, 'No such operation')
 
+    const jql = query.get('jql') ?? ''
+    const unknown = this.unknownIn(jql)
+    if (unknown) return refusal(400, unknown)
     const before = Number(query.get('nextPageToken') ?? Infinity)
-    const found = this.search(query.get('jql') ?? '').filter(issue => numberOf(issue.key) < before)
+    const found = this.search(jql).filter(issue => numberOf(issue.key) < before)
     const page = found.slice(0, Math.min(Number(query.get('maxResults')), before % 2 === 0 ? 37 : 50))
     const next = found.length > page.length && { nextPageToken: String(numberOf(page.at(-1)!.key)) }
     return {
@@ -158,6 +168,14 @@ export class JiraStandIn extends StandIn {
     const assignee = fields.assignee === undefined ? issue.assignee : (fields.assignee?.accountId ?? null)
     this.change(issue.key, { labels, assignee, priority: fields.priority?.id ?? issue.priority }, 'ann')
     return { status: 204 }
+  }
+
+  /** Jira refuses a query that names what the account cannot find. */
+  private unknownIn(jql: string): string | null {
+    const [, project = ''] = /project="([^"]+)"/.exec(jql) ?? []
+    if (this.closed.has(project)) return `The value '${project}' does not exist for the field 'project'.`
+    const [, key] = /key<(\S+)/.exec(jql) ?? []
+    return key && !this.issues.has(key) ? `An issue with key '${key}' does not exist for field 'key'.` : null
   }
 
   private search(jql: string): SeededIssue[] {

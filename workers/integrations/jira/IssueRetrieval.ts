@@ -5,7 +5,8 @@ import {
   type JiraSearchPage,
   type JiraUser,
 } from '@/shared/jira'
-import { JiraFailure } from './JiraAccess'
+import type { ClosedProjects } from './ClosedProjects'
+import { isRefusal, JiraFailure } from './JiraAccess'
 import type { JiraController } from './JiraController'
 import { loadingStages, queryOf, type LoadingPass } from './loadingPasses'
 
@@ -21,6 +22,7 @@ export class IssueRetrieval {
   constructor(
     private readonly controller: JiraController,
     private readonly myself: JiraUser,
+    private readonly closed: ClosedProjects,
   ) {}
 
   /** What changed since the last run began. That time moves on only when nothing was left out. */
@@ -31,11 +33,13 @@ export class IssueRetrieval {
     const { accountId, timeZone } = this.myself
     for (const stage of loadingStages) {
       for (const project of projects) {
-        for (const pass of stage) {
-          for await (const { issues } of this.pagesOf(project, queryOf(project.key, pass, { since, timeZone }))) {
-            await this.controller.saveIssues(project.id, issues, { since, accountId })
+        await this.closed.unlessClosed(project, async () => {
+          for (const pass of stage) {
+            for await (const { issues } of this.pagesOf(project, queryOf(project.key, pass, { since, timeZone }))) {
+              await this.controller.saveIssues(project.id, issues, { since, accountId })
+            }
           }
-        }
+        })
       }
     }
     const isWhole = enabledProjects(await stored.read()).every(({ id }) => projects.some(project => project.id === id))
@@ -51,10 +55,22 @@ export class IssueRetrieval {
 
     for (const stage of loadingStages) {
       for (const project of projects) {
-        for (const pass of stage)
-          await this.loadPass(project, pass, loads[project.id]?.[pass.name] as string | undefined)
-        if (stage === loadingStages.at(-1)) await stored.endLoad(project.id)
+        await this.closed.unlessClosed(project, async () => {
+          for (const pass of stage)
+            await this.resumePass(project, pass, loads[project.id]?.[pass.name] as string | undefined)
+          if (stage === loadingStages.at(-1)) await stored.endLoad(project.id)
+        })
       }
+    }
+  }
+
+  /** Jira refuses to search below an issue that is gone by now. */
+  private async resumePass(project: ChosenJiraProject, pass: LoadingPass, belowKey?: string): Promise<void> {
+    try {
+      await this.loadPass(project, pass, belowKey)
+    } catch (error) {
+      if (!belowKey || !isRefusal(error)) throw error
+      await this.loadPass(project, pass)
     }
   }
 

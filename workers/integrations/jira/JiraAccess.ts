@@ -26,6 +26,11 @@ export class JiraFailure extends SourceFailure {
   }
 }
 
+/** What was asked for is not there, or not for this account. */
+export function isRefusal(error: unknown): boolean {
+  return error instanceof JiraFailure && (error.status === 400 || error.status === 404)
+}
+
 /** Every request to Jira passes here, and leaves with a token that holds. */
 export class JiraAccess {
   /** A refresh token works once. */

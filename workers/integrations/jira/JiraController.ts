@@ -121,7 +121,7 @@ export class JiraController {
     if (!(await this.stored.read())) await this.items.deleteAll(items)
   }
 
-  private async getProjects(): Promise<JiraProject[]> {
+  async getProjects(): Promise<JiraProject[]> {
     const projects: JiraProject[] = []
     for (;;) {
       const asked = { startAt: projects.length, maxResults: PROJECTS_PER_PAGE }

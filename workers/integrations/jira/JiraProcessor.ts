@@ -13,6 +13,7 @@ import {
 } from '@/shared/jira'
 import type { Integration } from '@/shared/records'
 import { Runner, type RunnerOperations } from '../Runner'
+import { ClosedProjects } from './ClosedProjects'
 import { IssueRetrieval } from './IssueRetrieval'
 import { JiraAccess, JiraFailure, UNREACHABLE } from './JiraAccess'
 import { JiraController } from './JiraController'
@@ -116,14 +117,19 @@ export class JiraProcessor extends Runner {
     )
     if (projects.length === 0 && !owed) return
 
+    const closed = new ClosedProjects(controller)
     // An issue is listed only with its status, so no load counts as done without them. People may come later.
     const goOn = (error: unknown) => console.warn('The people of a project were not read', error)
     await Promise.all(
-      projects.flatMap(project => [controller.loadStatuses(project), controller.loadUsers(project).catch(goOn)]),
+      projects.flatMap(project => [
+        closed.unlessClosed(project, () => controller.loadStatuses(project)),
+        controller.loadUsers(project).catch(goOn),
+      ]),
     )
-    const retrieval = new IssueRetrieval(controller, await controller.getMyself())
+    const retrieval = new IssueRetrieval(controller, await controller.getMyself(), closed)
     if (changed.length > 0) await retrieval.retrieveChanges(changed)
     await retrieval.finishFirstLoads()
+    closed.tell()
   }
 
   /** One run of an integration at a time. The screens are told why it failed. */
@@ -203,9 +209,11 @@ export class JiraProcessor extends Runner {
         confirmed = record
         if (isLast()) await controller.saveIssues(properties.project, [issue])
       } catch (error) {
-        this.tellRefusal(record, reasonOf(error))
         const issue = await controller?.getIssue(key).catch(() => undefined)
-        if (issue) await controller?.saveIssues(properties.project, [issue])
+        const [saved] = (issue && (await controller?.saveIssues(properties.project, [issue]))) ?? []
+        // Jira may have taken the edit, and then not told how the issue is.
+        if (!saved || differences(record, saved).length > 0) this.tellRefusal(record, reasonOf(error))
+        if (saved) confirmed = saved
         else await this.takeBack(change, confirmed)
       } finally {
         if (isLast()) {

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CloudHttp, TokenSource } from '@/shared/cloud'
+import { loadsIdOf, type JiraIntegrationRecord, type JiraIssueRecord, type JiraLoads } from '@/shared/jira'
+import { fetchWithinLimits, type OutsideRequest } from '@/shared/outside'
+import type { CloudContext } from '../workers/cloud/CloudContext'
+import { JiraCloudService } from '../workers/cloud/jira/JiraCloudService'
+import { JiraTransport } from '../workers/cloud/jira/JiraTransport'
+import { TestWindow } from '../workers/database/testing/TestWindow'
+import type { IntegrationContext } from '../workers/integrations/IntegrationContext'
+import { JiraProcessor } from '../workers/integrations/jira/JiraProcessor'
+import { JiraStandIn } from './standIns/JiraStandIn'
+
+let jira: JiraStandIn
+let window: TestWindow
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  ;[jira, window] = await Promise.all([new JiraStandIn().start(), TestWindow.open()])
+})
+afterEach(async () => {
+  jira.stop()
+  await window.kill()
+  expect(jira.violations).toEqual([])
+})
+
+/** Runner and client with two chosen projects, between the stand-in and a real database. */
+async function connect() {
+  const { id: vaultId } = await window.createVault()
+  const projects = ['MOON', 'MARS'].map((key, index) => ({
+    id: `jira_AProject/site/1000${index}`,
+    key,
+    syncEnabled: true,
+  }))
+  const credentials = { accessToken: jira.accessToken, refreshToken: '', expiryDate: Date.now() + 3600_000 }
+  const integration: JiraIntegrationRecord = {
+    id: 'jira',
+    vaultId,
+    type: 'jira',
+    authStatus: 'authorized',
+    data: { credentials, projects, clouds: [{ id: 'site', url: jira.url }] },
+  }
+  await window.save(vaultId, 'integrations', { ...integration })
+
+  const refusals: unknown[] = []
+  const context = {
+    $config: { platform: 'desktop', jiraApiUrl: jira.url },
+    emit: (_service: string, _operation: string, event: unknown) => void refusals.push(event),
+    async invoke(service: string, operation: string, payload: unknown) {
+      if (service === 'database') return window.ask(operation, payload)
+      if (service === 'deviceService') return fetchWithinLimits(payload as OutsideRequest)
+      return await cloud[operation]!(payload)
+    },
+  } as unknown as IntegrationContext & CloudContext
+  const { operations } = new JiraCloudService(new JiraTransport(context, {} as TokenSource), {} as CloudHttp)
+  const cloud = operations as unknown as Record<string, (payload: unknown) => unknown>
+  const runner = new JiraProcessor(context)
+
+  const items = () => window.list(vaultId, 'integrationsData')
+  const issues = async () =>
+    (await items()).filter(({ type }) => type === 'jira_BIssue') as unknown as JiraIssueRecord[]
+  return {
+    integration,
+    refusals,
+    issues,
+    edit: runner.operations['jira integration save issue']!,
+    run: () => runner.manualExecute(integration),
+    keys: async () => (await issues()).map(({ key }) => key).sort(),
+    loads: async () => (await items()).find(({ id }) => id === loadsIdOf('jira')) as JiraLoads,
+  }
+}
+
+test('a project that is closed to the account holds up no other, and is whole when it is open again', async () => {
+  for (const key of ['MOON-1', 'MARS-1']) jira.add(key)
+  const { run, keys, loads } = await connect()
+  await run()
+  jira.closed.add('MOON')
+  for (const key of ['MOON-2', 'MARS-2']) jira.add(key, { updated: Date.now() })
+  await run()
+  expect(await keys()).toEqual(['MARS-1', 'MARS-2', 'MOON-1'])
+  expect(await loads()).toMatchObject({ failure: 'Jira gives no access to MOON.' })
+
+  jira.closed.clear()
+  jira.issues.get('MOON-2')!.updated -= 3600_000
+  await run()
+  expect(await keys()).toEqual(['MARS-1', 'MARS-2', 'MOON-1', 'MOON-2'])
+  expect(await loads()).toMatchObject({ failure: null, updateProgress: null })
+})
+
+test('a first load goes on though the issue up to which it had come is gone', async () => {
+  for (let number = 1; number <= 60; number++) jira.add(`MARS-${number}`, { assignee: 'bob' })
+  const { run, keys } = await connect()
+  jira.fault = ({ query }) => (query.has('nextPageToken') ? 500 : null)
+  await run()
+  expect(await keys()).toHaveLength(50)
+  jira.fault = null
+  jira.issues.delete('MARS-11')
+  await run()
+  expect(await keys()).toHaveLength(60)
+})
+
+test('an edit that Jira has taken does not pass for refused when the issue cannot be read after it', async () => {
+  jira.add('MOON-1')
+  const { run, integration, refusals, issues, edit } = await connect()
+  await run()
+  const [old] = (await issues()) as [JiraIssueRecord]
+  const mods = { properties: { transition: { id: '21' } } }
+  const record = { ...old, properties: { ...old.properties, ...mods.properties, status: 'jira_AStatus/site/10000/3' } }
+  jira.fault = ({ method, path }) => {
+    if (method !== 'GET' || !path.endsWith('MOON-1')) return null
+    jira.fault = null
+    return 500
+  }
+  await edit({ integration, record, old, mods })
+  expect(refusals).toEqual([])
+  expect((await issues())[0]?.properties.status).toBe(record.properties.status)
+})

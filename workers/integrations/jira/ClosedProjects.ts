@@ -1,0 +1,34 @@
+import { parseId, type ChosenJiraProject, type JiraProject } from '@/shared/jira'
+import { isRefusal, JiraFailure } from './JiraAccess'
+import type { JiraController } from './JiraController'
+
+/** Chosen projects that are gone, or that the account may no longer see. They hold up no other. */
+export class ClosedProjects {
+  /** Their keys, by id. */
+  private readonly found = new Map<string, string>()
+  private open?: Promise<JiraProject[]>
+
+  constructor(private readonly controller: JiraController) {}
+
+  /** Does work on a project unless that is closed. What it misses comes with a new first load once it is open again. */
+  async unlessClosed(project: ChosenJiraProject, work: () => Promise<void>): Promise<void> {
+    if (this.found.has(project.id)) return
+    try {
+      await work()
+    } catch (error) {
+      if (!isRefusal(error) || (await this.isOpen(project))) throw error
+      this.found.set(project.id, project.key)
+      await this.controller.stored.beginLoads([project.id])
+    }
+  }
+
+  /** Once all others are up to date. */
+  tell(): void {
+    if (this.found.size > 0) throw new JiraFailure(`Jira gives no access to ${[...this.found.values()].join(', ')}.`)
+  }
+
+  private async isOpen({ id }: ChosenJiraProject): Promise<boolean> {
+    const open = await (this.open ??= this.controller.getProjects())
+    return open.some(project => project.id === parseId(id).entityId)
+  }
+}
