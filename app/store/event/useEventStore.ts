@@ -24,6 +24,15 @@ export const useEventStore = defineStore('event', () => {
   const parentIndex = new RecordIndex(table.rows, event => (event.velnorRecurringId ? [event.velnorRecurringId] : []))
   const mobileEventDetail = shallowRef<CalendarEvent | null>(null)
 
+  // An occurrence that a page has made known was worked out from its series, and is as that was.
+  table.rows.listen({
+    update(series) {
+      if (!series?.recurrence) return
+      for (const { id, status } of byParentId(series.id)) if (status === 'new') table.rows.delete([id])
+    },
+    clear: () => {},
+  })
+
   function byId(id: string): CalendarEvent | null {
     return table.rows.get(id) ?? appleCalendarEvents().find(event => event.id === id) ?? occurrenceById(id)
   }
