@@ -5,6 +5,7 @@ import { IntegrationType } from '@/shared/constants'
 import { deserializeTaskDateObject, getRecurringEventInstances, isInRange, type CalendarRange } from '@/shared/dates'
 import {
   IntegrationAuthStatus,
+  IntegrationStatus,
   type GoogleEvent,
   type GoogleEventsQuery,
   type InGoogleCalendar,
@@ -21,6 +22,10 @@ const CLOUD_TIMEOUT = 60_000
 const MARGIN = 60
 /** Of a token that Google no longer knows, and of an event that is deleted already. */
 const GONE = 410
+const NOT_FOUND = 404
+
+/** A calendar was deleted, or is no longer shared with the account. */
+class NoAccess extends SourceFailure {}
 
 /** Keeps the events of the chosen calendars of a Google account, and takes the person's changes there. */
 export class GoogleCalendarIntegration extends Runner {
@@ -74,16 +79,23 @@ export class GoogleCalendarIntegration extends Runner {
   }
 
   protected async run(source: Integration): Promise<Partial<Integration>> {
-    const ranges = [aroundToday(), ...(this.wanted.get(source.id) ?? [])]
+    const wanted = this.wanted.get(source.id) ?? []
+    const ranges = [aroundToday(), ...wanted]
     this.wanted.delete(source.id)
     const fetches = selectedCalendars(source).flatMap(id => ranges.map(range => this.retrieveEvents(source, id, range)))
-    // A calendar that is no longer shared does not hold up the others.
-    const failure = (await Promise.allSettled(fetches)).find(outcome => outcome.status === 'rejected')
-    if (failure) throw failure.reason
+    const outcomes = await Promise.allSettled(fetches)
+    const failures = outcomes.flatMap(outcome => (outcome.status === 'rejected' ? [outcome.reason as Error] : []))
+    const failure = failures.find(error => !(error instanceof NoAccess))
+    if (failure) {
+      this.wanted.set(source.id, [...wanted, ...(this.wanted.get(source.id) ?? [])])
+      throw failure
+    }
     // An account that was connected again has its new token at the backend, and its record knows nothing of that.
     return {
       authStatus: IntegrationAuthStatus.AUTHORIZED,
       ...(source.data?.state === 'loading' && { data: { state: null } }),
+      // The other calendars are up to date, and have time until the next run.
+      ...(failures[0] && { status: IntegrationStatus.ERROR, failure: failures[0].message }),
     }
   }
 
@@ -129,14 +141,22 @@ export class GoogleCalendarIntegration extends Runner {
         CLOUD_TIMEOUT,
       )
       if (answer.status === GONE && query.syncToken) return null
-      if (!isAccepted(answer) || !answer.data) throw await this.failureOf(source, answer)
+      if (!isAccepted(answer) || !answer.data) throw await this.failureOf(source, answer, query)
       items.push(...(answer.data.items ?? []))
       pageToken = answer.data.nextPageToken
       if (!pageToken) return { items, syncToken: answer.data.nextSyncToken ?? null }
     }
   }
 
-  private async failureOf(source: Integration, { status }: CloudResponse): Promise<SourceFailure> {
+  private async failureOf(
+    source: Integration,
+    { status }: CloudResponse,
+    { calendarId }: InGoogleCalendar,
+  ): Promise<SourceFailure> {
+    if (status === NOT_FOUND) {
+      const calendar = calendarsOf(source).find(({ id }) => id === calendarId)
+      return new NoAccess(`Google gives no access to ${calendar?.summary ?? calendarId}.`)
+    }
     if (status !== 403) return new SourceFailure('Google Calendar could not be reached.')
     await this.saveFields(source, { authStatus: IntegrationAuthStatus.UNAUTHORIZED })
     return new SourceFailure('Google has refused access. Connect the account again.')
@@ -177,9 +197,14 @@ export class GoogleCalendarIntegration extends Runner {
   }
 }
 
-function selectedCalendars({ data }: Integration): string[] {
-  const calendars = (data?.calendars ?? []) as { id: string; selected?: boolean }[]
-  return calendars.filter(({ selected }) => selected).map(({ id }) => id)
+function calendarsOf({ data }: Integration) {
+  return (data?.calendars ?? []) as { id: string; summary?: string; selected?: boolean }[]
+}
+
+function selectedCalendars(source: Integration): string[] {
+  return calendarsOf(source)
+    .filter(({ selected }) => selected)
+    .map(({ id }) => id)
 }
 
 function around({ start, end }: CalendarRange): CalendarRange {

@@ -43,11 +43,12 @@ test.each([
   expect(entry.intervals).toEqual(then.map(march))
 })
 
-test('events are fetched page by page, then only their changes, and anew when the token is too old', async () => {
+/** An account with these calendars, at a Google that gives the answers of a test. */
+async function connect(calendars: object[]) {
+  syncTokenCache.clear()
   const window = await TestWindow.open()
   onTestFinished(() => window.kill())
   const { id: vaultId } = await window.createVault()
-  const calendars = [{ id: 'work', selected: true }, { id: 'hidden' }]
   const source: Integration = { id: 'account', vaultId, type: 'google_calendar', data: { calendars } }
   await window.save(vaultId, 'integrations', { ...source })
 
@@ -55,12 +56,17 @@ test('events are fetched page by page, then only their changes, and anew when th
   const invoke = (service: string, operation: string, payload: GoogleEventsQuery) =>
     service === 'database' ? window.ask(operation, payload) : google(payload)
   const runner = new GoogleCalendarIntegration({ emit: () => {}, invoke } as unknown as IntegrationContext)
-  const event = (id: string) => ({ id, summary: id, start: { dateTime: new Date().toISOString() } })
   async function run(...answers: object[]): Promise<unknown[]> {
     for (const answer of answers) google.mockReturnValueOnce({ status: 200, ...answer })
     await runner.manualExecute(source)
     return (await window.list(vaultId, 'events')).map(({ summary }) => summary)
   }
+  return { google, runner, source, run, stored: async () => (await window.list(vaultId, 'integrations'))[0] }
+}
+const event = (id: string, day = new Date()) => ({ id, summary: id, start: { dateTime: day.toISOString() } })
+
+test('events are fetched page by page, then only their changes, and anew when the token is too old', async () => {
+  const { google, run, stored } = await connect([{ id: 'work', selected: true }, { id: 'hidden' }])
 
   const firstPage = { data: { items: [event('a')], nextPageToken: 'more' } }
   expect(await run(firstPage, { data: { items: [event('b')], nextSyncToken: 'one' } })).toEqual(['a', 'b'])
@@ -68,5 +74,25 @@ test('events are fetched page by page, then only their changes, and anew when th
   expect(google.mock.lastCall?.[0]).toMatchObject({ calendarId: 'work', syncToken: 'one', range: null })
   expect(await run({ status: 410 }, { data: { items: [event('c')], nextSyncToken: 'three' } })).toEqual(['c'])
   expect(await run({ status: 403 })).toEqual(['c'])
-  expect(await window.list(vaultId, 'integrations')).toMatchObject([{ status: 'error', authStatus: 'unauthorized' }])
+  expect(await stored()).toMatchObject({ status: 'error', authStatus: 'unauthorized' })
+})
+
+test('a calendar that is gone is told of, and has the others asked no more often', async () => {
+  const { run, runner, stored } = await connect([
+    { id: 'team', summary: 'Team', selected: true },
+    { id: 'work', selected: true },
+  ])
+  expect(await run({ status: 404 }, { data: { items: [event('a')] } })).toEqual(['a'])
+  expect(await stored()).toMatchObject({ status: 'error', failure: 'Google gives no access to Team.' })
+  expect(runner.shouldRun((await stored()) as unknown as Integration)).toBe(false)
+})
+
+test('a distant month that could not be fetched comes with the next run', async () => {
+  const { run, runner, source } = await connect([{ id: 'work', selected: true }])
+  const nothing = { data: { items: [], nextSyncToken: 'one' } }
+  await run(nothing)
+  const start = new Date(2030, 4, 1)
+  runner.wantsRange(source, { start, end: new Date(2030, 5, 1) })
+  await run(nothing, { status: 502 })
+  expect(await run(nothing, { data: { items: [event('far', start)] } })).toEqual(['far'])
 })
