@@ -56,12 +56,13 @@ async function connect(calendars: object[]) {
   const invoke = (service: string, operation: string, payload: GoogleEventsQuery) =>
     service === 'database' ? window.ask(operation, payload) : google(payload)
   const runner = new GoogleCalendarIntegration({ emit: () => {}, invoke } as unknown as IntegrationContext)
+  const events = () => window.list(vaultId, 'events')
   async function run(...answers: object[]): Promise<unknown[]> {
     for (const answer of answers) google.mockReturnValueOnce({ status: 200, ...answer })
     await runner.manualExecute(source)
-    return (await window.list(vaultId, 'events')).map(({ summary }) => summary)
+    return (await events()).map(({ summary }) => summary)
   }
-  return { google, runner, source, run, stored: async () => (await window.list(vaultId, 'integrations'))[0] }
+  return { google, runner, source, run, events, stored: async () => (await window.list(vaultId, 'integrations'))[0] }
 }
 const event = (id: string, day = new Date()) => ({ id, summary: id, start: { dateTime: day.toISOString() } })
 
@@ -75,6 +76,16 @@ test('events are fetched page by page, then only their changes, and anew when th
   expect(await run({ status: 410 }, { data: { items: [event('c')], nextSyncToken: 'three' } })).toEqual(['c'])
   expect(await run({ status: 403 })).toEqual(['c'])
   expect(await stored()).toMatchObject({ status: 'error', authStatus: 'unauthorized' })
+})
+
+test('what an event no longer says at Google is not kept here', async () => {
+  const { run, events } = await connect([{ id: 'work', selected: true }])
+  const permissions = { guestsCanModify: true, guestsCanInviteOthers: false, guestsCanSeeOtherGuests: false }
+  await run({ data: { items: [{ ...event('a'), location: 'Room 1', ...permissions }], nextSyncToken: 'one' } })
+  await run({ data: { items: [event('a')], nextSyncToken: 'two' } })
+  expect(await events()).toMatchObject([
+    { location: null, guestsCanModify: false, guestsCanInviteOthers: true, guestsCanSeeOtherGuests: true },
+  ])
 })
 
 test('a calendar that is gone is told of, and has the others asked no more often', async () => {

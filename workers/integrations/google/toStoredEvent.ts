@@ -3,7 +3,7 @@ import { serializeTaskDateObject } from '@/shared/dates/dateObjects'
 import { toLocalEventId, type GoogleEvent, type InGoogleCalendar } from '@/shared/integrations'
 import type { StoredEvent } from '@/shared/records'
 
-/** Google leaves out what is empty, and what it had before would stay in the record. */
+/** Google leaves out what is empty or as usual, and what it had before would stay in the record. */
 const empty = {
   summary: '',
   description: '',
@@ -13,6 +13,9 @@ const empty = {
   attachments: [],
   conferenceData: null,
   hangoutLink: null,
+  guestsCanModify: false,
+  guestsCanInviteOthers: true,
+  guestsCanSeeOtherGuests: true,
 } satisfies GoogleEvent
 
 export function toStoredEvent(
