@@ -1,5 +1,6 @@
 import {
   getIssueId,
+  getPullRequestId,
   getRepositoryName,
   type GithubCheckRun,
   type GithubCommitStatus,
@@ -36,7 +37,10 @@ export class GithubController {
     try {
       const url = `GET /repos/${repository}/issues/${number}`
       const { data } = await this.client.request<GithubSchemas['issue']>(url)
-      return await this.storeItem(make.createGithubIssueData(data), isQuiet)
+      const asked = make.createGithubIssueData(data, repository)
+      // A renamed repository keeps the name by which it was chosen. An issue that has moved has another number.
+      const isKnown = data.number === Number(number) && (await this.records.table.retrieve(asked.id)) !== null
+      return await this.storeItem(isKnown ? asked : make.createGithubIssueData(data), isQuiet)
     } catch (error) {
       const isDeleted = error instanceof GithubFailure && error.answer.status === DELETED
       if (isDeleted) await this.records.table.deleteAll([{ id: getIssueId(repository, number) }])
@@ -48,8 +52,9 @@ export class GithubController {
     const { data } = await this.client.request<GithubSchemas['pull-request']>(
       `GET /repos/${repository}/pulls/${number}`,
     )
-    const pull = make.createGithubPullRequestData(data)
-    const stored = await this.records.table.retrieve(pull.id)
+    const known = await this.records.table.retrieve(getPullRequestId(repository, number))
+    const pull = make.createGithubPullRequestData(data, known ? repository : undefined)
+    const stored = known ?? (await this.records.table.retrieve(pull.id))
     // Reviewers that are read for the first time are no news.
     return this.storeItem(pull, !stored?.head)
   }

@@ -1,0 +1,35 @@
+import { expect, onTestFinished, test } from 'vitest'
+import type { GithubAccountIntegration } from '@/shared/github'
+import { TestWindow } from '../../database/testing/TestWindow'
+import type { IntegrationContext } from '../IntegrationContext'
+import type { GithubClient } from './GithubClient'
+import { GithubController } from './GithubController'
+import { GithubRecords } from './GithubRecords'
+
+test('what is looked at in a renamed repository stays one item, under the name by which that was chosen', async () => {
+  const window = await TestWindow.open()
+  onTestFinished(() => window.kill())
+  const { id: vaultId } = await window.createVault()
+  const account = { id: 'account', type: 'github', vaultId, data: { repositories: ['github_Repository/acme/old'] } }
+  await window.save(vaultId, 'integrations', account)
+  const ids = ['github_Issue/acme/old/issues/1', 'github_PullRequest/acme/old/pulls/2']
+  for (const id of ids)
+    await window.save(vaultId, 'integrationsData', { id, type: id.split('/')[0], integrationId: 'account' })
+
+  const repository_url = 'https://api.github.com/repos/acme/new'
+  const repo = { full_name: 'acme/new', owner: null }
+  const sent = (number: number) => ({ number, title: 'Now', labels: [], repository_url, base: { repo }, head: {} })
+  const client = { request: (url: string) => Promise.resolve({ data: sent(Number(url.at(-1))) }) }
+  const context = { invoke: (_: string, operation: string, payload: unknown) => window.ask(operation, payload) }
+  const records = new GithubRecords(
+    context as unknown as IntegrationContext,
+    account as unknown as GithubAccountIntegration,
+  )
+  const controller = new GithubController(client as unknown as GithubClient, records, vaultId)
+
+  const answers = [await controller.fetchIssue('acme/old', '1'), await controller.fetchPullRequest('acme/old', '2')]
+  expect(answers.map(({ id }) => id)).toEqual(ids)
+  expect(await window.list(vaultId, 'integrationsData')).toMatchObject(ids.map(id => ({ id, title: 'Now' })))
+  // One that is not stored is stored as GitHub calls it.
+  expect((await controller.fetchIssue('acme/old', '3')).id).toBe('github_Issue/acme/new/issues/3')
+})
