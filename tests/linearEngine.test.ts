@@ -50,8 +50,9 @@ async function connect(views: shared.LinearViewDefinition[] = []) {
   const items = new Map<string, Row>()
   let record = first as shared.LinearIntegrationRecord
   const database: Record<string, (asked: Asked['payload']) => unknown> = {
-    'database retireve': () => record,
+    'database retireve': () => structuredClone(record),
     'database save': ({ entity }) => (record = { ...record, ...entity, data: { ...record.data, ...entity.data } }),
+    'database list by query': () => [...items.values()],
     'database list by ids': ({ ids }) => ids.flatMap(id => items.get(id) ?? []),
     'database create bulk': ({ entity }) => entity.forEach(row => items.set(row.id, row)),
     'database delete bulk': ({ entity }) => entity.forEach(row => items.delete(row.id)),
@@ -132,6 +133,25 @@ test('a team that fails stops no other, and what it missed comes with the next r
   ])
 })
 
+test('a team that is gone is told of, and the others are asked for their changes alone', async () => {
+  const { run, record, ids } = await connect([viewOf()])
+  onTestFinished(() => void linear.issues.splice(84))
+  const [closed] = linear.teams.splice(1, 1)
+  await run()
+  const { lastRunTimestamp } = record()
+  expect(record()).toMatchObject({ failure: 'Linear no longer shows one of the chosen teams.' })
+  await run()
+  expect(record().lastRunTimestamp).toBeGreaterThan(lastRunTimestamp ?? 0)
+
+  // As if it had been changed while the team was closed.
+  const issue = linear.add({ team: des })
+  linear.teams.splice(1, 0, closed!)
+  await run()
+  await run()
+  expect(record().failure).toBeNull()
+  expect(ids('linear_BIssue')).toContain(`linear_BIssue/acme/des/${issue.id}`)
+})
+
 test.each([
   ['the changes', Date.now()],
   ['everything', 0],
@@ -160,6 +180,32 @@ test('a view that could not be loaded is made up for', async () => {
   linear.fault = null
   await run()
   expect(ids('linear_BIssue')).toHaveLength(84)
+})
+
+test('a team that is no longer chosen leaves nothing, though it was just being loaded', async () => {
+  const { items, ids, run, record } = await connect([viewOf()])
+  onTestFinished(() => void (record().data.teams = teams))
+  const ofDesign = () => ids('linear_').filter(id => id.split('/')[2] === 'des' && id.split('/').length === 4)
+  expect(ofDesign()).not.toEqual([])
+  linear.fault = ({ body }) => {
+    if ((body as GraphqlRequest).variables.teamId !== 'des') return null
+    // As the database does it.
+    record().data.teams = teams.slice(0, 1)
+    for (const id of ofDesign()) items.delete(id)
+    return (linear.fault = null)
+  }
+  await run()
+  expect(ofDesign()).toEqual([])
+})
+
+test('an issue that has moved to a team that is not chosen leaves the former one when it is looked at', async () => {
+  const { ask, ids, run, record } = await connect([viewOf()])
+  const issue = linear.issues[0]!
+  onTestFinished(() => linear.change(issue, { team: eng }))
+  linear.change(issue, { team: linear.teams[2] })
+  await run()
+  await ask['linear get issue']({ integration: record(), issueId: issue.id })
+  expect(ids('linear_BIssue').filter(id => remoteIdOf(id) === issue.id)).toEqual([`linear_BIssue/acme/ops/${issue.id}`])
 })
 
 test('an issue has all of its comments, and its text in markdown', async () => {

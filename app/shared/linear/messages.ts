@@ -30,6 +30,7 @@ export const linearFailureTexts = {
   'rate limited': 'Linear asks for a pause. The issues are updated a little later.',
   unreachable: 'Linear cannot be reached.',
   refused: 'Linear could not answer.',
+  'no team': 'Linear no longer shows one of the chosen teams.',
   locked: lockedKeyRing,
 }
 export type LinearFailureReason = keyof typeof linearFailureTexts

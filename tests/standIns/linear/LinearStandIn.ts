@@ -152,7 +152,10 @@ export class LinearStandIn extends StandIn {
         priority,
       })),
       teams: connection(() => this.teams),
-      team: () => ({ members: connection(() => this.users), projects: connection(() => this.projects) }),
+      team: ({ id }: { id: string }) => {
+        if (!this.teams.some(team => team.id === id)) throw new Error('Entity not found: Team')
+        return { members: connection(() => this.users), projects: connection(() => this.projects) }
+      },
       workflowStates: connection(() => this.states),
       cycles: connection(() => this.cycles),
       issueLabels: connection(() => this.labels),

@@ -88,7 +88,9 @@ function readData({ status, text }: HttpAnswer): unknown {
   const codes = errors.map(({ extensions }) => extensions?.code)
   if (status === 401 || codes.includes('AUTHENTICATION_ERROR')) throw new LinearFailure('unauthorized')
   if (status === 429 || codes.includes('RATELIMITED')) throw new LinearFailure('rate limited')
-  if (errors.some(({ message }) => /^Entity not found: Issue\b/.test(message ?? ''))) throw new UnknownIssue()
+  const [, missing] = errors.flatMap(({ message }) => /^Entity not found: (\w+)/.exec(message ?? '') ?? [])
+  if (missing === 'Issue') throw new UnknownIssue()
+  if (missing === 'Team') throw new LinearFailure('no team')
   if (status !== 200 || errors.length > 0 || !data) throw new LinearFailure('refused', { cause: { status, codes } })
   return data
 }

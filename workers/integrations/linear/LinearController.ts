@@ -128,13 +128,19 @@ export class LinearController {
     const changed = since ? { updatedAt: { gte: since } } : { archivedAt: { null: true } }
     const filter = { or: [changed, archived], team: { id: { in: teams } } }
     for await (const issues of this.issuePages(filter, { includeArchived: true })) {
-      // An issue that has moved is stored under its former team.
-      const ids = issues.flatMap(({ id }) => teams.map(team => this.records.idOf(Type.ISSUE, remoteIdOf(id), team)))
-      const stored = await this.storage.listByIds(ids)
+      const stored = await this.listStored(issues)
       const current = new Set(issues.map(({ id }) => id))
       const moved = stored.filter(({ id }) => !current.has(id))
       await this.storage.save(matchIssues(issues, stored, this.integration.data.views ?? []), moved)
     }
+  }
+
+  /** An issue that has moved is stored under its former team. */
+  listStored(issues: LinearIssueRecord[]): Promise<{ id: string }[]> {
+    const teams = this.prepareTeams()
+    return this.storage.listByIds(
+      issues.flatMap(({ id }) => teams.map(team => this.records.idOf(Type.ISSUE, remoteIdOf(id), team))),
+    )
   }
 
   async getIssue(lookup: linear.LinearIssueLookup): Promise<LinearIssueRecord | null> {

@@ -1,7 +1,9 @@
+import { difference } from 'lodash-es'
 import { IntegrationType } from '@/shared/constants'
 import { IntegrationAuthStatus } from '@/shared/integrations'
 import {
   linearFailureTexts,
+  parseId,
   reasonOf,
   remoteIdOf,
   toAnswer,
@@ -60,7 +62,8 @@ export class LinearIntegration extends Runner {
 
   /** Who asks again is to see that something happens, though it may fail as before. */
   override async manualExecute(integration: Integration): Promise<void> {
-    if (integration.failure) await this.saveFields(integration, { failure: null })
+    if (integration.failure)
+      await this.saveFields(integration, { failure: null, ...(lacksTeam(integration) && { lastRunTimestamp: 0 }) })
     await this.run(integration)
   }
 
@@ -84,7 +87,10 @@ export class LinearIntegration extends Runner {
         failures.push(...(await this.loadTeamMetadata(integration, team, changed)))
       failures.push(...(await failuresOf(() => controller.fetchIssueUpdates(changed.updatedAt?.gte))))
     }
-    await this.tell(stored, failures, failures.length === 0 ? startedAt : undefined)
+    // A team that is gone has nothing to wait for. Should it be back, the next run is to ask for everything.
+    const isWhole = failures.every(reason => reason === 'no team')
+    const isBack = lacksTeam(stored) && failures.length === 0
+    await this.tell(stored, failures, isWhole ? (isBack ? 0 : startedAt) : undefined)
   }
 
   private async initializeIntegration(stored: LinearIntegrationRecord): Promise<LinearIntegrationRecord> {
@@ -144,7 +150,8 @@ export class LinearIntegration extends Runner {
     ])
     const issue = { ...found, children: children.map(({ id }) => id) }
     const storage = this.storageOf(integration)
-    await storage.save([issue, ...(parent ? [parent] : []), ...children])
+    const moved = (await controller.listStored([issue])).filter(({ id }) => id !== issue.id)
+    await storage.save([issue, ...(parent ? [parent] : []), ...children], moved)
     // One of a team that is not selected needs its state and its people too.
     if ((await storage.listByIds([issue.state])).length === 0)
       await this.loadTeamMetadata(integration, remoteIdOf(issue.team))
@@ -172,12 +179,24 @@ export class LinearIntegration extends Runner {
     { id, vaultId }: Integration,
     work: (stored: LinearIntegrationRecord) => Promise<unknown>,
   ): Promise<void> {
+    const read = () => this.records<LinearIntegrationRecord>('integrations', { vaultId }).retrieve(id)
     const turn = (this.turns.get(id) ?? Promise.resolve()).then(async () => {
-      const stored = await this.records<LinearIntegrationRecord>('integrations', { vaultId }).retrieve(id)
-      if (stored) await work(stored)
+      const stored = await read()
+      if (!stored) return
+      await work(stored)
+      await this.removeTeams(stored, difference(stored.data.teams, (await read())?.data.teams ?? []))
     })
     this.turns.set(id, Promise.allSettled([turn]))
     return turn
+  }
+
+  /** Of a team that is given up during a load, the database has removed only what was there by then. */
+  private async removeTeams(integration: LinearIntegrationRecord, teams: string[]): Promise<void> {
+    if (teams.length === 0) return
+    const teamIds = teams.map(remoteIdOf)
+    const items = this.records(ITEMS, integration)
+    const isOfTeam = ({ id }: { id: string }) => teamIds.includes(parseId(id).teamId ?? '')
+    await items.deleteAll((await items.listOfIntegration(integration.id)).filter(isOfTeam))
   }
 
   private controller(integration: LinearIntegrationRecord): LinearController {
@@ -190,6 +209,10 @@ export class LinearIntegration extends Runner {
       listByIds: ids => this.records(ITEMS, integration).listByIds(ids),
     }
   }
+}
+
+function lacksTeam({ failure }: Integration): boolean {
+  return failure === linearFailureTexts['no team']
 }
 
 /** Does all of it side by side, whatever fails. */
