@@ -31,6 +31,11 @@ export function isRefusal(error: unknown): boolean {
   return error instanceof JiraFailure && (error.status === 400 || error.status === 404)
 }
 
+/** For the person. What is no answer of Jira's came of the line to it. */
+export function failureText(error: unknown): string {
+  return error instanceof JiraFailure ? error.message : UNREACHABLE
+}
+
 /** Every request to Jira passes here, and leaves with a token that holds. */
 export class JiraAccess {
   /** A refresh token works once. */

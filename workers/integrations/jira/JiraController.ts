@@ -14,7 +14,7 @@ import {
 import type { IntegrationData } from '@/shared/records'
 import type { IntegrationContext } from '../IntegrationContext'
 import { VaultRecords } from '../VaultRecords'
-import type { JiraAccess } from './JiraAccess'
+import { JiraFailure, type JiraAccess } from './JiraAccess'
 import type { StoredIntegration } from './StoredIntegration'
 import { toIssueRecord, type NewsRule } from './toIssueRecord'
 
@@ -77,6 +77,14 @@ export class JiraController {
 
   getIssue(key: string): Promise<RemoteJiraIssue> {
     return this.access.ask(this.stored, 'jira integration get issue', { key })
+  }
+
+  /** Null when Jira has none by that key. */
+  findIssue(key: string): Promise<RemoteJiraIssue | null> {
+    return this.getIssue(key).catch((error: unknown) => {
+      if (error instanceof JiraFailure && error.status === 404) return null
+      throw error
+    })
   }
 
   /** Answers their records. The search lags behind edits, so what is stored may be the newer one. */

@@ -2,24 +2,21 @@ import { IntegrationType } from '@/shared/constants'
 import {
   enabledProjects,
   getCredentials,
-  JIRA_EDIT_REFUSED,
   siteOf,
   type ChosenJiraProject,
   type JiraComment,
-  type JiraIssueChange,
   type JiraIssueRecord,
   type JiraIssueRequest,
-  type RemoteJiraIssue,
 } from '@/shared/jira'
 import type { Integration } from '@/shared/records'
 import { Runner, type RunnerOperations } from '../Runner'
 import { ClosedProjects } from './ClosedProjects'
+import { IssueEdits } from './IssueEdits'
 import { IssueRetrieval } from './IssueRetrieval'
-import { JiraAccess, JiraFailure, UNREACHABLE } from './JiraAccess'
+import { failureText, JiraAccess, UNREACHABLE } from './JiraAccess'
 import { JiraController } from './JiraController'
 import { SharedWork } from './SharedWork'
 import { StoredIntegration } from './StoredIntegration'
-import { toJiraEdit } from './toJiraEdit'
 import { Turns } from './Turns'
 
 type Config = Pick<Integration, 'id' | 'vaultId'>
@@ -30,8 +27,6 @@ const WATCH_DELAY = 3000
 const SECONDS_FOR_CONNECTION = 20
 /** For somebody who looks on. */
 const SHORT_WAIT = 5
-/** An edit is up to three requests, and one that is given up on may still be made. */
-const EDIT_TIMEOUT = 100_000
 
 /** Mirrors the chosen projects of a Jira site, and takes the edits of their issues there. */
 export class JiraProcessor extends Runner {
@@ -43,7 +38,7 @@ export class JiraProcessor extends Runner {
       this.runInSight(config, () => this._execute(config, projects, initial)),
     'jira integration get issue': request => this.getIssue(request),
     'jira integration get comments': ({ integration, key }) => this.getComments(integration, key),
-    'jira integration save issue': change => this.saveTask(change),
+    'jira integration save issue': change => this.edits.save(change),
     'jira integration watch emit': ({ vaultId }) => this.watch(vaultId),
   }
 
@@ -51,8 +46,7 @@ export class JiraProcessor extends Runner {
   private readonly requests = new SharedWork<void>()
   private readonly turns = new Turns()
   private readonly triedAt = new Map<string, number>()
-  /** How an issue last stood at Jira, while edits of it wait. Each of those knows only the edit before it. */
-  private readonly confirmed = new Map<string, JiraIssueRecord>()
+  private readonly edits = new IssueEdits(this.context, this.access, config => this.createJiraIntegration(config))
 
   /** The time of the last run does not move after a failure, and stands still without projects. */
   override shouldRun(integration: Integration): boolean {
@@ -138,16 +132,12 @@ export class JiraProcessor extends Runner {
       const controller = await this.createJiraIntegration(config, SECONDS_FOR_CONNECTION)
       if (!controller) return
       this.triedAt.set(config.id, Date.now())
-      const edits = (await controller.stored.readLoads()).edits ?? []
-      for (const id of edits.filter(edited => !this.turns.has(edited)))
-        this.settleEdit(controller, id).catch((error: unknown) =>
-          console.warn(`Issue ${id} is still to be read`, error),
-        )
+      await this.edits.settleLeft(controller)
       const failure = await work(controller).then(
         () => null,
         (error: unknown) => {
           console.warn(`The run of integration ${config.id} failed`, error)
-          return reasonOf(error)
+          return failureText(error)
         },
       )
       // Where there is no line to Jira, the next try costs it nothing.
@@ -172,7 +162,7 @@ export class JiraProcessor extends Runner {
   }: JiraIssueRequest): Promise<{ issue?: JiraIssueRecord | null }> {
     const controller = await this.createJiraIntegration(integration)
     if (!controller) return {}
-    const issue = await findIssue(controller, key).catch(() => undefined)
+    const issue = await controller.findIssue(key).catch(() => undefined)
     if (!issue) return issue === null ? { issue } : {}
 
     const [subtasks] = await Promise.all([
@@ -193,67 +183,6 @@ export class JiraProcessor extends Runner {
     return this.access.ask(controller.stored, 'jira integration get comments', asked).catch(() => ({}))
   }
 
-  /** The edits of an issue go in their order. Only the last stores Jira's answer: it would hide those that wait. */
-  private saveTask(change: JiraIssueChange): Promise<void> {
-    const { integration, record, old } = change
-    const { key, properties } = record
-    return this.turns.run(record.id, async isLast => {
-      let confirmed = this.confirmed.get(record.id) ?? old
-      const stored = new StoredIntegration(this.context, integration)
-      await stored.beginEdit(record.id)
-      const controller = await this.createJiraIntegration(integration)
-      try {
-        if (!controller) throw new JiraFailure(UNREACHABLE)
-        const edit = { ...toJiraEdit(change), key }
-        const issue = await this.access.ask(controller.stored, 'jira integration save issue', edit, EDIT_TIMEOUT)
-        confirmed = record
-        if (isLast()) await controller.saveIssues(properties.project, [issue])
-      } catch (error) {
-        const issue = await controller?.getIssue(key).catch(() => undefined)
-        const [saved] = (issue && (await controller?.saveIssues(properties.project, [issue]))) ?? []
-        // Jira may have taken the edit, and then not told how the issue is.
-        if (!saved || differences(record, saved).length > 0) this.tellRefusal(record, reasonOf(error))
-        if (saved) confirmed = saved
-        else await this.takeBack(change, confirmed)
-      } finally {
-        if (isLast()) {
-          this.confirmed.delete(record.id)
-          await stored.endEdit(record.id)
-        } else this.confirmed.set(record.id, confirmed)
-      }
-    })
-  }
-
-  /** The application was closed before Jira had answered an edit, which would pass for done. */
-  private settleEdit(controller: JiraController, issueId: string): Promise<void> {
-    return this.turns.run(issueId, async isLast => {
-      const issues = this.records<JiraIssueRecord>('integrationsData', controller.stored)
-      const edited = await issues.retrieve(issueId)
-      const found = edited && (await findIssue(controller, edited.key))
-      // A new edit ends with the issue as it is then.
-      if (!isLast()) return
-      if (edited && !found) await issues.save({ id: issueId, isGone: true })
-      if (edited && found) {
-        const [issue] = await controller.saveIssues(edited.properties.project, [found])
-        if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, 'Jira did not answer in time.')
-      }
-      await controller.stored.endEdit(issueId)
-    })
-  }
-
-  private tellRefusal({ key }: JiraIssueRecord, reason: string): void {
-    this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason } })
-  }
-
-  /** Where Jira cannot tell how the issue stands. Other edits of it are taken back when their turn comes. */
-  private async takeBack({ record, old }: JiraIssueChange, confirmed: JiraIssueRecord): Promise<void> {
-    const issues = this.records<JiraIssueRecord>('integrationsData', record)
-    const stored = await issues.retrieve(record.id)
-    if (!stored) return
-    const restored = Object.fromEntries(differences(record, old).map(name => [name, confirmed.properties[name]]))
-    await issues.save({ id: record.id, properties: { ...stored.properties, ...restored } })
-  }
-
   /** Null while the vault is offline, or the integration has nothing to work with. */
   private async createJiraIntegration(config: Config, secondsToWait = SHORT_WAIT): Promise<JiraController | null> {
     const { vaultId } = config
@@ -266,21 +195,4 @@ export class JiraProcessor extends Runner {
     const site = siteOf(integration)
     return site && getCredentials(integration) ? new JiraController(this.context, this.access, stored, site) : null
   }
-}
-
-/** Null when Jira has none by that key. */
-function findIssue(controller: JiraController, key: string): Promise<RemoteJiraIssue | null> {
-  return controller.getIssue(key).catch((error: unknown) => {
-    if (error instanceof JiraFailure && error.status === 404) return null
-    throw error
-  })
-}
-
-/** What can be edited, and is not the same in both. */
-function differences({ properties: a }: JiraIssueRecord, { properties: b }: JiraIssueRecord) {
-  return (['status', 'assignee', 'priority', 'labels'] as const).filter(name => String(a[name]) !== String(b[name]))
-}
-
-function reasonOf(error: unknown): string {
-  return error instanceof JiraFailure ? error.message : UNREACHABLE
 }

@@ -1,0 +1,104 @@
+import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord } from '@/shared/jira'
+import type { Integration } from '@/shared/records'
+import type { IntegrationContext } from '../IntegrationContext'
+import { VaultRecords } from '../VaultRecords'
+import { failureText, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
+import type { JiraController } from './JiraController'
+import { StoredIntegration } from './StoredIntegration'
+import { toJiraEdit } from './toJiraEdit'
+import { Turns } from './Turns'
+
+/** An edit is up to three requests, and one that is given up on may still be made. */
+const EDIT_TIMEOUT = 100_000
+
+/** Null while there is no line to Jira. */
+type Connect = (integration: Pick<Integration, 'id' | 'vaultId'>) => Promise<JiraController | null>
+
+/** Takes the edits of issues to Jira, those of one issue in their order, and takes back what is refused there. */
+export class IssueEdits {
+  private readonly turns = new Turns()
+  /** How an issue last stood at Jira, while edits of it wait. Each of those knows only the edit before it. */
+  private readonly confirmed = new Map<string, JiraIssueRecord>()
+
+  constructor(
+    private readonly context: IntegrationContext,
+    private readonly access: JiraAccess,
+    private readonly connect: Connect,
+  ) {}
+
+  /** Only the last edit stores Jira's answer: it would hide those that wait. */
+  save(change: JiraIssueChange): Promise<void> {
+    const { integration, record, old } = change
+    const { key, properties } = record
+    return this.turns.run(record.id, async isLast => {
+      let confirmed = this.confirmed.get(record.id) ?? old
+      const stored = new StoredIntegration(this.context, integration)
+      await stored.beginEdit(record.id)
+      const controller = await this.connect(integration)
+      try {
+        if (!controller) throw new JiraFailure(UNREACHABLE)
+        const edit = { ...toJiraEdit(change), key }
+        const issue = await this.access.ask(controller.stored, 'jira integration save issue', edit, EDIT_TIMEOUT)
+        confirmed = record
+        if (isLast()) await controller.saveIssues(properties.project, [issue])
+      } catch (error) {
+        const issue = await controller?.getIssue(key).catch(() => undefined)
+        const [saved] = (issue && (await controller?.saveIssues(properties.project, [issue]))) ?? []
+        // Jira may have taken the edit, and then not told how the issue is.
+        if (!saved || differences(record, saved).length > 0) this.tellRefusal(record, failureText(error))
+        if (saved) confirmed = saved
+        else await this.takeBack(change, confirmed)
+      } finally {
+        if (isLast()) {
+          this.confirmed.delete(record.id)
+          await stored.endEdit(record.id)
+        } else this.confirmed.set(record.id, confirmed)
+      }
+    })
+  }
+
+  /** The application was closed before Jira had answered these edits, which would pass for done. */
+  async settleLeft(controller: JiraController): Promise<void> {
+    const { edits = [] } = await controller.stored.readLoads()
+    for (const id of edits.filter(edited => !this.turns.has(edited)))
+      this.settle(controller, id).catch((error: unknown) => console.warn(`Issue ${id} is still to be read`, error))
+  }
+
+  private settle(controller: JiraController, issueId: string): Promise<void> {
+    return this.turns.run(issueId, async isLast => {
+      const issues = this.issues(controller.stored)
+      const edited = await issues.retrieve(issueId)
+      const found = edited && (await controller.findIssue(edited.key))
+      // A new edit ends with the issue as it is then.
+      if (!isLast()) return
+      if (edited && !found) await issues.save({ id: issueId, isGone: true })
+      if (edited && found) {
+        const [issue] = await controller.saveIssues(edited.properties.project, [found])
+        if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, 'Jira did not answer in time.')
+      }
+      await controller.stored.endEdit(issueId)
+    })
+  }
+
+  private tellRefusal({ key }: JiraIssueRecord, reason: string): void {
+    this.context.emit('appEvents', 'emit', { event: JIRA_EDIT_REFUSED, data: { key, reason } })
+  }
+
+  /** Where Jira cannot tell how the issue stands. Other edits of it are taken back when their turn comes. */
+  private async takeBack({ record, old }: JiraIssueChange, confirmed: JiraIssueRecord): Promise<void> {
+    const issues = this.issues(record)
+    const stored = await issues.retrieve(record.id)
+    if (!stored) return
+    const restored = Object.fromEntries(differences(record, old).map(name => [name, confirmed.properties[name]]))
+    await issues.save({ id: record.id, properties: { ...stored.properties, ...restored } })
+  }
+
+  private issues({ vaultId }: { vaultId: string }): VaultRecords<JiraIssueRecord> {
+    return new VaultRecords(this.context, 'integrationsData', vaultId)
+  }
+}
+
+/** What can be edited, and is not the same in both. */
+function differences({ properties: a }: JiraIssueRecord, { properties: b }: JiraIssueRecord) {
+  return (['status', 'assignee', 'priority', 'labels'] as const).filter(name => String(a[name]) !== String(b[name]))
+}
