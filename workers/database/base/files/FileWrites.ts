@@ -2,21 +2,13 @@ import { stringHash } from '@/shared/stringHash'
 import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
 import { KeyedQueue } from '../../KeyedQueue'
 import { reportUnlessClosed } from '../../layer/errors'
-import type { ReadTransaction, WriteTransaction } from '../../layer/Transaction'
+import type { WriteTransaction } from '../../layer/Transaction'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { bodyOf, markdownOf, pathOf, type CommonFields } from '../Fields'
 import { findOnDisk } from './findOnDisk'
 import { inFolderOrder } from './inFolderOrder'
-import {
-  asOnDisk,
-  OWED_WRITES,
-  owedWriteId,
-  owesWrites,
-  placesOf,
-  withoutPlaces,
-  type Attempt,
-  type OwedWrite,
-} from './owedWrites'
+import { asOnDisk, OWED_WRITES, owedWriteId, owesWrites, placesOf, type Attempt, type OwedWrite } from './owedWrites'
+import { findTakenPlaces, giveUpPlaces, withoutTaken } from './takenPlaces'
 
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
@@ -32,9 +24,6 @@ type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings 
 interface Write extends Attempt {
   text?: string
 }
-
-/** By the ids of owed writes. */
-type TakenPlaces = ReadonlyMap<string, readonly string[]>
 
 /** A record with its file, on the way to the host. */
 interface Job<Row> {
@@ -266,12 +255,12 @@ export class FileWrites<Row extends { id: string }> {
       const found = rows.filter(row => row !== null)
       const records = await transaction.table<Row>(tableName).getMany(found.map(({ recordId }) => recordId))
       for (const record of records) if (record) this.begin(vaultId, record)
-      const taken = await this.findTakenPlaces(transaction, vaultId, found, records)
+      const taken = await findTakenPlaces(repository, transaction, vaultId, found, records)
       return { found, taken, stored: records }
     })
     if (!read) return null
     const { found, taken, stored } = read
-    if (taken.size > 0) await this.giveUpPlaces(vaultId, taken)
+    if (taken.size > 0) await giveUpPlaces(repository, vaultId, taken)
     const owed = await this.openOwed(
       vaultId,
       found.map(row => withoutTaken(row, taken)),
@@ -287,38 +276,6 @@ export class FileWrites<Row extends { id: string }> {
         record: records.get(row.recordId) ?? null,
       })),
     )
-  }
-
-  /**
-   * Others may have moved a file that is to be moved or removed here, and another one into its place, which belongs to the
-   * record that it was read into. Answers such places by the owed writes.
-   */
-  private async findTakenPlaces(
-    transaction: ReadTransaction,
-    vaultId: string,
-    owed: OwedWrite[],
-    stored: (Row | null)[],
-  ): Promise<TakenPlaces> {
-    const { tableName } = this.repository
-    const left = owed.map((row, index) => placesOf(row).filter(path => path !== pathOf(stored[index] ?? null)))
-    const paths = new Set(left.flat())
-    if (paths.size === 0 || !this.repository.database(vaultId).hasIndex(tableName, 'filepath')) return new Map()
-    const holders = await transaction.table<CommonFields>(tableName).listByIndex('filepath', [...paths])
-    const held = new Set(holders.map(pathOf))
-    const taken = left.map((places, index) => [owed[index]!.id, places.filter(path => held.has(path))] as const)
-    return new Map(taken.filter(([, places]) => places.length > 0))
-  }
-
-  /** For good: when that record moves on, with its file, nothing must follow it there. */
-  private giveUpPlaces(vaultId: string, taken: TakenPlaces): Promise<void> {
-    return this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
-      const table = transaction.table<OwedWrite>(OWED_WRITES)
-      for (const owed of await table.getExisting([...taken.keys()])) {
-        const left = withoutTaken(owed, taken)
-        this.repository.paths(vaultId)?.hold(left.id, placesOf(left))
-        await table.put(left)
-      }
-    })
   }
 
   /** Within the transaction that reads the record: whoever changes it next must know. */
@@ -467,11 +424,6 @@ export class FileWrites<Row extends { id: string }> {
 const foldersAreMissing: FileFailure = {
   code: FileFailureCode.UNAVAILABLE,
   message: 'The folders are not where they should be',
-}
-
-function withoutTaken(owed: OwedWrite, taken: TakenPlaces): OwedWrite {
-  const places = taken.get(owed.id)
-  return places ? withoutPlaces(owed, path => places.includes(path)) : owed
 }
 
 function markUnanswered(job: Job<unknown>, error: unknown): void {
