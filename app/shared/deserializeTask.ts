@@ -1,4 +1,5 @@
 import { deserializeTaskDateObject } from './dates/dateObjects'
+import { isRecord } from './isRecord'
 import { labelSlug } from './labels'
 import type { StoredTask, Task } from './records'
 
@@ -22,8 +23,4 @@ function readLabels(labels: unknown): string[] {
   if (!Array.isArray(labels)) return []
   const names = labels.map((entry: unknown) => (isRecord(entry) ? entry.label : entry))
   return names.every(name => typeof name === 'string') ? names.map(name => `#${labelSlug(name)}`) : []
-}
-
-function isRecord(value: unknown): value is { label?: unknown } {
-  return typeof value === 'object' && value !== null
 }

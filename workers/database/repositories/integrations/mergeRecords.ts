@@ -7,11 +7,11 @@ export function mergeRecords<Row extends object>(change: Row, stored: object | n
   for (const [field, value] of Object.entries(change)) {
     if (value === undefined) continue
     const before = merged[field]
-    merged[field] = isRecord(value) && isRecord(before) ? mergeRecords(value, before) : value
+    merged[field] = isPlainObject(value) && isPlainObject(before) ? mergeRecords(value, before) : value
   }
   return merged as Row
 }
 
-function isRecord(value: unknown): value is object {
+function isPlainObject(value: unknown): value is object {
   return typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype
 }
