@@ -762,3 +762,23 @@ test.each([
   expect(page.content).toContain(`id="${pages.find(({ content }) => content === '<p>Theirs</p>')?.id}"`)
   await source.close()
 })
+
+test('a vault that gets a folder names each page in its links as its file is called', async () => {
+  application = await Application.open(disk)
+  const { window } = application
+  const vault = await window.createVault({ id: 'new', filepath: null })
+  const link = '<p><inline-document-link id="c" title="Plan"></inline-document-link></p>'
+  const pages = [
+    { id: 'a', title: 'Links', content: link },
+    { id: 'b', title: 'Plan', content: '<p>mine</p>' },
+    { id: 'c', title: 'Plan', content: '<p>other</p>' },
+  ]
+  for (const page of pages) await window.save(vault.id, 'documents', page)
+
+  window.controller.Documents.pageSize = 1
+  const withFolder = await window.save('', 'vaults', { id: vault.id, filepath: disk.path })
+  await window.ask('database sync content to device', { payload: { vault: withFolder } })
+  await window.controller.folders.settleOwedWrites(vault.id)
+  expect(disk.read('Plan 1.md')).toBe('other')
+  expect(disk.read('Links.md')).toBe('[[Plan 1|Plan]]')
+})

@@ -1,10 +1,13 @@
 import { isEqual } from 'lodash-es'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
-import { BaseIndexedDB, type Fields, type ReadFile } from '../base/BaseIndexedDB'
+import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
+import { idsOf } from '../base/Fields'
+import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
@@ -110,6 +113,19 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     after: StoredDocument,
   ): Promise<void> {
     if (before.filepath && before.filepath !== after.filepath) await oweLinks(transaction, after.id, before.filepath)
+  }
+
+  /** Pages name each other by their files, and those of a large vault that come last had yet to get theirs. */
+  override async syncAllToDevice(vault: Vault, progress?: ProgressReporter): Promise<SyncedCount> {
+    const count = await super.syncAllToDevice(vault, progress)
+    if (count.written + count.failed <= this.pageSize) return count
+    for await (const pages of this.listPaginated(vault.id)) {
+      const linking = pages.filter(({ content }) => collectContentIds(content, referencePatterns.links).length > 0)
+      await this.rewrite(vault.id, idsOf(linking)).catch(
+        reportUnlessClosed(`Some links in the files of vault ${vault.id} may lead to namesakes`),
+      )
+    }
+    return count
   }
 
   override createDeviceWriteMeta(page: StoredDocument): VaultFileWrite {
