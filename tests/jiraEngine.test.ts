@@ -64,6 +64,8 @@ async function connect() {
     issues,
     edit: runner.operations['jira integration save issue']!,
     run: () => runner.manualExecute(integration),
+    setLastRun: (lastRunTimestamp: number) =>
+      window.save(vaultId, 'integrationsData', { id: loadsIdOf('jira'), lastRunTimestamp }),
     keys: async () => (await issues()).map(({ key }) => key).sort(),
     loads: async () => (await items()).find(({ id }) => id === loadsIdOf('jira')) as JiraLoads,
   }
@@ -84,6 +86,15 @@ test('a project that is closed to the account holds up no other, and is whole wh
   await run()
   expect(await keys()).toEqual(['MARS-1', 'MARS-2', 'MOON-1', 'MOON-2'])
   expect(await loads()).toMatchObject({ failure: null, updateProgress: null })
+})
+
+test('what changes after the clock ran ahead arrives', async () => {
+  const { run, keys, setLastRun } = await connect()
+  await run()
+  await setLastRun(Date.now() + 86_400_000)
+  jira.add('MARS-1', { updated: Date.now() })
+  await run()
+  expect(await keys()).toEqual(['MARS-1'])
 })
 
 test('a first load goes on though the issue up to which it had come is gone', async () => {

@@ -155,6 +155,7 @@ test('a team that is gone is told of, and the others are asked for their changes
 test.each([
   ['the changes', Date.now()],
   ['everything', 0],
+  ['everything, as the clock ran ahead before', Date.now() + 86_400_000],
 ])('an archived issue leaves its views, and a restored one is back (a run for %s)', async (_, time) => {
   const { items, ids, run, record } = await connect([viewOf()])
   const shown = () =>

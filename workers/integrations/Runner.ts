@@ -4,6 +4,7 @@ import type { CalendarRange } from '@/shared/dates/ranges'
 import { BaseIntegration, IntegrationStatus } from '@/shared/integrations'
 import type { Integration } from '@/shared/records'
 import type { IntegrationContext } from './IntegrationContext'
+import { timeOfRun } from './timeOfRun'
 import { VaultRecords } from './VaultRecords'
 
 export type RunnerOperations = Partial<Handlers<IntegrationsRequests>>
@@ -28,7 +29,7 @@ export abstract class Runner extends BaseIntegration {
 
   /** A stored interval can shorten the time between runs, but not lengthen it. */
   override shouldRun({ lastRunTimestamp, runInterval = this.runInterval }: Integration): boolean {
-    return Date.now() - (lastRunTimestamp ?? 0) > Math.min(runInterval, this.runInterval)
+    return Date.now() - timeOfRun(lastRunTimestamp) > Math.min(runInterval, this.runInterval)
   }
 
   override manualExecute(integration: Integration): Promise<void> {

@@ -93,10 +93,12 @@ test('a pass runs what is due or was cut off, once, whatever fails beside it', a
   await addFeed({ lastRunTimestamp: 0 })
   await addFeed({ lastRunTimestamp: 0 })
   await addFeed({ status: 'processing' })
+  // Once the clock ran ahead.
+  await addFeed({ lastRunTimestamp: Date.now() + 86_400_000 })
   download.mockReturnValueOnce({ status: -1, failure: 'unreachable' })
   await Promise.all([processor.process(true), processor.process()])
-  expect(download).toHaveBeenCalledTimes(3)
-  expect((await sources()).map(({ status }) => status).sort()).toEqual(['error', 'sleep', 'sleep', 'sleep'])
+  expect(download).toHaveBeenCalledTimes(4)
+  expect((await sources()).map(({ status }) => status).sort()).toEqual(['error', 'sleep', 'sleep', 'sleep', 'sleep'])
 })
 
 test('a locked vault is asked for nothing until it is unlocked', async () => {

@@ -8,6 +8,7 @@ import {
   type GithubRepository,
   type GithubSchemas,
 } from '@/shared/github'
+import { timeOfRun } from '../timeOfRun'
 import { GithubFailure, type GithubClient } from './GithubClient'
 import type { GithubRecords } from './GithubRecords'
 import { createGithubIssueData, createGithubPullRequestData, type Made } from './toRecords'
@@ -39,7 +40,8 @@ export class RepositoryLoad {
   async run(): Promise<void> {
     try {
       const progress = await this.readProgress()
-      if (progress.syncedAt) await this.loadChanges(progress.syncedAt)
+      const syncedAt = timeOfRun(progress.syncedAt)
+      if (syncedAt) await this.loadChanges(syncedAt)
       else await this.loadAll(progress)
     } catch (error) {
       if (!(error instanceof Removed)) throw error

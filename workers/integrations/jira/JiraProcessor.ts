@@ -10,6 +10,7 @@ import {
 } from '@/shared/jira'
 import type { Integration } from '@/shared/records'
 import { Runner, type RunnerOperations } from '../Runner'
+import { timeOfRun } from '../timeOfRun'
 import { ClosedProjects } from './ClosedProjects'
 import { IssueEdits } from './IssueEdits'
 import { IssueRetrieval } from './IssueRetrieval'
@@ -50,7 +51,7 @@ export class JiraProcessor extends Runner {
 
   /** The time of the last run does not move after a failure, and stands still without projects. */
   override shouldRun(integration: Integration): boolean {
-    const wasTried = Date.now() - (this.triedAt.get(integration.id) ?? 0) < this.runInterval
+    const wasTried = Date.now() - timeOfRun(this.triedAt.get(integration.id)) < this.runInterval
     return integration.authStatus === 'authorized' && !wasTried
   }
 

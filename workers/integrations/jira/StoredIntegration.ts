@@ -1,6 +1,7 @@
 import { omit, union, without } from 'lodash-es'
 import { loadsIdOf, type JiraIntegrationRecord, type JiraLoads, type JiraProjectProgress } from '@/shared/jira'
 import type { IntegrationContext } from '../IntegrationContext'
+import { timeOfRun } from '../timeOfRun'
 import { VaultRecords } from '../VaultRecords'
 import { Turns } from './Turns'
 
@@ -32,7 +33,8 @@ export class StoredIntegration {
   }
 
   async readLoads(): Promise<JiraLoads> {
-    return (await this.items.retrieve(loadsIdOf(this.id))) ?? {}
+    const { lastRunTimestamp, ...loads }: JiraLoads = (await this.items.retrieve(loadsIdOf(this.id))) ?? {}
+    return { ...loads, lastRunTimestamp: timeOfRun(lastRunTimestamp) }
   }
 
   updateLoads(changes: (stored: JiraLoads) => JiraLoads): Promise<void> {

@@ -15,6 +15,7 @@ import {
 } from '@/shared/linear'
 import type { Integration } from '@/shared/records'
 import { Runner, type RunnerOperations } from '../Runner'
+import { timeOfRun } from '../timeOfRun'
 import { LinearController, type LinearStorage } from './LinearController'
 
 const ITEMS = 'integrationsData'
@@ -53,7 +54,7 @@ export class LinearIntegration extends Runner {
   }
 
   override shouldRun({ id, lastRunTimestamp }: Integration): boolean {
-    return Date.now() - Math.max(lastRunTimestamp ?? 0, this.failedAt.get(id) ?? 0) >= this.runInterval
+    return Date.now() - Math.max(timeOfRun(lastRunTimestamp), timeOfRun(this.failedAt.get(id))) >= this.runInterval
   }
 
   override execute(integration: Integration): Promise<void> {
@@ -74,7 +75,7 @@ export class LinearIntegration extends Runner {
   /** What fails stops nothing else. The time moves on only when all is there, so the next run asks for it again. */
   private async fetchUpdates(stored: LinearIntegrationRecord): Promise<void> {
     const startedAt = Date.now()
-    const since = stored.lastRunTimestamp ?? 0
+    const since = timeOfRun(stored.lastRunTimestamp)
     const changed = since > 0 ? { updatedAt: { gte: new Date(since - OVERLAP).toISOString() } } : {}
     let integration = stored
     const failures = await failuresOf(async () => {
