@@ -47,7 +47,14 @@ export class GoogleCalendarStandIn extends StandIn {
     if (id === 'watch')
       return { body: this.channels[this.channels.push({ calendarId, channel: body as object }) - 1]!.channel }
     if (method === 'GET') return this.list(calendarId, query)
-    if (!id) return this.save(calendarId, body as Event)
+    if (!id) {
+      const event = body as Event
+      // Only such ids are taken.
+      if (!/^[a-v\d]{5,}$/.test(event.id ?? 'absent')) return { status: 400 }
+      return this.eventsOf(calendarId).some(other => other.id === event.id)
+        ? { status: 409 }
+        : this.save(calendarId, event)
+    }
 
     const event = this.eventsOf(calendarId).find(other => other.id === id) ?? this.occurrenceOf(calendarId, id)
     if (!event) return { status: 404 }

@@ -1,6 +1,14 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { apiRoot, type CloudHttp } from '@/shared/cloud'
-import type { GoogleEvent, GoogleEventsPage, GoogleEventsQuery, InGoogleCalendar } from '@/shared/integrations'
+import type {
+  GoogleEvent,
+  GoogleEventsPage,
+  GoogleEventsQuery,
+  IdentifiedGoogleEvent,
+  InGoogleCalendar,
+} from '@/shared/integrations'
+
+const CONFLICT = 409
 
 /** The backend holds the account's credentials, and passes these requests on to Google. */
 export class GoogleCalendarService {
@@ -21,10 +29,14 @@ export class GoogleCalendarService {
     return this.http.request('GET', pathOf(calendar, 'events'), { query })
   }
 
-  saveEvent(calendar: InGoogleCalendar, { id, ...body }: GoogleEvent): Promise<CloudResponse<GoogleEvent>> {
-    return id
-      ? this.http.request('PATCH', pathOf(calendar, 'events', id), { body })
-      : this.http.request('POST', pathOf(calendar, 'events'), { body })
+  /** It may be there already: then the answer of a former try was lost. */
+  async createEvent(calendar: InGoogleCalendar, event: IdentifiedGoogleEvent): Promise<CloudResponse<GoogleEvent>> {
+    const answer = await this.http.request<GoogleEvent>('POST', pathOf(calendar, 'events'), { body: event })
+    return answer.status === CONFLICT ? this.saveEvent(calendar, event) : answer
+  }
+
+  saveEvent(calendar: InGoogleCalendar, { id, ...body }: IdentifiedGoogleEvent): Promise<CloudResponse<GoogleEvent>> {
+    return this.http.request('PATCH', pathOf(calendar, 'events', id), { body })
   }
 
   moveEvent(calendar: InGoogleCalendar, destination: string, eventId: string): Promise<CloudResponse<GoogleEvent>> {

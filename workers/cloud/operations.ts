@@ -46,7 +46,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
 
     'google integration connect': connection => GoogleCalendar.connect(connection),
     'google integration get events': query => GoogleCalendar.getEvents(query),
-    'google integration save event': change => GoogleCalendar.saveEvent(change, change.event),
+    'google integration save event': change =>
+      change.isNew ? GoogleCalendar.createEvent(change, change.event) : GoogleCalendar.saveEvent(change, change.event),
     'google integration move event': change => GoogleCalendar.moveEvent(change, change.destination, change.eventId),
     'google integration delete event': change => GoogleCalendar.deleteEvent(change, change.eventId),
     'google integration create watch': calendar => GoogleCalendar.createWatch(calendar),

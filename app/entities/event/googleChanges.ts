@@ -2,7 +2,7 @@ import { pick } from 'lodash-es'
 import type { AppServices } from '@/services'
 import { IntegrationType } from '@/shared/constants'
 import { serializeTaskDateObject } from '@/shared/dates'
-import { toRemoteEventId, type GoogleEvent, type InGoogleCalendar } from '@/shared/integrations'
+import { toRemoteEventId, type IdentifiedGoogleEvent, type InGoogleCalendar } from '@/shared/integrations'
 import type { CalendarEvent } from '@/shared/records'
 
 type Bus = Pick<AppServices, 'serviceRegistry'>
@@ -16,16 +16,21 @@ export function isOfGoogle(event: Change | null): boolean {
 export async function saveAtGoogle(
   { serviceRegistry }: Bus,
   known: CalendarEvent | null,
-  change: Change,
+  change: Change & { id: string },
 ): Promise<void> {
   const calendar = calendarOf(known ?? change)
-  const id = known ? toRemoteEventId(known.id) : undefined
-  const event: GoogleEvent = { id, ...pick(change, 'summary', 'description', 'location', 'attendees', 'recurrence') }
+  // A new one brings its id along, without the dashes that Google does not take: saved twice, it is still one.
+  const id = known ? toRemoteEventId(known.id) : change.id.replaceAll('-', '')
+  const event: IdentifiedGoogleEvent = {
+    id,
+    ...pick(change, 'summary', 'description', 'location', 'attendees', 'recurrence'),
+  }
   for (const side of ['start', 'end'] as const) if (change[side]) event[side] = serializeTaskDateObject(change[side])
-  confirm(await serviceRegistry.invoke('integrations', 'google integration save event', { ...calendar, event }))
+  const save = { ...calendar, event, isNew: !known }
+  confirm(await serviceRegistry.invoke('integrations', 'google integration save event', save))
 
   const destination = change.calendarId ?? calendar.calendarId
-  if (!id || destination === calendar.calendarId) return
+  if (!known || destination === calendar.calendarId) return
   const move = { ...calendar, eventId: id, destination }
   confirm(await serviceRegistry.invoke('integrations', 'google integration move event', move))
 }

@@ -10,6 +10,8 @@ export type GoogleEvent = Partial<Omit<StoredEvent, 'vaultId' | 'start' | 'end' 
   updated?: string
 }
 
+export type IdentifiedGoogleEvent = GoogleEvent & { id: string }
+
 export interface InGoogleCalendar {
   vaultId: string
   integrationId: string
@@ -30,9 +32,9 @@ export interface GoogleEventsPage {
   nextSyncToken?: string
 }
 
-/** What can be done to an event at Google. One without an id is new; of another only the given fields change. */
+/** What can be done to an event at Google. Unless it is new, only the given fields change. */
 export interface GoogleEventChanges {
-  'google integration save event': InGoogleCalendar & { event: GoogleEvent }
+  'google integration save event': InGoogleCalendar & { event: IdentifiedGoogleEvent; isNew: boolean }
   'google integration move event': InGoogleCalendar & { eventId: string; destination: string }
   'google integration delete event': InGoogleCalendar & { eventId: string }
 }
