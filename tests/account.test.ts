@@ -7,7 +7,7 @@ import { exposeServices } from './harness/exposeServices'
 import { logIn, submitEmailForm } from './harness/logIn'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { pressTogether } from './harness/pressTogether'
-import { startApplication, type Application } from './harness/startApplication'
+import { startApplication, type Application, type ApplicationOptions } from './harness/startApplication'
 import { startBackend, type BackendProcess } from './harness/startBackend'
 import { startWebBrowser } from './harness/startWebBrowser'
 
@@ -22,8 +22,12 @@ let web: Page
 
 beforeAll(async () => {
   ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
-  const answers = { openDirectory: () => Promise.resolve(application.folder) }
-  application = await startApplication({ config: { baseUrl: backend.url }, answers })
+  // Until now there was no backend. The scripts that the browser has kept must reach it all the same.
+  const options: ApplicationOptions = { answers: { openDirectory: () => Promise.resolve(application.folder) } }
+  application = await startApplication(options)
+  await application.page.waitForSelector('::-p-text(Get Started)')
+  options.config = { baseUrl: backend.url }
+  await application.restart()
   desktop = application.page
   web = await browser.newPage()
 })
