@@ -193,8 +193,10 @@ export class GithubAccountService {
   async setSyncedRepositories(repositories: string[]): Promise<void> {
     const integration = this.getIntegration()
     if (!integration) return
-    const { id, type, vaultId, data } = integration
+    const { id, type, vaultId, data, failure } = integration
     await useIntegrationStore().save({ id, type, vaultId, data: { ...data, repositories } })
+    // One that is no longer chosen may be why the last run failed.
+    if (failure) this.refresh()
   }
 
   refresh(): void {

@@ -96,6 +96,8 @@ export class JiraEntityService extends JiraRecords {
 
   async chooseProjects(integration: JiraIntegrationRecord, projects: ChosenJiraProject[]): Promise<void> {
     await this.saveFields(integration, { data: { projects } })
+    // One that is no longer chosen may be why the last run failed.
+    if (this.getLoads().failure) void this.refresh()
   }
 
   /**

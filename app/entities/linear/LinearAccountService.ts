@@ -95,8 +95,10 @@ export class LinearAccountService extends LinearRecordService {
 
   /** The database has what is new loaded, and what is gone removed. */
   async selectTeams(teams: string[]): Promise<void> {
-    const data = this.getIntegration()?.data
+    const { data, failure } = this.getIntegration() ?? {}
     if (data) await this.saveData({ teams, views: updateDefaultView(data, teams) })
+    // One that is no longer chosen may be why the last run failed.
+    if (failure) this.refresh()
   }
 
   // Views

@@ -100,8 +100,9 @@ export const useIntegrationStore = defineStore('integration', () => {
           ),
         }
     await table.save({ id: integrationId, data })
-    // Of an account only the chosen calendars are fetched.
-    if (calendar.selected && integration.type === IntegrationType.GOOGLE_CALENDAR) {
+    // Of an account only the chosen calendars are fetched, and one that no longer is may be why the last run failed.
+    const isChoice = calendar.selected || (calendar.selected === false && integration.status === 'error')
+    if (isChoice && integration.type === IntegrationType.GOOGLE_CALENDAR) {
       workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId: integration.vaultId, id: integrationId })
     }
   }
