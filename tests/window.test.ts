@@ -120,6 +120,8 @@ test('a maximized window comes back maximized', async () => {
   const isMaximized = () => application.page.evaluate(() => window.hostBridge!.isWindowMaximized())
   await application.page.evaluate(() => window.hostBridge!.maximize())
   await eventually(async () => expect(await isMaximized()).toBe(true))
+  await application.page.evaluate(() => window.hostBridge!.minimize())
+  await eventually(async () => expect(await isMaximized()).toBe(false))
   await application.restart()
   expect(await isMaximized()).toBe(true)
 })

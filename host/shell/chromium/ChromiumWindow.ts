@@ -10,6 +10,8 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   closed = false
   mayOpenWindows = false
   private state: WindowState = 'normal'
+  /** Also while it is minimized, from where it comes back as it was. */
+  private fillsScreen = false
 
   constructor(
     protected readonly page: BrowserPage,
@@ -38,7 +40,7 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   }
 
   async show(): Promise<void> {
-    if (this.state === 'minimized') await this.setState('normal')
+    if (this.state === 'minimized') await this.setState(this.fillsScreen ? 'maximized' : 'normal')
     await this.focus()
   }
 
@@ -98,10 +100,11 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
 
   protected async readPlacement(): Promise<void> {
     const { state, bounds } = await this.placement.read()
-    const previous = this.state
     this.state = state
-    if (state === 'maximized' && previous !== 'maximized') this.emit('maximize')
-    if (state !== 'maximized' && previous === 'maximized') this.emit('unmaximize')
+    if (state === 'minimized') return
+    const didFill = this.fillsScreen
+    this.fillsScreen = state === 'maximized'
+    if (this.fillsScreen !== didFill) this.emit(didFill ? 'unmaximize' : 'maximize')
     if (state !== 'normal') return
     this.emit('bounds', bounds)
     await this.placement.keepMinimum(bounds)
