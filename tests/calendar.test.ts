@@ -115,8 +115,8 @@ test('a feed is added by its address, and its events stand at their hours', asyn
   // New York has summer time before Berlin.
   const year = today.getFullYear() + 1
   for (const [after, time] of [
-    [new Date(year, 1, 1), '3-3:30PM'],
-    [new Date(year, 2, 14), '2-2:30PM'],
+    [new Date(year, 1, 1, 12), '3-3:30PM'],
+    [new Date(year, 2, 14, 12), '2-2:30PM'],
   ] as const) {
     await showDay(nextMonday(after))
     await expectRows(nextMonday(after), /Stand-up/, [`Stand-up ${time} (30m)`])
