@@ -782,3 +782,15 @@ test('a vault that gets a folder names each page in its links as its file is cal
   expect(disk.read('Plan 1.md')).toBe('other')
   expect(disk.read('Links.md')).toBe('[[Plan 1|Plan]]')
 })
+
+test('a vault that lies in another one keeps its page of the day', async () => {
+  disk.put('Inner/My Day/2024-03-05.md', 'inner')
+  application = await Application.open(disk)
+  await application.window.createVault({ id: 'inner', filepath: disk.in('Inner') })
+  await load()
+  const [day] = await application.pages()
+  const { id, title } = day!
+  await application.window.save(disk.id, 'documents', { id, title, content: '<p>captured</p>' })
+  await application.window.controller.folders.settleOwedWrites(disk.id)
+  expect(disk.read('Inner/My Day/2024-03-05.md')).toBe('captured')
+})

@@ -4,7 +4,7 @@ import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
-import { folderOf, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
+import { folderOf, isInsideFolder, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
@@ -96,6 +96,8 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     const isPlaced = 'title' in merged && 'projectId' in merged
     if (!writeToDevice || (!merged.archived && !isMoved && isPlaced)) return merged.filepath ?? null
 
+    if (merged.dailyDoc && merged.filepath && this.isInInnerVault(merged.filepath, vault)) return merged.filepath
+
     const { $config, $deviceService } = this.context
     const folder = merged.projectId ? await $deviceService.Projects.table(vault.id).get(merged.projectId) : null
     // The vault has just got its folder, where all are placed in their order.
@@ -168,6 +170,15 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       reportUnlessClosed(`The images of page ${change.key} are not sealed like the page`),
     )
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
+  }
+
+  /** Vaults could once be made in each other. The inner one must not lose its page of the day to the outer one. */
+  private isInInnerVault(path: string, outer: Vault): boolean {
+    const { $config, $deviceService } = this.context
+    const isInside = (inner: string, folder: string) => isInsideFolder(inner, folder, $config.sep)
+    return $deviceService.vaultDatabases
+      .list()
+      .some(({ filepath }) => filepath && isInside(filepath, outer.filepath ?? '') && isInside(path, filepath))
   }
 
   /** The images of a published page are open for as long as it is published. */
