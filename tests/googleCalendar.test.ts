@@ -70,6 +70,22 @@ test('an answer to an invitation reaches Google, also when its token has run out
   await page.keyboard.press('Escape')
 })
 
+test('an account that Google refuses is connected again, and read at once', async () => {
+  Object.assign(google, { accessToken: 'third-token', refreshToken: 'second-refresh-token' })
+  await exposeServices(page)
+  await page.evaluate(() => {
+    const { entities, utils, workers } = window.services
+    workers.integrations.emit('integrations manual run', { vaultId: entities.vault.active!.id })
+    utils.navigation.openSettings('calendars')
+  })
+  await page.waitForSelector('::-p-text(Google has refused access)')
+  await click('Add Calendar')
+  await click('Add Google Calendar')
+  await page.bringToFront()
+  await page.waitForSelector('::-p-text(Google has refused access)', { hidden: true })
+  await page.keyboard.press('Escape')
+})
+
 test('an event is made, moved to another calendar and deleted', async () => {
   async function saveIn(calendarId: string, calendar = calendarId): Promise<void> {
     await page.locator('[aria-label="Calendar"] button').click()
@@ -81,7 +97,6 @@ test('an event is made, moved to another calendar and deleted', async () => {
       window.services.entities.event.list().some(event => event.summary === 'Yoga' && event.calendarId === id)
     await page.waitForFunction(isBack, {}, calendarId)
   }
-  await exposeServices(page)
   await press('New Event')
   await page.waitForSelector('[aria-label="Title"]:focus')
   await page.keyboard.type('Yoga')

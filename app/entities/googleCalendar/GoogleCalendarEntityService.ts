@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { isAccepted } from '@/shared/cloud/CloudHttp'
-import { IntegrationType } from '@/shared/constants'
+import { IntegrationsOperation, IntegrationType } from '@/shared/constants'
+import { useIntegrationStore } from '@/store'
 import { startConnecting } from '../integration/startConnecting'
 
 /** Google accounts as sources of the vault's calendar. */
@@ -13,8 +14,12 @@ export class GoogleCalendarEntityService {
 
   /** The backend makes the record, which then arrives like any change from another device. */
   async createIntegration({ vaultId, ticket }: { vaultId: string; ticket: string }): Promise<void> {
-    const { serviceRegistry, utils } = this.context
+    const { serviceRegistry, utils, workers } = this.context
     const answer = await serviceRegistry.invoke('cloudService', 'google integration connect', { vaultId, ticket })
-    if (!answer || !isAccepted(answer)) utils.showErrorNotification('Error connecting account')
+    if (!answer || !isAccepted(answer)) return utils.showErrorNotification('Error connecting account')
+    // One that is connected again has its record already, which would go on telling of the refusal.
+    for (const { id } of useIntegrationStore().byType(IntegrationType.GOOGLE_CALENDAR)) {
+      workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId, id })
+    }
   }
 }
