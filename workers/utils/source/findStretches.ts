@@ -1,3 +1,4 @@
+import type { Node } from '@tiptap/pm/model'
 import { diffLists } from '@/shared/diffLists'
 import { isEmptyParagraph } from '../pageNodes'
 import type { Piece } from './readPieces'
@@ -11,6 +12,8 @@ export interface Stretch {
   isKept: boolean
   /** A link in it refers to a line that is gone, and has to tell its address itself now. */
   hasLostAddress?: boolean
+  /** The block behind it. */
+  next?: Node
 }
 
 /** The page from its first unit to its last. */

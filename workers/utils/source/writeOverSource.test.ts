@@ -131,6 +131,27 @@ test.each([
     written: '| _a_ |\n|-|\n| b |\n\nn <!-- c -->\n',
   },
   {
+    name: 'a comment that is never closed becomes text',
+    text: '<!-- a\n-->\n\n* __b__\n',
+    from: '<p>--&gt;</p>',
+    to: '',
+    written: '\\<!-- a\n\n* __b__\n',
+  },
+  {
+    name: 'so does HTML above a line that becomes an item',
+    text: '<details>\na\n\n* __b__\n',
+    from: '<p>a</p>',
+    to: `<ul>${item('a')}</ul>`,
+    written: '\\<details>\n- a\n\n\n* __b__\n',
+  },
+  {
+    name: 'what was indented below an item that is none any more leaves the rest alone',
+    text: '* __a__\n\nb\n\nc\n\nd\n\n1. e\n\n    - f\n\n      ~~~\n      g\n      ~~~\n\n    - h\n',
+    from: /<ol><li><p>e<\/p>(.*?)<\/li><\/ol>/,
+    to: '<p>e</p>$1',
+    written: '* __a__\n\nb\n\nc\n\nd\n\ne\n- f\n\n```\ng\n```\n\n- h\n',
+  },
+  {
     name: 'a moved block takes its bytes along',
     text: '## a ##\nb\n# c\n# d\ne',
     from: /^(<h2.*?h2>)(.*h1>)/,

@@ -11,7 +11,7 @@ import { nameArrivedImages } from './nameArrivedImages'
 import { readPieces, type Piece } from './readPieces'
 import { Spellings } from './Spellings'
 import { goesOnWithList, isSameUnit, toUnits, type Unit } from './units'
-import { findListModels, isSetApart, keepPiece, writeAnew, writeChange } from './writeStretch'
+import { findListModels, isSetApart, keepPiece, writeAnew, writeChange, writePlainly } from './writeStretch'
 
 /**
  * From the least that can be touched to ever more: first nothing but single items of nested lists. `reach` is how many
@@ -25,7 +25,10 @@ const attempts = [
   { write: writeChange, reach: 0, keepsGaps: true },
   { write: writeAnew, reach: 1 },
   { write: writeAnew, reach: 4 },
+  { write: writePlainly, reach: 4 },
   { write: writeAnew, reach: 20 },
+  { write: writePlainly, reach: 20 },
+  { write: writePlainly, reach: 100 },
 ]
 
 interface Reading {
@@ -70,13 +73,13 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
     const { pieces, stretches } = splitsItems ? byItem() : byBlock()
     const tried = widenChanges(stretches, pieces, reach)
     const models = findListModels(tried)
-    const written = tried.map(stretch =>
-      stretch.isKept
-        ? keepPiece(stretch.pieces[0]!, stretch.units[0]!, models)
-        : write(stretch, models, presentContext, stretch.hasLostAddress ? context : presentContext),
-    )
+    const written = tried.map((stretch, at) => {
+      if (stretch.isKept) return keepPiece(stretch.pieces[0]!, stretch.units[0]!, models)
+      const next = tried[at + 1]?.units[0]!.node
+      return write({ ...stretch, next }, models, presentContext, stretch.hasLostAddress ? context : presentContext)
+    })
     const lines = keepsGaps ? withGaps(tried, written, pieces) : written
-    const text = joinStretches(tried, lines, pieces, lineEnd, write === writeAnew)
+    const text = joinStretches(tried, lines, pieces, lineEnd, write !== writeChange)
     if (keepsGaps ? differsInGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings)) return text
   }
   return plain().replaceAll('\n', lineEnd)

@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { columnsOf, isBlank, listItemPattern, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, isEmptyParagraph } from '../pageNodes'
-import { writeBlocks } from '../writer/writeBlocks'
+import { blocksBelow, writeBlocks } from '../writer/writeBlocks'
 import { indentPerLevel, writeList } from '../writer/writeList'
 import { applyChange } from './applyChange'
 import type { Stretch } from './findStretches'
@@ -37,12 +37,25 @@ export function keepPiece({ lines, units: [former] }: Piece, unit: Unit, models:
 }
 
 /** The changed blocks as the writer has them, still in the list item that held them. */
-export function writeAnew({ units, pieces }: Stretch, models: ListModels, context: ConversionContext): string[] {
+export function writeAnew({ units, pieces, next }: Stretch, models: ListModels, context: ConversionContext): string[] {
   const indent = columnsOf(indentOf(pieces))
   const column = Math.max(0, ...(pieces[0]?.columnsAbove ?? []).filter(column => column <= indent))
   // Items have their indent from their list, and a paragraph holds its own.
   const margin = units.some(({ list, node }) => list || hasOwnIndent(node)) ? '' : ' '.repeat(column)
-  return indented(writeUnits(units, models, context, pieces[0]?.columnsAbove), margin)
+  return indented(writeUnits(units, models, context, next, pieces[0]?.columnsAbove), margin)
+}
+
+/** The changed blocks as in a new file, for those that have lost the list item that held them. */
+export function writePlainly({ units, next }: Stretch, _models: ListModels, context: ConversionContext): string[] {
+  const blocks: Node[] = []
+  for (let at = 0; at < units.length;) {
+    const first = units[at]!
+    const start = at++
+    if (first.list) while (units[at]?.list === first.list) at++
+    const items = units.slice(start, at).map(({ node }) => node)
+    blocks.push(first.list ? createNode(first.list.type.name, { start: numberOf(first) }, items) : first.node)
+  }
+  return writeBlocksAbove(next, blocks, context, [])
 }
 
 /** The lines of the file with nothing but the change made in them. */
@@ -52,7 +65,7 @@ export function writeChange(
   context: ConversionContext,
   formerContext: ConversionContext,
 ): string[] {
-  const { units, pieces } = stretch
+  const { units, pieces, next } = stretch
   if (!pieces.length) return writeAnew(stretch, models, context)
   const former = pieces.flatMap(piece => piece.units)
   const isOwn = [...former, ...units].some(({ list, node }) => list || hasOwnIndent(node))
@@ -60,8 +73,8 @@ export function writeChange(
   const source = linesOf(pieces).map(line => (line.startsWith(indent) ? line.slice(indent.length) : line))
   const formerModels = findListModels([{ units: former, pieces, isKept: true }])
   const [{ columnsAbove } = { columnsAbove: [] }] = pieces
-  const before = writeUnits(former, formerModels, formerContext, columnsAbove)
-  return indented(applyChange(source, before, writeUnits(units, models, context, columnsAbove)), indent)
+  const before = writeUnits(former, formerModels, formerContext, next, columnsAbove)
+  return indented(applyChange(source, before, writeUnits(units, models, context, next, columnsAbove)), indent)
 }
 
 export function isSetApart({ list, node }: Unit): boolean {
@@ -72,6 +85,7 @@ function writeUnits(
   units: readonly Unit[],
   models: ListModels,
   context: ConversionContext,
+  next: Node | undefined,
   columnsAbove: readonly number[] = [],
 ): string[] {
   const lastFilled = units.findLastIndex(({ node }) => !isEmptyParagraph(node))
@@ -84,11 +98,22 @@ function writeUnits(
     lines.push(
       first.list
         ? writeItem(first, first.list, models, context)
-        : writeBlocks(createNode('doc', null, blocks), context, start === 0 ? columnsAbove : []),
+        : writeBlocksAbove(units[at]?.node ?? next, blocks, context, start === 0 ? columnsAbove : []),
     )
     if (at <= lastFilled && isSetApart(units[at - 1]!) && !goesOnWithList(units[at]!)) lines.push([''])
   }
   return lines.flat()
+}
+
+function writeBlocksAbove(
+  next: Node | undefined,
+  blocks: readonly Node[],
+  context: ConversionContext,
+  columnsAbove: readonly number[],
+): string[] {
+  const below = blocks.at(-1)!.type.name === 'paragraph' ? blocksBelow(next) : []
+  const lines = writeBlocks(createNode('doc', null, [...blocks, ...below]), context, columnsAbove)
+  return lines.slice(0, lines.length - below.length)
 }
 
 function writeItem(unit: Unit, list: Node, models: ListModels, context: ConversionContext): string[] {

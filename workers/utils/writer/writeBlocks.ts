@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
 import { countHtmlLines, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
-import { isEmptyParagraph } from '../pageNodes'
+import { createNode, isEmptyParagraph } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'
 import { writeCodeBlock, writeDiagram, writeFormula } from './writeCodeBlock'
 import { writeEmbed } from './writeEmbed'
@@ -50,9 +50,16 @@ function writeFrom(
   const literal = collectLiteralLines(parent, at)
   if (literal.length) return { written: literal, count: literal.length }
   const run = collectParagraphs(parent, at, context)
-  const next = parent.maybeChild(at + run.length)
-  const hasBlockBelow = next !== null && next.type.name !== 'paragraph'
-  return { written: writeParagraphs(run, context, columnsAbove, hasBlockBelow), count: run.length }
+  const below = blocksBelow(parent.maybeChild(at + run.length))
+  return { written: writeParagraphs(run, context, columnsAbove, below), count: run.length }
+}
+
+/** What HTML above must not take along. Any block will do, and some HTML goes on past an empty line. */
+export function blocksBelow(next: Node | null | undefined): Node[] {
+  if (!next) return []
+  const block = createNode('heading')
+  if (isEmptyParagraph(next)) return [next, block]
+  return next.type.name === 'paragraph' ? [] : [block]
 }
 
 function collectParagraphs(parent: Node, start: number, context: ConversionContext): Node[] {

@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
+import { isEmptyParagraph } from '../pageNodes'
 import { mayHoldMarkup } from '../reader/inline/readInline'
 import { isCodeIndent } from '../reader/readIndentedCode'
 import { findHtmlNames } from './htmlInText'
@@ -12,14 +13,14 @@ import { writeInline } from './writeInline'
 
 /**
  * Paragraphs that follow each other, and the images between them, a line each. They are read together, so together
- * they are tried: first as they are, then ever more carefully, until they read back as the same. HTML must not take a
- * block along that stands directly below.
+ * they are tried: first as they are, then ever more carefully, until they read back as the same. HTML must not take
+ * the blocks `below` along.
  */
 export function writeParagraphs(
   blocks: readonly Node[],
   context: ConversionContext,
   columnsAbove: readonly number[],
-  hasBlockBelow: boolean,
+  below: readonly Node[],
 ): string[] {
   if (blocks.every(block => isPlain(block) || !block.isTextblock))
     return blocks.map(block => writeEmbed(block, context) ?? block.textContent)
@@ -28,10 +29,10 @@ export function writeParagraphs(
   const write = (block: Node, caution: Caution) =>
     writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames }, columnsAbove)
   const isRead = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
-    const below = isLast && hasBlockBelow ? ['#'] : []
-    const found = readBack([...lines.join('\n').split('\n'), ...below], context, columnsAbove)
-    if (below.length && found.pop()?.type.name !== 'heading') return false
-    return isSameRun(found, meant, context)
+    const others = isLast ? below : []
+    const otherLines = others.map(block => (isEmptyParagraph(block) ? '' : '#'))
+    const found = readBack([...lines.join('\n').split('\n'), ...otherLines], context, columnsAbove)
+    return isSameRun(found, [...meant, ...others], context)
   }
 
   const plain = blocks.map(block => write(block, cautions[0]!))
