@@ -381,6 +381,13 @@ test.each([
     gives: `<ul>${item('[ ] ab', '[ ] c', '[ ] d')}</ul><p></p>`,
   },
   {
+    name: 'so do those of a page here',
+    text: '<p data-pm-slice="1 1 []">b</p><p>c</p>',
+    type: 'text/html',
+    on: `<ul>${item('[ ] a|', '[ ] d')}</ul><p></p>`,
+    gives: `<ul>${item('[ ] ab', '[ ] c', '[ ] d')}</ul><p></p>`,
+  },
+  {
     name: 'a written link becomes one',
     text: 'a [b](https://a.example) c',
     on: '<p>|</p>',

@@ -9,8 +9,9 @@ import { isInList } from './insertBesideList'
 
 /** The engine takes null for this, though its types do not say so. */
 const notMine = null as unknown as Slice
-/** What is more than lines of text, or was copied here. */
-const otherBlocks = /\bdata-pm-slice\b|<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
+/** What is more than lines of text. */
+const otherBlocks = /<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
+const copiedHere = /\bdata-pm-slice\b/
 
 /** Text that is pasted into a line of a list becomes lines of that list: tasks, where that one is a task. */
 export const PastedLines = Extension.create({
@@ -35,10 +36,11 @@ export const PastedLines = Extension.create({
           return toItems($context, markdown ?? linesLike($context, paragraphs))
         },
 
-        // Those of a web page are paragraphs, which the engine hangs below the line.
+        // Those of a web page, or of a page here, are paragraphs. The engine hangs them below the line, or parts the list.
         handlePaste({ state: { selection, tr }, dispatch }, { clipboardData }, { content }) {
           const html = clipboardData?.getData('text/html')
           if (!html || otherBlocks.test(html) || !isInList(selection.$from)) return false
+          if (copiedHere.test(html) && content.content.some(({ type }) => type.name !== 'paragraph')) return false
           const lines: Node[] = []
           content.descendants(node => void (node.isTextblock && node.content.size > 0 && lines.push(node)))
           if (lines.length < 2) return false
