@@ -33,7 +33,7 @@ let application: Application
 let page: Page
 
 beforeAll(async () => {
-  application = await startApplication({ files, answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  application = await startApplication({ files })
   page = application.page
   await page.evaluate(axe.source)
 })

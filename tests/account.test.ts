@@ -23,7 +23,7 @@ let web: Page
 beforeAll(async () => {
   ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser()])
   // Until now there was no backend. The scripts that the browser has kept must reach it all the same.
-  const options: ApplicationOptions = { answers: { openDirectory: () => Promise.resolve(application.folder) } }
+  const options: ApplicationOptions = {}
   application = await startApplication(options)
   await application.page.waitForSelector('::-p-text(Get Started)')
   options.config = { baseUrl: backend.url }

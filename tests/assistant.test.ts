@@ -26,7 +26,6 @@ beforeAll(async () => {
       'Garden.md': 'First words.\n\nBeans are sown in May.',
     },
     config: { chatService: { url: chat.url, model: 'chosen' } },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   page = application.page
   await openFirstVault(page)

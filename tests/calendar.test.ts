@@ -53,7 +53,6 @@ beforeAll(async () => {
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   application = await startApplication({
     answers: {
-      openDirectory: () => Promise.resolve(application.folder),
       openAddress: address => void opened.push(address),
     },
   })

@@ -21,11 +21,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
 
   beforeAll(async () => {
     desktop = await TestDesktop.start()
-    application = await startApplication({
-      desktop,
-      files: { 'Errands.md': 'Nothing yet\n' },
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    application = await startApplication({ desktop, files: { 'Errands.md': 'Nothing yet\n' } })
     await openFirstVault(application.page)
     const target = await application.page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
     capture = await target.asPage()

@@ -16,10 +16,7 @@ let page: Page
 const openAddress = vi.fn<(address: string) => void>()
 
 beforeAll(async () => {
-  application = await startApplication({
-    files: { 'Plan.md': 'one', 'Other.md': 'two' },
-    answers: { openDirectory: () => Promise.resolve(application.folder), openAddress },
-  })
+  application = await startApplication({ files: { 'Plan.md': 'one', 'Other.md': 'two' }, answers: { openAddress } })
   await openFirstVault(application.page)
   await ready()
 })

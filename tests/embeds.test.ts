@@ -45,7 +45,6 @@ beforeAll(async () => {
       'Badges.md': badges,
     },
     answers: {
-      openDirectory: () => Promise.resolve(application.folder),
       saveFile: ({ fileName }) => Promise.resolve(join(application.profile, fileName)),
       openAddress: address => void openedAddresses.push(address),
     },

@@ -211,8 +211,7 @@ test('an Enterprise server is another account, and is paged through the backend'
 
 test('on the desktop, a link that nobody asked for connects nothing', async () => {
   account = await backend.register()
-  const answers = { openDirectory: () => Promise.resolve(application!.folder) }
-  application = await startApplication({ config: { baseUrl: backend.url, githubApiUrl: github.url }, answers })
+  application = await startApplication({ config: { baseUrl: backend.url, githubApiUrl: github.url } })
   page = application.page
   await click('Get Started')
   await click('Open Existing Vault')

@@ -215,8 +215,7 @@ test('an issue that was moved keeps its page, and one that was deleted leaves th
 
 test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {
   await browser.close()
-  const answers = { openDirectory: () => Promise.resolve(application!.folder) }
-  application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url }, answers })
+  application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url } })
   page = application.page
   await click('Get Started')
   await click('Open Existing Vault')

@@ -5,7 +5,7 @@ import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
 beforeAll(async () => {
-  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  application = await startApplication()
   await openFirstVault(application.page)
   await exposeServices(application.page)
 })

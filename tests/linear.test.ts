@@ -223,19 +223,13 @@ test('pasted addresses become mentions, and one that Linear does not know a link
 test('on the desktop, issues come page by page, and connecting again keeps teams and views', async () => {
   await browser.close()
   while (linear.issues.length < 502) linear.add({ priority: linear.issues.length % 5 })
-  const answers = {
-    openDirectory: () => Promise.resolve(application!.folder),
-    // As the system's browser does: through the sign-in to the page that links back.
-    async signIn(address: string) {
-      const [link] = /velnor:\/\/[^"]+/.exec(await (await fetch(address)).text())!
-      await startApplication({ profile: application!.profile, links: [link] })
-    },
+  /** As the system's browser does: through the sign-in to the page that links back. */
+  async function signIn(address: string): Promise<void> {
+    const [link] = /velnor:\/\/[^"]+/.exec(await (await fetch(address)).text())!
+    await startApplication({ profile: application!.profile, links: [link] })
   }
   const config = { baseUrl: backend.url, linearApiUrl: linear.url }
-  application = await startApplication({
-    config,
-    answers: { ...answers, openAddress: address => void answers.signIn(address) },
-  })
+  application = await startApplication({ config, answers: { openAddress: address => void signIn(address) } })
   page = application.page
   await click('Get Started')
   await click('Open Existing Vault')

@@ -17,7 +17,6 @@ const yesterday = addDays(today, -1)
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Flat.md': `- [ ] pay the rent  start:date:${startOfDay(yesterday).getTime()}` },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   page = application.page
   await openFirstVault(page)

@@ -18,7 +18,6 @@ beforeAll(async () => {
       'Work/Log.md': 'log',
       'Large.md': large,
     },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   await openFirstVault(application.page)
   await untilOpen()

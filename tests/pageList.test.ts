@@ -14,7 +14,6 @@ let page: Page
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Rome.md': '- [ ] book a room #trip', 'Oslo.md': 'by train #trip', 'Taxes.md': 'soon' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   page = application.page
   await openFirstVault(page)

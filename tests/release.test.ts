@@ -44,10 +44,7 @@ beforeAll(async () => {
   await writeFile(join(folder, 'browser'), `#!/bin/sh\nexec "${findBrowser()}" --remote-debugging-port=0 "$@"\n`)
   await chmod(join(folder, 'browser'), 0o755)
 
-  application = await startApplication({
-    files: { 'Kept.md': 'Words' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
-  })
+  application = await startApplication({ files: { 'Kept.md': 'Words' } })
   await openFirstVault(application.page)
   await application.page.waitForSelector('[role="treeitem"][title="Kept"]')
 }, 180_000)

@@ -9,7 +9,7 @@ import { exposeServices } from './harness/exposeServices'
 let application: Application
 let planId: string
 beforeAll(async () => {
-  application = await startApplication({ answers: { openDirectory: () => Promise.resolve(application.folder) } })
+  application = await startApplication()
   await exposeServices(application.page)
   planId = await application.page.evaluate(async () => {
     const { entities, utils } = window.services

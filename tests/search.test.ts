@@ -20,7 +20,6 @@ beforeAll(async () => {
       '旅行.md': '明日は東京都庁へ行きます。',
       'Draft.md': 'First thoughts',
     },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   page = application.page
   await openFirstVault(page)

@@ -11,7 +11,6 @@ let application: Application
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Ideas.md': 'one', 'Trips/Rome.md': 'two', 'Trips/Oslo.md': 'three', 'Work.md': 'four', 'Zoo.md': 'five' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   await openFirstVault(application.page)
 })

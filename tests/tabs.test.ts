@@ -14,10 +14,7 @@ interface Point {
 let application: Application
 
 beforeAll(async () => {
-  application = await startApplication({
-    files: { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
-  })
+  application = await startApplication({ files: { 'Alps.md': 'one', 'Baltic.md': 'two', 'Crete.md': 'three' } })
   await openFirstVault(application.page)
 })
 afterAll(() => application.remove())

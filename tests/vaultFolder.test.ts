@@ -9,7 +9,6 @@ let application: Application
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Garden/Beds.md': 'Sow [[Peas]]', 'Garden/Peas.md': 'Green', 'Old.md': 'Old' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   await openFirstVault(application.page)
   await exposeServices(application.page)

@@ -15,7 +15,6 @@ let page: Page
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Notes.md': 'start', 'Garden plan.md': '## Beds\n\nRoses and #work\n\n## Paths\n\nGravel, #walk' },
-    answers: { openDirectory: () => Promise.resolve(application.folder) },
   })
   page = application.page
   await openFirstVault(page)

@@ -42,7 +42,6 @@ const agenda: Figure = {
   async prepare() {
     application = await startApplication({
       files: Object.fromEntries(Array.from({ length: pages }, (_, page) => [`Page ${page}.md`, pageOfTasks(page)])),
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
     })
     await openFirstVault(application.page)
     await exposeServices(application.page)

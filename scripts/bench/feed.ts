@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { addDays, format } from 'date-fns'
 import { exposeServices } from '../../tests/harness/exposeServices'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
-import { type Application, startApplication } from '../../tests/harness/startApplication'
+import { startApplication } from '../../tests/harness/startApplication'
 import type { Figure } from './Figure'
 
 const size = 5000
@@ -46,9 +46,7 @@ const feed: Figure = {
     const text = ['BEGIN:VCALENDAR', ...events, 'END:VCALENDAR'].join('\r\n')
     const server = createServer((_request, response) => response.end(text))
     await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-    const application: Application = await startApplication({
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    const application = await startApplication()
     try {
       const { page } = application
       await openFirstVault(page)

@@ -1,6 +1,6 @@
 import { exposeServices } from '../../tests/harness/exposeServices'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
-import { type Application, startApplication } from '../../tests/harness/startApplication'
+import { startApplication } from '../../tests/harness/startApplication'
 import { GithubStandIn } from '../../tests/standIns/GithubStandIn'
 import type { Figure } from './Figure'
 import { scrollAndFilter } from './lists/scrollAndFilter'
@@ -25,10 +25,7 @@ const githubList: Figure = {
   async measure() {
     const github = await new GithubStandIn().start()
     while (github.items.length < size) github.add({ state: github.items.length % 2 ? 'open' : 'closed' })
-    const application: Application = await startApplication({
-      config: { githubApiUrl: github.url },
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    const application = await startApplication({ config: { githubApiUrl: github.url } })
     try {
       const { page } = application
       await openFirstVault(page)

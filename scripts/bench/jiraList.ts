@@ -1,6 +1,6 @@
 import { exposeServices } from '../../tests/harness/exposeServices'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
-import { type Application, startApplication } from '../../tests/harness/startApplication'
+import { startApplication } from '../../tests/harness/startApplication'
 import { JiraStandIn } from '../../tests/standIns/JiraStandIn'
 import type { Figure } from './Figure'
 import { scrollAndFilter } from './lists/scrollAndFilter'
@@ -24,10 +24,7 @@ const jiraList: Figure = {
     const jira = await new JiraStandIn().start()
     const people = ['ann', 'bob', 'cleo', null]
     for (let number = 1; number <= size; number++) jira.add(`MARS-${number}`, { assignee: people[number % 4] })
-    const application: Application = await startApplication({
-      config: { jiraApiUrl: jira.url },
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    const application = await startApplication({ config: { jiraApiUrl: jira.url } })
     try {
       const { page } = application
       await openFirstVault(page)

@@ -30,10 +30,7 @@ const keystrokeIn = (name: string, line: string): Figure => ({
   aim: { atMost: 8 },
   runs: 60,
   async prepare() {
-    application = await startApplication({
-      files: { 'Long page.md': longPage },
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    application = await startApplication({ files: { 'Long page.md': longPage } })
     const { page } = application
     session = await page.createCDPSession()
     await session.send('Performance.enable', { timeDomain: 'threadTicks' })

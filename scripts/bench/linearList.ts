@@ -1,6 +1,6 @@
 import { exposeServices } from '../../tests/harness/exposeServices'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
-import { type Application, startApplication } from '../../tests/harness/startApplication'
+import { startApplication } from '../../tests/harness/startApplication'
 import { LinearStandIn } from '../../tests/standIns/linear/LinearStandIn'
 import type { Figure } from './Figure'
 
@@ -36,10 +36,7 @@ const linearList: Figure = {
     for (let index = 0; index < size; index++) {
       linear.add({ priority: index % 5, state: linear.states[index % 4], project: linear.projects[index % 3] })
     }
-    const application: Application = await startApplication({
-      config: { linearApiUrl: linear.url },
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    const application = await startApplication({ config: { linearApiUrl: linear.url } })
     try {
       const { page } = application
       await openFirstVault(page)

@@ -21,10 +21,7 @@ const save: Figure = {
   aim: { atMost: 5 },
   runs: 51,
   async prepare() {
-    application = await startApplication({
-      files: { 'Plan.md': 'Some text' },
-      answers: { openDirectory: () => Promise.resolve(application.folder) },
-    })
+    application = await startApplication({ files: { 'Plan.md': 'Some text' } })
     await openFirstVault(application.page)
     await exposeServices(application.page)
     await application.page.waitForFunction(() =>

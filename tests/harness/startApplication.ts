@@ -8,7 +8,10 @@ import type { Pickers } from '../../host/shell/DesktopShell'
 import { HostProcess } from './HostProcess'
 import type { TestDesktop } from './TestDesktop'
 
-/** The test stands in for the person at the system's dialogs, and for what opens outside the application. */
+/**
+ * The test stands in for the person at the system's dialogs, and for what opens outside the application. Asked for a
+ * folder, it names the application's own unless there is another answer.
+ */
 export interface Answers extends Partial<Pickers> {
   openAddress?(address: string): void
   openSystemSettings?(pane: string): void
@@ -48,7 +51,7 @@ export class Application {
     const { answers = {}, links, platform, config, watchesRequests = false, desktop } = this.options
     this.host = new HostProcess(
       { profile: this.profile, links, platform, config, isOnDisplay: Boolean(desktop) },
-      { ...answers } as never,
+      { openDirectory: () => Promise.resolve(this.folder), ...answers } as never,
       desktop?.environment,
     )
     if (!(await this.host.started())) return false
