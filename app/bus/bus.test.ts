@@ -7,7 +7,6 @@ import { WorkerEndpoint } from './WorkerEndpoint'
 
 /** A service in a thread of its own, as far as the bus can tell: two ends of a channel. */
 class EchoService extends WorkerService {
-  override invokeTimeout = 50
   comms = this.getCommsFunctions()
 
   constructor(
@@ -84,6 +83,7 @@ describe('message bus', () => {
     const database = startService(registry, ServiceKey.DATABASE)
     const search = startService(registry, ServiceKey.SEARCH, () => Promise.reject(new Error('index broken')))
     search.register()
+    database.service.invokeTimeout = 50
     const payload = { query: 'x', callerContext: 'pages/find' }
 
     await expect(database.service.invoke(ServiceKey.SEARCH, 'search query', payload)).rejects.toThrow(

@@ -72,20 +72,20 @@ test('a calendar shows the visible events of its range, with the changes of sing
 test('an occurrence that a page has made known moves and goes with its series', async () => {
   const { database } = openTestWindow()
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
-  const daily = { id: 'call', vaultId: 'home', start: at('2024-03-01'), recurrence: ['RRULE:FREQ=DAILY'] }
+  const daily = { id: 'call', vaultId: 'home', start: at('2024-01-01'), recurrence: ['RRULE:FREQ=DAILY'] }
   database.put('home', 'events', daily)
   await useVaultStore().initialize()
   const events = useEventStore()
-  const id = 'call_20240312T100000Z'
+  const id = 'call_20240112T100000Z'
   const hours = () =>
     events
-      .eventList({ start: new Date(2024, 2, 12), end: new Date(2024, 2, 12, 23) })
+      .eventList({ start: new Date('2024-01-12T00:00Z'), end: new Date('2024-01-12T23:00Z') })
       .map(({ start }) => start?.dateTime?.toISOString())
 
   events.mutations.update({ ...events.byId(id)!, linkedDocumentId: 'page' })
-  events.indexedDBUpdate([{ ...daily, start: { dateTime: '2024-03-01T12:00:00.000Z' } } as never])
-  expect(hours()).toEqual(['2024-03-12T12:00:00.000Z'])
-  expect(events.byId(id)?.start?.dateTime?.toISOString()).toBe('2024-03-12T12:00:00.000Z')
+  events.indexedDBUpdate([{ ...daily, start: { dateTime: '2024-01-01T08:00:00.000Z' } } as never])
+  expect(hours()).toEqual(['2024-01-12T08:00:00.000Z'])
+  expect(events.byId(id)?.start?.dateTime?.toISOString()).toBe('2024-01-12T08:00:00.000Z')
 
   events.mutations.update({ ...events.byId(id)!, linkedDocumentId: 'page' })
   events.indexedDBDelete(['call'])

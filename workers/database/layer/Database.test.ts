@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Platform } from '@/shared/config'
 import { ChangeType, type ChangeRecord } from '@/shared/records'
+import { Poll } from './changeLog/Poll'
 import { Database } from './Database'
 import { UniqueValueTaken } from './errors'
 import { CHANGES, SYNC_NODES } from './schema'
@@ -31,6 +32,11 @@ function numbered(from: number, count: number): Row[] {
   return Array.from({ length: count }, (_, index) => ({ id: String(from + index).padStart(6, '0') }))
 }
 
+/** Changes of this instance are told of without waiting for the next look into the log. */
+function withoutPoll(): void {
+  vi.spyOn(Poll.prototype, 'start').mockReturnValue()
+}
+
 /** What the database delivers on its feed from here on. */
 function listen(database: Database): { batches: { changes: ChangeRecord[]; partial: boolean }[] } {
   const heard: { batches: { changes: ChangeRecord[]; partial: boolean }[] } = { batches: [] }
@@ -44,6 +50,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   vi.useRealTimers()
+  vi.restoreAllMocks()
   await Promise.all(opened.splice(0).map(database => database.close()))
 })
 
@@ -143,6 +150,7 @@ describe('the feed', () => {
   })
 
   test('is not held up by a change that was refused', async () => {
+    withoutPoll()
     const database = await openDatabase()
     await put(database, { id: 'a', filepath: 'a' }, { id: 'b', filepath: 'b' })
     await database.changeLog.read()
@@ -155,7 +163,7 @@ describe('the feed', () => {
       await pages.update('b', { title: 'Two' })
     })
     const titles = () => heard.batches.flatMap(({ changes }) => changes.map(({ mods }) => mods?.title))
-    await vi.waitFor(() => expect(titles()).toEqual(['One', 'Two']), { timeout: 300 })
+    await vi.waitFor(() => expect(titles()).toEqual(['One', 'Two']))
   })
 
   test('tells of new records that were changed or deleted before anyone read of them', async () => {
@@ -178,6 +186,7 @@ describe('the feed', () => {
   })
 
   test('goes on where it was when the connection was lost', async () => {
+    withoutPoll()
     const database = await openDatabase()
     const heard = listen(database)
     for (const id of ['a', 'b']) {
@@ -187,7 +196,7 @@ describe('the feed', () => {
     }
     await put(database, { id: 'c' })
     const keys = () => heard.batches.flatMap(({ changes }) => changes.map(({ key }) => key))
-    await vi.waitFor(() => expect(keys()).toEqual(['a', 'b', 'c']), { timeout: 300 })
+    await vi.waitFor(() => expect(keys()).toEqual(['a', 'b', 'c']))
   })
 
   test('reaches every instance, but never with what was there before it', async () => {
