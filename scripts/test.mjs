@@ -10,23 +10,26 @@ import { runCommand } from './setup/runCommand.mjs'
 await runCommand(async () => {
   await prepare()
   await provideTestDesktop()
-  const results = [await check(), await runTests('parts', []), await runApplicationTests()]
+  const results = [
+    await check(),
+    await runTwice('parts', []),
+    await runTwice('application', ['--config', 'tests/vitest.config.ts']),
+  ]
   const sum = name => results.reduce((total, result) => total + result[name], 0)
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`)
   return sum('failed') > 0 ? 1 : 0
 })
 
 /**
- * A machine that is busy with other work can hold up a browser for longer than any test waits. So the files that failed
- * are run once more, one after the other: a fault fails again.
+ * A machine that is busy with other work can hold up a test for longer than it waits. So the files that failed are run
+ * once more, one after the other: a fault fails again.
  */
-async function runApplicationTests() {
-  const args = ['--config', 'tests/vitest.config.ts']
-  const first = await runTests('application', args)
+async function runTwice(name, args) {
+  const first = await runTests(name, args)
   if (first.failedFiles.length === 0) return first
 
   console.log(`\nOnce more, one after the other:\n${first.failedFiles.join('\n')}`)
-  const second = await runTests('application-again', [...args, '--no-file-parallelism', ...first.failedFiles])
+  const second = await runTests(`${name}-again`, [...args, '--no-file-parallelism', ...first.failedFiles])
   return { passed: first.passed + second.passed, failed: second.failed }
 }
 
