@@ -81,6 +81,10 @@ test('a project that is closed to the account holds up no other, and is whole wh
   expect(await keys()).toEqual(['MARS-1', 'MARS-2', 'MOON-1'])
   expect(await loads()).toMatchObject({ failure: 'Jira gives no access to MOON.' })
 
+  jira.closed.add('MARS')
+  await run()
+  expect(await loads()).toMatchObject({ failure: 'Jira gives no access to MARS, MOON.' })
+
   jira.closed.clear()
   jira.issues.get('MOON-2')!.updated -= 3600_000
   await run()

@@ -109,6 +109,7 @@ export class JiraStandIn extends StandIn {
       return { body: { ...this.user('ann'), emailAddress: 'ann@example.org', timeZone: TIME_ZONE } }
     if (path === '/project/search') {
       const open = projects.filter(({ key }) => !this.closed.has(key))
+      if (open.length === 0) return refusal(404, 'No projects found.')
       return { body: { values: open.slice(Number(query.get('startAt'))) } }
     }
     if (path === '/user/assignable/multiProjectSearch') return { body: Object.keys(people).map(id => this.user(id)) }

@@ -24,7 +24,8 @@ export class ClosedProjects {
 
   /** Once all others are up to date. */
   tell(): void {
-    if (this.found.size > 0) throw new JiraFailure(`Jira gives no access to ${[...this.found.values()].join(', ')}.`)
+    const keys = [...this.found.values()].sort()
+    if (keys.length > 0) throw new JiraFailure(`Jira gives no access to ${keys.join(', ')}.`)
   }
 
   private async isOpen({ id }: ChosenJiraProject): Promise<boolean> {

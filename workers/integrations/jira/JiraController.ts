@@ -133,7 +133,13 @@ export class JiraController {
     const projects: JiraProject[] = []
     for (;;) {
       const asked = { startAt: projects.length, maxResults: PROJECTS_PER_PAGE }
-      const page = await this.access.ask(this.stored, 'jira integration get projects', asked)
+      const page = await this.access
+        .ask(this.stored, 'jira integration get projects', asked)
+        .catch((error: unknown) => {
+          // There is none that the account can see.
+          if (error instanceof JiraFailure && error.status === 404) return []
+          throw error
+        })
       if (page.length === 0) return projects
       projects.push(...page)
     }
