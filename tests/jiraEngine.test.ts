@@ -113,19 +113,22 @@ test('a first load goes on though the issue up to which it had come is gone', as
   expect(await keys()).toHaveLength(60)
 })
 
-test('an edit that Jira has taken does not pass for refused when the issue cannot be read after it', async () => {
-  jira.add('MOON-1')
+test.each([
+  { there: { status: '3' }, changes: { status: 'jira_AStatus/site/10000/3', transition: { id: '21' } } },
+  // Jira has them in an order of its own.
+  { there: { labels: ['risky', 'early'] }, changes: { labels: ['risky', 'early'] } },
+])('an edit that Jira has taken does not pass for refused when its answer is lost: $there', async edited => {
+  jira.add('MOON-1', { labels: ['risky'] })
   const { run, integration, refusals, issues, edit } = await connect()
   await run()
   const [old] = (await issues()) as [JiraIssueRecord]
-  const mods = { properties: { transition: { id: '21' } } }
-  const record = { ...old, properties: { ...old.properties, ...mods.properties, status: 'jira_AStatus/site/10000/3' } }
+  const record = { ...old, properties: { ...old.properties, ...edited.changes } }
   jira.fault = ({ method, path }) => {
     if (method !== 'GET' || !path.endsWith('MOON-1')) return null
     jira.fault = null
     return 500
   }
-  await edit({ integration, record, old, mods })
+  await edit({ integration, record, old, mods: { properties: edited.changes } })
+  expect(jira.issues.get('MOON-1')).toMatchObject(edited.there)
   expect(refusals).toEqual([])
-  expect((await issues())[0]?.properties.status).toBe(record.properties.status)
 })

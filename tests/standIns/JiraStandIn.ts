@@ -235,7 +235,7 @@ export class JiraStandIn extends StandIn {
       fields: {
         summary,
         project,
-        labels,
+        labels: labels.toSorted(),
         status: statusOf(status),
         priority: { id: priority },
         assignee: assignee && this.user(assignee),

@@ -100,5 +100,7 @@ export class IssueEdits {
 
 /** What can be edited, and is not the same in both. */
 function differences({ properties: a }: JiraIssueRecord, { properties: b }: JiraIssueRecord) {
-  return (['status', 'assignee', 'priority', 'labels'] as const).filter(name => String(a[name]) !== String(b[name]))
+  // Jira has the labels in an order of its own.
+  const textOf = (value: unknown) => String([value].flat().sort())
+  return (['status', 'assignee', 'priority', 'labels'] as const).filter(name => textOf(a[name]) !== textOf(b[name]))
 }
