@@ -391,6 +391,12 @@ test.each([
     gives: '<p>a <a https://a.example>b</a> c</p>',
   },
   {
+    name: 'one to a place in a file does not lead to the web',
+    text: 'a [b](./c.md#d) e',
+    on: '<p>|</p>',
+    gives: '<p>a [b](./c.md#d) e</p>',
+  },
+  {
     name: 'markdown becomes what it describes',
     text: '# a\n- b\n  - [x] **c**\n\nd\n```js\n- e\n\nf\n```',
     on: '<p>|</p>',

@@ -15,7 +15,7 @@ import { followDefinitions } from './followDefinitions'
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
 /** Their endings are those of countries, too, but "README.md" is no web site. */
-const fileName = /^[^/:@]+\.(?:md|mov|pl|py|rs|sh|zip)$/i
+const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
 
 /** Links can be written as in markdown, and pasted. */
 export function createLink(context: EditorContext) {
