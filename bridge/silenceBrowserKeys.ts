@@ -12,8 +12,15 @@ export function silenceBrowserKeys(isMac: boolean): void {
   window.addEventListener('keydown', event => {
     const hasModifier = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey
     const chord = (event.shiftKey ? 'shift+' : '') + keyOf(event)
-    if (functionKeys.includes(event.key) || (hasModifier && silenced.has(chord))) event.preventDefault()
+    const isSilenced = silenced.has(chord) || (chord === 'a' && !isText(event.target))
+    if (functionKeys.includes(event.key) || (hasModifier && isSilenced)) event.preventDefault()
   })
+}
+
+/** Elsewhere "select all" marks the whole window, and then nothing in it can be dragged. */
+function isText(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false
+  return target.isContentEditable || target.matches('textarea, input:not([type="checkbox"])')
 }
 
 /** On a keyboard without Latin letters the browser goes by the place of the key. */

@@ -53,8 +53,8 @@ test('keys and drops for which the application has no use do not fall to the bro
   const isLeftToBrowser = await application.page.evaluate(() => {
     const input = document.body.appendChild(document.createElement('input'))
     const left = (event: Event, target: Element = document.body) => target.dispatchEvent(event)
-    const press = (key: string, shiftKey = false) =>
-      left(new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey, bubbles: true, cancelable: true }))
+    const press = (key: string, shiftKey = false, target?: Element) =>
+      left(new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey, bubbles: true, cancelable: true }), target)
     const drop = (target: Element, ...data: [string, string] | [File]) => {
       const dataTransfer = new DataTransfer()
       dataTransfer.items.add(...(data as [string, string]))
@@ -65,6 +65,8 @@ test('keys and drops for which the application has no use do not fall to the bro
       clearData: press('Delete', true),
       copy: press('c'),
       deleteWord: press('Delete'),
+      selectWindow: press('a'),
+      selectText: press('a', false, input),
       link: drop(document.body, 'https://example.org', 'text/uri-list'),
       file: drop(input, new File([''], 'a.html')),
       text: drop(input, 'words', 'text/plain'),
@@ -75,6 +77,8 @@ test('keys and drops for which the application has no use do not fall to the bro
     clearData: false,
     copy: true,
     deleteWord: true,
+    selectWindow: false,
+    selectText: true,
     link: false,
     file: false,
     text: true,
