@@ -75,7 +75,7 @@ test('a page with a dated task and a table is written by touch', async () => {
   await phone.tap('Set date')
   await phone.hideKeyboard()
   await phone.tapAll('Today', 'Add Time', 'Time')
-  await phone.tap('Done')
+  await phone.tapAll('Done', 'Repeats', 'Every day')
   await phone.page.tap('.destroy-button')
   await noSheet()
 
@@ -84,10 +84,13 @@ test('a page with a dated task and a table is written by touch', async () => {
   )
 })
 
-test('My Day shows the task on its timeline, and the back button closes only the sheet', async () => {
+test('My Day has a repeating task ticked for the day, and the back button closes only the sheet', async () => {
   await phone.tap('My Day')
   await phone.tap('Open Timeline')
-  await phone.page.waitForSelector('.pane-sheet ::-p-text(Pack the flag)')
+  await phone.page.locator('.pane-sheet .tick-box').click()
+  const tickedTasks = () =>
+    window.services.entities.page.list().flatMap(({ properties }) => properties?.recurringExceptions?.completed ?? [])
+  await eventually(async () => expect(await desktop.page.evaluate(tickedTasks)).toHaveLength(1))
   await phone.page.evaluate(() => history.back())
   await noSheet()
   await eventually(() => expect(new URL(phone.page.url()).pathname).toBe('/mobile'))
