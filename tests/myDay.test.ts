@@ -117,7 +117,9 @@ test('whoever travels finds a task on its day, and changes it without moving it'
 
   await page.emulateTimezone('Pacific/Honolulu')
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.click('.ProseMirror')
   await page.click(tick)
   await expectInFile(path, `- [x] ${line}`)
+  expect(await page.$('.ProseMirror:focus')).not.toBeNull()
   expect(await textOf('h1')).toBe(dailyDocTitleFromDate(today))
 })
