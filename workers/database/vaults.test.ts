@@ -40,6 +40,10 @@ test('a new vault can be filled at once, and its database goes with its record',
   await vi.waitFor(async () => expect(await databases()).not.toContain(id))
   expect(window.disk.files.size).toBe(1)
   expect(await window.list(id, 'documents')).toEqual([])
+
+  // A change that somebody made before they heard of the deletion.
+  await window.save('', 'vaults', { id, name: 'Renamed' })
+  expect(await window.list('', 'vaults')).toEqual([])
 })
 
 test('a folder gets what it is still owed before its vault goes', async () => {

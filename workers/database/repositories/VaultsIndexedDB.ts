@@ -4,6 +4,7 @@ import { ConfigRepository } from './ConfigRepository'
 export class VaultsIndexedDB extends ConfigRepository<Vault> {
   override readonly tableName = 'vaults'
   override entity = 'vault'
+  override readonly essentialFields = ['type']
 
   /** From here on vaults are opened, renewed and closed as their records come, change and go. */
   registerVaultSync(): void {
