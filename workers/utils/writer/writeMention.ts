@@ -23,7 +23,8 @@ export function writeMention(node: Node, context: ConversionContext): string {
       return writeIssue(url, url, id && `jira/${id}`)
     case 'linear-link': {
       const name = [attrs.identifier, attrs.title].filter(Boolean).join(' ')
-      return writeIssue(name.replace(/[\\[\]]/g, '\\$&') || url, url, id && `linear/${id}`)
+      // A sign that opens something would pair with the next one in the paragraph.
+      return writeIssue(name.replace(/[\\[\]`<$]/g, '\\$&') || url, url, id && `linear/${id}`)
     }
     case 'autocomplete':
       return `/${id}`

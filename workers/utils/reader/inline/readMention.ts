@@ -11,7 +11,7 @@ export function readMention({ href, title, text }: Tokens.Link): Node[] | null {
   if (service === 'github') return [createNode('github-link', { url: href, id: githubIdOf(href, rest === 'issue') })]
   if (service === 'jira') return [createNode('jira-link', { url: href, id: rest })]
 
-  const [identifier = '', ...words] = text === href ? [] : text.replace(/\\([\\[\]])/g, '$1').split(' ')
+  const [identifier = '', ...words] = text === href ? [] : text.replace(/\\([\\[\]`<$])/g, '$1').split(' ')
   return [createNode('linear-link', { url: href, id: rest, identifier, title: words.join(' ') })]
 }
 
