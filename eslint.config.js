@@ -57,8 +57,14 @@ export default tseslint.config(
   },
   mayNotImport(
     ['app/shared/**'],
-    // It has folders of these names of its own.
-    [...anywhere([...windowFolders, 'workers', 'host', 'bridge']), '!../integrations/**', '!../bus/**', '!./bus/**'],
+    // It has folders of these names of its own, and a package has one.
+    [
+      ...anywhere([...windowFolders, 'workers', 'host', 'bridge']),
+      '!../integrations/**',
+      '!../bus/**',
+      '!./bus/**',
+      '!entities/**',
+    ],
     'Shared code imports nothing else.',
   ),
   mayNotImport(

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { plainPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 import type { PageHtml } from '@/shared/records'
 
@@ -22,7 +23,7 @@ export function selectionToPageContent(
 
 /** The first block with text gives the title. */
 export function titleOf(blocks: readonly Node[]): { title: string; source?: Node } {
-  const source = blocks.find(node => titled.includes(node.type.name) && node.textContent)
+  const source = blocks.find(node => titled.includes(node.type.name) && wordsOf(node))
   const text = source ? titleTextOf(source) : ''
   // An emoji is two letters long, and half of one is none.
   const start = text.slice(0, LONGEST_TITLE).replace(/\p{Surrogate}$/u, '')
@@ -32,7 +33,11 @@ export function titleOf(blocks: readonly Node[]): { title: string; source?: Node
 
 function titleTextOf(node: Node): string {
   const isMadeOfRows = node.type.name !== 'heading' && node.type.name !== 'paragraph'
-  return (isMadeOfRows ? node.firstChild! : node).textContent
+  return wordsOf(isMadeOfRows ? node.firstChild! : node)
+}
+
+function wordsOf(node: Node): string {
+  return plainPageWords(writePageHtml(node))
 }
 
 /** A heading that became the title is not repeated, unless its formatting would be lost with it. */

@@ -9,6 +9,7 @@ import { useIntegrationDataStore, useTasksStore, useVaultStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
 import { isWebAddress } from './pageAddresses'
+import { titleOfPage } from './plainPageWords'
 import { exceptionsWith, exceptionsWithout, occurrencesFromExceptions } from './recurringExceptions'
 
 /** Everything that is done with pages outside their editor. */
@@ -47,9 +48,7 @@ export class PageEntityService extends PageContentService {
   }
 
   displayTitle(pageOrId: Partial<Document> | string | null | undefined): string {
-    const page = typeof pageOrId === 'string' ? this.byId(pageOrId) : pageOrId
-    if (page?.dailyDoc) return toDailyDocTitle(page.dailyDoc)
-    return page?.title || (page?.template ? 'Untitled template' : 'Untitled')
+    return titleOfPage(typeof pageOrId === 'string' ? this.byId(pageOrId) : pageOrId)
   }
 
   getSortedPages(): readonly Document[] {

@@ -5,6 +5,7 @@ import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
+import { plainPageWords } from '../page/plainPageWords'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
 import { moveSpanToDay, nextWeekStart, ruleOnDay, spanAtTimes, spanWithoutTimes } from './taskDates'
@@ -68,7 +69,7 @@ export class TaskEntityService extends EntityController<Task> {
   }
 
   getSanitizedTaskText(html: string): string {
-    return new DOMParser().parseFromString(html, 'text/html').body.textContent.trim()
+    return plainPageWords(html)
   }
 
   postprocessTasks(change: PageContentChange, page: Pick<Document, 'id'>): void {

@@ -1,5 +1,6 @@
 import { parsePage } from '@/editor/content/parsePage'
-import { pageSchema } from '@/shared/pageHtml'
+import { plainPageWords } from '@/entities/page/plainPageWords'
+import { pageSchema, writePageHtml } from '@/shared/pageHtml'
 import type { Document } from '@/shared/records'
 
 export interface OutlineEntry {
@@ -14,6 +15,10 @@ export function outlineOf({ title, content }: Pick<Document, 'title' | 'content'
   const blocks = /<h[1-6]/.test(content) ? parsePage(content, pageSchema()).children : []
   const headings = blocks
     .filter(block => block.type.name === 'heading' && block.childCount > 0)
-    .map(({ attrs, textContent }) => ({ level: Number(attrs.level), id: String(attrs.id ?? ''), textContent }))
+    .map(heading => ({
+      level: Number(heading.attrs.level),
+      id: String(heading.attrs.id ?? ''),
+      textContent: plainPageWords(writePageHtml(heading)),
+    }))
   return title ? [{ level: 'title', id: 'title', textContent: title }, ...headings] : headings
 }

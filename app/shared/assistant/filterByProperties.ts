@@ -1,4 +1,3 @@
-import { unescape } from 'lodash-es'
 import {
   nextRecurringTaskInstance,
   parseDayKey,
@@ -7,6 +6,7 @@ import {
   serializeTaskDateObject,
 } from '../dates'
 import { readAttribute, taskElementPattern } from '../pageHtml/patterns'
+import { plainWords } from '../pageHtml/plainWords'
 import type { Task, TaskDateObject } from '../records'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
 import { dateKeys, toPropertyFilters, type PropertyFilter } from './toPropertyFilters'
@@ -68,7 +68,7 @@ function tasksOf({ content, archived, template }: VaultItem, filters: PropertyFi
     const start = parseStoredDate(readAttribute(attributes, 'start'))
     const rrule = readAttribute(attributes, 'rrule')
     return {
-      text: unescape(text.replace(/<[^>]*>/g, '')),
+      text: plainWords(text),
       completed: readAttribute(attributes, 'completed') === 'true',
       start: serializeTaskDateObject(start && rrule ? occurrenceOf({ start, rrule }, filters) : start),
     }

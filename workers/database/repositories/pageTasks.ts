@@ -1,6 +1,6 @@
-import { decodeHTML } from 'entities/decode'
 import { extractDate, parseStoredDate } from '@/shared/dates'
 import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
+import { plainWords } from '@/shared/pageHtml/plainWords'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 
@@ -21,7 +21,7 @@ export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | 
     vaultId,
     page: page?.id,
     // A reminder shows the text as it is.
-    text: decodeHTML(text.replace(/<[^>]*>/g, '')),
+    text: plainWords(text),
     completed: readAttribute(attributes, 'completed') === 'true',
     start: parseStoredDate(readAttribute(attributes, 'start')),
     end: parseStoredDate(readAttribute(attributes, 'end')),
