@@ -18,7 +18,8 @@ export const CopiedText = Extension.create({
   ],
 })
 
-function textOfElement({ type, attrs }: Node): string {
+/** What can be read in place of an element that is no text. */
+export function textOfElement({ type, attrs }: Node): string {
   if (type.name === 'mermaid-component') return toDiagramText(attrs.expression as string)
   return String(attrs.title || attrs.url || attrs.expression || '')
 }

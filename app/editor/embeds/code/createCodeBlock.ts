@@ -8,6 +8,7 @@ import { CodeBlockComponent } from './CodeBlockComponent'
 import { githubCodePaste, windowsLineEnds } from './codeClipboard'
 import * as code from './codeCommands'
 import { createHighlighting } from './createHighlighting'
+import { writeOutElements } from './writeOutElements'
 
 const pairs = ["''", '""', '``', '()', '[]', '{}', '<>', '//']
 
@@ -31,7 +32,7 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
           (nameOrType, attributes) =>
           ({ tr, chain, dispatch }) => {
             const isCode = getNodeType(nameOrType, tr.doc.type.schema).spec.code
-            if (dispatch && !isCode) code.separateCodeLines(tr)
+            if (dispatch) (isCode ? writeOutElements : code.separateCodeLines)(tr)
             return chain().command(engineCommands.setNode(nameOrType, attributes)).run()
           },
       }
