@@ -176,12 +176,18 @@ test('a diagram is made in its dialog, and its PNG holds it', async () => {
   await press('Shift', 'Enter')
   await expectFile('Diagram', '```mermaid\ngraph TD\n\tA(New Diagram)\nA --> B[日本<br>語] --> C --> D\n```')
 
-  await page.waitForSelector('.ProseMirror:focus')
-  await press('Shift', 'Enter')
-  await page.waitForSelector('.cm-content:focus')
-  await page.keyboard.type('not kept')
-  await press('Escape')
-  await page.waitForSelector('.mermaid-modal', { hidden: true })
+  for (const [text, close] of [
+    ['%% kept\n', () => press('Escape')],
+    ['not kept', () => page.locator('.mermaid-modal ::-p-text(Cancel)').click()],
+  ] as const) {
+    await page.waitForSelector('.ProseMirror:focus')
+    await press('Shift', 'Enter')
+    await page.waitForSelector('.cm-content:focus')
+    await page.keyboard.type(text)
+    await close()
+    await page.waitForSelector('.mermaid-modal', { hidden: true })
+  }
+  await expectFile('Diagram', '```mermaid\n%% kept\ngraph TD')
   await expectCount('.diagram > svg', 1)
 
   const copied = await page.$eval('.ProseMirror', editor => {
