@@ -11,16 +11,19 @@ export function usePageTitle(entityId: string | null) {
   const page = computed(() => (entityId ? pageOfTab(entityId) : null))
   const title = ref(page.value?.title ?? '')
 
-  const isUntouched = ({ status, content }: Document) => !title.value && (status === 'new' || content === '<p></p>')
+  /** Blanks alone are no name. */
+  const name = computed(() => (title.value.trim() ? title.value : ''))
+
+  const isUntouched = ({ status, content }: Document) => !name.value && (status === 'new' || content === '<p></p>')
 
   function save(): void {
-    if (!page.value || isUntouched(page.value) || title.value === page.value.title) return
-    void documents.update({ id: page.value.id, title: title.value, updatedAt: new Date().toISOString() })
+    if (!page.value || isUntouched(page.value) || name.value === page.value.title) return
+    void documents.update({ id: page.value.id, title: name.value, updatedAt: new Date().toISOString() })
   }
 
   function leave(): void {
     save()
-    if (page.value && isUntouched(page.value)) title.value = page.value.title
+    title.value = page.value && isUntouched(page.value) ? page.value.title : name.value
   }
 
   /** What is being typed counts more than a name that comes from elsewhere meanwhile. */
