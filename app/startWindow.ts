@@ -5,11 +5,13 @@ import type { WorkerThreads } from './bus/startWorkers'
 import { createServices } from './createServices'
 import { useRootStore } from './store'
 import { persistence } from './store/persistence'
+import { followFocus } from './ui/focus/writing'
 import './ui/theme.css'
 import './ui/base.css'
 
 /** Builds the services and screens of the window, and shows the first one when there is something to show. */
 export async function startWindow(threads: WorkerThreads): Promise<void> {
+  followFocus()
   const app = createApp(App)
   app.use(createPinia().use(persistence))
 

@@ -15,9 +15,9 @@ import {
   type Dated,
 } from '@/shared/dates'
 import { idFromText } from '@/shared/idFromText'
-import type { CalendarEvent, Document } from '@/shared/records'
+import type { CalendarEvent, Document, TabData } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useEventStore } from '@/store'
-import { meetingNotesTemplate } from '@/utilities'
+import { meetingNotesTemplate, NOTES_HEADING } from '@/utilities'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -94,19 +94,21 @@ export class EventUtils {
   }
 
   async createMeetingNotes(event: CalendarEvent): Promise<void> {
-    if (!this.getMeetingNotes(event)) {
+    const isNew = !this.getMeetingNotes(event)
+    if (isNew) {
       const content = meetingNotesTemplate({ ...event, id: lastingIdOf(event) }, useAppSettingsStore().dateTimeOptions)
       const title = event.summary || 'Meeting Notes'
       const { id } = await this.services.entities.page.create({ id: notesIdOf(event), title, content })
       const isOwnRecord = !event.integrationId && !event.velnorRecurringId
       if (isOwnRecord) await useEventStore().update({ id: event.id, linkedDocumentId: id })
     }
-    this.openMeetingNotes(event)
+    // At the start of the page the first letter would change its label.
+    this.openMeetingNotes(event, isNew ? { focus: NOTES_HEADING } : {})
   }
 
-  openMeetingNotes(event: CalendarEvent): void {
+  openMeetingNotes(event: CalendarEvent, data: TabData = {}): void {
     const page = this.getMeetingNotes(event)
-    if (page) void openLinkedPage(this.services, page)
+    if (page) void openLinkedPage(this.services, page, { data })
   }
 }
 

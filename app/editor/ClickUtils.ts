@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorContext } from './EditorContext'
 
-/** Tells the phone's editor of every tap. */
+/** The last to hear of a click: tells the phone's editor of every tap. */
 export function createClickUtils({ services: { events } }: EditorContext) {
   return Extension.create({
     name: 'clickUtils',
@@ -15,7 +15,8 @@ export function createClickUtils({ services: { events } }: EditorContext) {
           handleClick(_view, _position, event) {
             events.emit('editor:focus-mobile', event)
             events.emit('editor:scroll-mobile', event)
-            return false
+            // The engine would select the block around it, and the next letter would take its place.
+            return event.ctrlKey || event.metaKey
           },
         },
       }),

@@ -1,8 +1,8 @@
-import { useRootStore } from '@/store'
+import { isTextWritten } from '@/ui/focus/writing'
 import type { EditorContext } from './EditorContext'
 import type { EditorUtils } from './EditorUtils'
 
-/** Tells the window when a person writes in the editor, and brings the focus here when the window asks for it. */
+/** Reports what was typed before somebody else gets the focus, and brings that here when the window asks for it. */
 export class EditorFocus {
   /** A person works in the editor. True until what they typed last has been reported. */
   isInUse = false
@@ -14,38 +14,30 @@ export class EditorFocus {
   ) {}
 
   onFocus(): void {
-    const { events, shortcutsManager } = this.context.services
-    const { mutations } = useRootStore()
     this.isInUse = true
-    if (this.context.config.editable) mutations.editorFocused(true)
-    mutations.userForcedBlur(false)
-    shortcutsManager.disableNamespace('editor-inactive')
-    events.emit('editor:isFocused')
+    this.context.services.events.emit('editor:isFocused')
   }
 
   onBlur(): void {
-    const { events, shortcutsManager } = this.context.services
     this.report()
     this.isInUse = false
-    if (this.context.config.editable) useRootStore().mutations.editorFocused(false)
-    shortcutsManager.enableNamespace('editor-inactive')
     this.utils.setLastFocusPosition(this.utils.editor.state.selection.anchor)
-    events.emit('editor:isBlurred')
+    this.context.services.events.emit('editor:isBlurred')
   }
 
   /** Where several groups are restored, one of them gets the focus; the others know where their caret was. */
   restoreCaret(position: number): void {
     this.utils.setLastFocusPosition(position)
-    if (position > 0) this.utils.focusEditor(position)
+    if (position > 0) this.utils.offerFocus(position)
   }
 
   focusHandler = (position?: number): void => {
-    if (useRootStore().editorFocused) return
+    if (isTextWritten.value) return
     this.utils.focusEditor(position || this.utils.editor.storage.lastFocusPosition.value || 'start')
   }
 
   blurHandler = (): void => {
-    if (useRootStore().editorFocused) this.utils.blurEditor()
+    if (isTextWritten.value) this.utils.blurEditor()
   }
 
   blurEditor = (): void => this.utils.editor.view.dom.blur()

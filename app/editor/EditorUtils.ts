@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { useTabsStore } from '@/store'
+import { mayTakeFocus } from '@/ui/focus/writing'
 import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
 
@@ -41,7 +42,15 @@ export class EditorUtils {
     })
   }
 
-  private focusNow(target: FocusTarget): void {
+  /** For what happens by itself: somebody who writes elsewhere by now goes on there. */
+  offerFocus(target: FocusTarget): void {
+    if (!this.mayAct) return
+    this.context.nextTick(() => {
+      if (!this.editor.isDestroyed && mayTakeFocus(this.editor.view.dom)) this.focusNow(target)
+    })
+  }
+
+  focusNow(target: FocusTarget): void {
     const { doc } = this.editor.state
     if (target === 'end') return this.select(Selection.atEnd(doc))
 
@@ -69,12 +78,17 @@ export class EditorUtils {
     this.focusEditor(position?.pos ?? 'end')
   }
 
-  /** The caret comes behind the text: were the task selected, the next letter would take its place. */
+  /**
+   * The caret comes behind the text: were the task selected, the next letter would take its place. Of a heading, what
+   * follows it is meant.
+   */
   focusTask(taskId: string): void {
     const { doc } = this.editor.state
     const position = this.isInActiveTab ? this.findTaskPosById(taskId) : null
     if (position === null) return
-    this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
+    const { nodeSize, type } = doc.nodeAt(position)!
+    const end = position + nodeSize
+    this.select(type.name === 'heading' ? Selection.near(doc.resolve(end)) : Selection.near(doc.resolve(end - 1), -1))
   }
 
   focusHeading(id: string): void {

@@ -18,7 +18,7 @@ export interface ShownContent {
 const loaded = new WeakMap<ComponentLoader, Component>()
 
 /** Without arguments it can only be a loader: a component written as a function takes its properties. */
-function isLoader(component: ShownContent['component']): component is ComponentLoader {
+export function isLoader(component: ShownContent['component']): component is ComponentLoader {
   return typeof component === 'function' && component.length === 0 && !('props' in component)
 }
 
@@ -33,6 +33,11 @@ export function resolveComponent(component: ShownContent['component']): Componen
   const resolved: Component = markRaw(defineAsyncComponent({ loader, errorComponent: LoadFailure }))
   loaded.set(component, resolved)
   return resolved
+}
+
+/** Resolves when the component can be drawn, or tells by itself that it cannot. */
+export async function whenLoaded(loader: ComponentLoader): Promise<void> {
+  await loader().catch(() => {})
 }
 
 /** For what must be there in the very moment of a key press: it is fetched now, and later shown without any wait. */

@@ -4,6 +4,8 @@ import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { CalendarEvent, PageHtml } from '@/shared/records'
 
 const spacer = '<p></p>'
+/** The id of the heading under which one writes. */
+export const NOTES_HEADING = 'notes'
 
 /** The content of a new page for the notes of a meeting. Whoever sends an invitation chooses its texts. */
 export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOptions): PageHtml {
@@ -13,7 +15,7 @@ export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOpti
     event.velnorRecurringId && `<p>${escapeText(dateOfOccurrence(event, options))}</p>`,
     `<p><inline-event id="${escapeAttribute(event.id)}"></inline-event></p>`,
     spacer,
-    `<h2>Notes:</h2>${spacer}${spacer}`,
+    `<h2 data-id="${NOTES_HEADING}">Notes:</h2>${spacer}${spacer}`,
     `<h2>Action items:</h2><ul><li><p></p></li></ul>${spacer}`,
     attendees.length > 0 && `<hr><h2>Attendees:</h2><ul>${attendees.join('')}</ul>${spacer}`,
   ]

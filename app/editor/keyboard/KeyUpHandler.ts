@@ -1,5 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, Selection } from '@tiptap/pm/state'
+import { hasModifier } from '@/ui/focus/fields'
 import type { EditorContext } from '../EditorContext'
 
 /** The arrow up at the very start of the page leaves it. */
@@ -13,7 +14,9 @@ export function createKeyUpHandler(context: EditorContext) {
         key: new PluginKey('key-handler'),
         props: {
           handleKeyDown({ state: { doc, selection } }, event) {
-            if (event.key !== 'ArrowUp' || !selection.eq(Selection.atStart(doc)) || !selection.empty) return false
+            // With others, the key moves a block or widens the selection.
+            const isPlain = event.key === 'ArrowUp' && !event.shiftKey && !hasModifier(event)
+            if (!isPlain || !selection.eq(Selection.atStart(doc)) || !selection.empty) return false
             event.preventDefault()
             event.stopPropagation()
             context.emit('keyUp')

@@ -8,12 +8,16 @@ import { SUBMENU } from './useSubmenus'
 
 const AFTER_RELEASE = 100
 
+/** Marks a transaction whose selection only shows what was found. Nobody has asked for the menu yet. */
+export const SELECTED_BY_SEARCH = 'selectedBySearch'
+
 /** Where the selected text is, for as long as a person works on it: in the page, in the menu or in one of its lists. */
 export function useSelectedText(controller: () => EditorController, menu: Readonly<ShallowRef<HTMLElement | null>>) {
   const { dropdown } = useServices()
   const selected = shallowRef<ReturnType<typeof anchorAt> | null>(null)
   /** The selection is still being made. */
   const mousedown = shallowRef(false)
+  let isFound = false
   const hasSubmenu = () => dropdown.dropdownList.some(({ name }) => name === SUBMENU)
 
   function update(): void {
@@ -21,7 +25,7 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     if (editor.isDestroyed) return
     const { view } = editor
     const { selection } = view.state
-    const isText = !selection.empty && !(selection instanceof NodeSelection)
+    const isText = !selection.empty && !(selection instanceof NodeSelection) && !isFound
     const isInUse = () =>
       view.hasFocus() || (menu.value && (hasSubmenu() || menu.value.contains(document.activeElement)))
     const isShown = isText && isInUse() && controller().shouldShowBubbleMenu()
@@ -30,8 +34,10 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
 
   /** Between two elements the focus is nowhere for a moment. */
   const updateSoon = () => void setTimeout(update)
-  const handleChange = ({ transaction }: EditorEvents['transaction']) =>
-    transaction.getMeta('blur') === undefined && update()
+  function handleChange({ transaction }: EditorEvents['transaction']): void {
+    if (transaction.selectionSet || transaction.docChanged) isFound = Boolean(transaction.getMeta(SELECTED_BY_SEARCH))
+    if (transaction.getMeta('blur') === undefined) update()
+  }
 
   function handlePress(): void {
     mousedown.value = true

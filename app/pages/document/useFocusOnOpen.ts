@@ -4,6 +4,7 @@ import { useServices } from '@/services'
 import type { Document } from '@/shared/records'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { useDocumentStore } from '@/store'
+import { mayTakeFocus } from '@/ui/focus/writing'
 
 type PageEditor = Readonly<ShallowRef<EditorHandle | null>>
 
@@ -16,12 +17,15 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
   const getScrollPosition = inject(TabInjectionKeys.GET_SCROLL_POSITION)!
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
-  let focusedBefore: Element | null = null
+  /** Whoever writes elsewhere by now goes on there. */
+  function isFree(): boolean {
+    const text = editor.value?.editorInstance?.view.dom
+    return isActive.value && text !== undefined && mayTakeFocus(text)
+  }
 
   /** A page that was left with its caret somewhere is shown as it was left. */
   function smartFocus(): void {
-    focusedBefore = document.activeElement
-    if (!isActive.value || page.value.awaitsText || getScrollPosition('editor')) return
+    if (!isFree() || page.value.awaitsText || getScrollPosition('editor')) return
     focusTab()
     const { title, content, clip, dailyDoc } = page.value
     const isEmpty = !content || content === '<p></p>'
@@ -30,13 +34,10 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }
 
-  /** A page that was opened before its text was there gets the caret then, unless the focus has moved on. */
+  /** A page that was opened before its text was there gets the caret then. */
   watch(
     () => page.value.awaitsText,
-    awaitsText => {
-      const hasMovedOn = ![focusedBefore, document.body].includes(document.activeElement)
-      if (!awaitsText && isActive.value && !hasMovedOn) editor.value?.focusEditor('start')
-    },
+    awaitsText => !awaitsText && isFree() && editor.value?.focusEditor('start'),
     { flush: 'post' },
   )
 
@@ -47,7 +48,7 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
       if (typeof taskId !== 'string' || !isThere) return
       updateTabData({ focus: null })
       await nextTick()
-      editor.value?.focusTask(taskId)
+      if (isFree()) editor.value?.focusTask(taskId)
     },
     { flush: 'post' },
   )

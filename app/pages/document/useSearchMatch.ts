@@ -1,6 +1,7 @@
 import { inject, nextTick, watch, type ShallowRef } from 'vue'
 import type { EditorHandle } from '@/editor/EditorHandle'
 import { findTextPosition } from '@/editor/find/findTextPosition'
+import { SELECTED_BY_SEARCH } from '@/editor/menu/useSelectedText'
 import { scrollIntoMiddle } from '@/editor/scrollIntoMiddle'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 
@@ -24,12 +25,13 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
     const element = node instanceof Element ? node : node.parentElement
     if (!element) return
     scrollIntoMiddle(element, SCROLL_DURATION, () => {})
-    const { size } = shown.state.doc.content
+    const { doc, selection } = shown.state
     setTimeout(() => {
       // The next letter of whoever writes already would take the place of the match.
-      if (shown.isDestroyed || shown.state.doc.content.size !== size) return
-      if (shown.state.doc.nodeAt(place.from)?.isBlock) shown.commands.setNodeSelection(place.from)
-      else shown.commands.setTextSelection(place)
+      if (shown.isDestroyed || shown.state.doc !== doc || !shown.state.selection.eq(selection)) return
+      const chain = shown.chain().setMeta(SELECTED_BY_SEARCH, true)
+      if (doc.nodeAt(place.from)?.isBlock) chain.setNodeSelection(place.from).run()
+      else chain.setTextSelection(place).run()
     }, SELECT_DELAY)
   }
 

@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue'
+import { SearchIndex } from '@/shared/constants'
 import { rowKey, type SearchRow } from './SearchRow'
 
 export interface FoundRows {
@@ -54,7 +55,18 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
   /** Enter right after the last letter means the list of the whole text. */
   async function selectedRow(): Promise<SearchRow | undefined> {
     await running
+    while (mayBeThere()) {
+      await new Promise(resolve => setTimeout(resolve, INDEXING_PAUSE))
+      ask()
+      await running
+    }
     return results.value[selectedIndex.value]
+  }
+
+  /** Until all titles are known, a page is not made a second time only because nothing else was found. */
+  function mayBeThere(): boolean {
+    const isOnlyOffer = selectedIndex.value === 0 && results.value[0]?.searchIndexType === SearchIndex.NEW_DOCUMENT
+    return isIndexing.value && isOnlyOffer && !isDisposed
   }
 
   onScopeDispose(() => {

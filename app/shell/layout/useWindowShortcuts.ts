@@ -2,6 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { useTabsStore, useVaultSettingsStore } from '@/store'
+import { typeAhead } from '@/ui/focus/heldKeys'
 import { pageOfTab } from '../tabs/tabTitle'
 
 const SOURCE = 'Shortcut'
@@ -51,9 +52,11 @@ export function useWindowShortcuts(): void {
 
   async function createPage(): Promise<void> {
     if (encryption.isVaultLocked) return encryption.openPassphraseModal()
-    const entityId = await utils.page.newPage()
-    tracking.trackEventV2('Page', { action: 'Create', source: SOURCE, entityId })
-    await tabs.openTab(tabs.createNewTabObject(entityId, TabType.DOCUMENT))
+    await typeAhead(async () => {
+      const entityId = await utils.page.newPage()
+      tracking.trackEventV2('Page', { action: 'Create', source: SOURCE, entityId })
+      await tabs.openTab(tabs.createNewTabObject(entityId, TabType.DOCUMENT))
+    })
   }
 
   function sharePage(): void {

@@ -1,8 +1,9 @@
 import { shallowRef } from 'vue'
 import type { AppServices } from '@/services'
+import { isWriting } from '@/ui/focus/fields'
 import { availableShortcuts } from './availableShortcuts'
 import { QUICK_CAPTURE_ALIAS } from './defaultKeybinds'
-import { isTextField, pressesFocusedControl, writesText } from './focusedControl'
+import { pressesFocusedControl, writesText } from './focusedControl'
 import { KeybindTable } from './KeybindTable'
 import { asList, wordsOf } from './keybindClashes'
 import type { CustomKeybind, Keybind, KeybindRecording, ShortcutHandler, ShortcutNamespace } from './keybinds'
@@ -27,8 +28,8 @@ export interface ShortcutRegistration {
 const ALWAYS_ACTIVE = 'always-active'
 const MODAL = 'modal'
 
-/** These rest while a text field has the focus: their keys are letters and arrows. */
-const editorActiveNamespaces = ['review-panel', 'editor-inactive']
+/** These rest while somebody writes: their keys are letters and arrows. */
+const editorInactiveNamespaces = ['review-panel', 'editor-inactive']
 const menus = ['dropdown', 'context-menu']
 /** They keep their usual effect while a keybind is recorded. */
 const unrecordable = ['escape', 'enter', 'shift+enter', 'meta+w', 'ctrl+w', 'meta+q', 'ctrl+q']
@@ -41,7 +42,6 @@ export class ShortcutsManager {
   private readonly isMac: boolean
   private readonly table: KeybindTable
   private readonly namespaces = new Namespaces()
-  private inputFocused = false
 
   /** By alias, also of actions without keys: they may get some. */
   private readonly handlers = new Map<string, ShortcutHandler>()
@@ -133,17 +133,13 @@ export class ShortcutsManager {
     if (words.includes(ALWAYS_ACTIVE)) return true
     if (this.services.modalStack.isOpen() && !words.includes(MODAL)) return false
     const isOn = expressions.some(expression => wordsOf(expression).every(word => this.isOn(word)))
-    return isOn && !words.some(word => this.isEditorActive(word))
+    return isOn && !(isWriting() && words.some(word => editorInactiveNamespaces.includes(word)))
   }
 
   /** The plain keys of a list must not act through a menu that lies above it. */
   private isOn(word: string): boolean {
     const isCovered = word === 'editor-inactive' && menus.some(menu => this.namespaces.isOn(menu))
     return !isCovered && this.namespaces.isOn(word)
-  }
-
-  private isEditorActive(word: string): boolean {
-    return this.inputFocused && editorActiveNamespaces.includes(word)
   }
 
   /** One press does one thing: what was bound last belongs to the screen in use. */
@@ -163,8 +159,6 @@ export class ShortcutsManager {
   private listen(): void {
     document.addEventListener('keydown', event => this.handleKeyDown(event))
     document.addEventListener('mouseup', event => this.handleMouseUp(event))
-    document.addEventListener('focusin', ({ target }) => void (this.inputFocused = isTextField(target)))
-    document.addEventListener('focusout', event => this.handleFocusOut(event))
   }
 
   private handleKeyDown(event: KeyboardEvent): void {
@@ -179,11 +173,6 @@ export class ShortcutsManager {
     if (!name) return
     stop(event)
     this.fire(name, event)
-  }
-
-  private handleFocusOut({ target, relatedTarget }: FocusEvent): void {
-    if (isTextField(target)) this.inputFocused = false
-    else if (target === document) this.inputFocused = isTextField(relatedTarget)
   }
 
   private fire(keyString: string, event: Event): void {

@@ -89,14 +89,13 @@ test('keys rest where they would disturb', () => {
   manager.enableNamespace('view')
   expect(fired('s')).toBe(true)
 
-  manager.disableNamespace('editor-inactive')
-  expect(fired('s')).toBe(false)
-  manager.enableNamespace('editor-inactive')
-
-  const field = document.body.appendChild(document.createElement('input'))
-  field.focus()
-  expect([fired('s', field), fired('ctrl+,', field)]).toEqual([false, true])
-  field.blur()
+  const text = Object.assign(document.createElement('div'), { tabIndex: 0 })
+  text.setAttribute('contenteditable', 'true')
+  for (const field of [document.createElement('input'), text]) {
+    document.body.appendChild(field).focus()
+    expect([fired('s', field), fired('ctrl+,', field)]).toEqual([false, true])
+    field.blur()
+  }
 
   manager.enableNamespace('context-menu', true)
   expect(fired('s')).toBe(false)
@@ -105,7 +104,7 @@ test('keys rest where they would disturb', () => {
 
   void modalStack.show({ component: { render: () => null } })
   expect([fired('s'), fired('ctrl+,')]).toEqual([false, true])
-  expect([status.mock.calls.length, settings.mock.calls.length]).toEqual([2, 2])
+  expect([status.mock.calls.length, settings.mock.calls.length]).toEqual([2, 3])
 })
 
 test('a focused button keeps Enter, and a control the keys that it has used', () => {

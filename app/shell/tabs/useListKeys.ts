@@ -11,7 +11,6 @@ export function useListKeys(namespace: ShortcutNamespace, bindings: Record<strin
   const isActive = inject(TabInjectionKeys.IS_ACTIVE)!
 
   function register(): void {
-    shortcutsManager.enableNamespace('editor-inactive')
     shortcutsManager.enableNamespace(namespace)
     for (const [alias, handler] of Object.entries(bindings)) shortcutsManager.registerShortcut(alias, handler)
   }

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, markRaw, ref } from 'vue'
 import { useServices } from '@/services'
 import { runsInBrowser } from '@/shared/platform'
+import { isTextLeft, isTextWritten, leaveText } from '@/ui/focus/writing'
 import { createOnboarding } from './createOnboarding'
 import { registerDesktopHandlers } from './desktopHandlers'
 import {
@@ -19,17 +20,12 @@ export { expectConnection } from './connectIntegration'
 export const useRootStore = defineStore('root', () => {
   const services = useServices()
   const cheatsheetOpen = ref(false)
-  /** An editor of a page has the keyboard focus. */
-  const editorFocused = ref(false)
-  /** The person left the editor on purpose: it does not take the focus back by itself. */
-  const userForcedBlur = ref(false)
   const bottomBarVisible = ref(true)
 
   const mutations = markRaw({
     openCheatsheet: () => void (cheatsheetOpen.value = true),
     closeCheatsheet: () => void (cheatsheetOpen.value = false),
-    editorFocused: (hasFocus: boolean) => void (editorFocused.value = hasFocus),
-    userForcedBlur: (wasForced: boolean) => void (userForcedBlur.value = wasForced),
+    userForcedBlur: leaveText,
     bottomBarVisible: (isVisible: boolean) => void (bottomBarVisible.value = isVisible),
   })
 
@@ -64,8 +60,8 @@ export const useRootStore = defineStore('root', () => {
     /** The application's version. */
     latest: computed((): string => services.config.version),
     cheatsheetOpen,
-    editorFocused,
-    userForcedBlur,
+    editorFocused: isTextWritten,
+    userForcedBlur: isTextLeft,
     bottomBarVisible,
     mutations,
     clientInit,

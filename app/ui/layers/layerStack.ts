@@ -44,6 +44,13 @@ export function placeOf(element: EventTarget | null): number {
   return holderOf(element)?.zIndex ?? 0
 }
 
+/** A dialog lies above the element, or a menu that has the focus. */
+export function isBelowLayer(element: Element): boolean {
+  const place = placeOf(element)
+  const dialogAbove = stack.some(({ layer, zIndex }) => layer.kind === 'modal' && zIndex > place)
+  return dialogAbove || placeOf(document.activeElement) > place
+}
+
 /**
  * The focused element. Once that has gone, it is the dialog around it while this is open, and otherwise what was focused
  * before the menu or dialog.
@@ -52,7 +59,7 @@ export function rememberFocus(): () => HTMLElement | null {
   const focused = document.activeElement
   const holder = holderOf(focused)?.layer
   return () => {
-    if (focused instanceof HTMLElement && focused.isConnected) return focused
+    if (focused instanceof HTMLElement && focused !== document.body && focused.isConnected) return focused
     return dialogOf(holder) ?? holder?.opener?.() ?? null
   }
 }

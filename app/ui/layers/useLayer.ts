@@ -1,4 +1,5 @@
 import { inject, onBeforeUnmount, provide, type InjectionKey, type ShallowRef } from 'vue'
+import { returnFocus } from '../focus/writing'
 import { isTopLayer, openLayer, rememberFocus, removeLayer, type Layer } from './layerStack'
 
 interface LayerOptions extends Omit<Layer, 'element' | 'opener'> {
@@ -16,16 +17,12 @@ export function useLayer(options: LayerOptions) {
 
   onBeforeUnmount(() => {
     removeLayer(layer)
-    if (layer.element()?.contains(document.activeElement)) return returnFocus()
+    if (layer.element()?.contains(document.activeElement)) return returnFocus(opener())
     // On its way from one element to another the focus is nowhere, and a layer that closes just then must not take it.
     setTimeout(() => {
-      if (!document.activeElement || document.activeElement === document.body) returnFocus()
+      if (!document.activeElement || document.activeElement === document.body) returnFocus(opener())
     })
   })
-
-  function returnFocus(): void {
-    opener()?.focus({ preventScroll: true })
-  }
 
   /** For the layer's own edge: what its content did not use closes it. */
   function closeOnOwnEscape(event: KeyboardEvent): void {

@@ -1,5 +1,6 @@
 import { nextTick, shallowReactive, type Component } from 'vue'
-import { resolveComponent, type ShownContent } from '../shownComponent'
+import { typeAhead } from '../focus/heldKeys'
+import { isLoader, resolveComponent, whenLoaded, type ShownContent } from '../shownComponent'
 
 declare module '@/services' {
   interface AppServices {
@@ -43,6 +44,8 @@ export class ModalStack {
     const closed = new Promise<void>(resolve => (settle = resolve))
     this.closing.set(modal, { closed, settle })
     this.modals.push(modal)
+    const { component } = options
+    if (isLoader(component)) void typeAhead(() => whenLoaded(component))
     return closed
   }
 

@@ -1,4 +1,6 @@
 import { computed, shallowRef } from 'vue'
+import { hasModifier } from '@/ui/focus/fields'
+import { returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
 import type { TreeRow } from './treeRows'
 
 export interface TreeKeyActions {
@@ -30,6 +32,9 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     const row = activeRow.value
     const isTyped = event.target instanceof HTMLInputElement
     if (!row || isTyped || event.isComposing) return
+    const isLetter = event.key.length === 1 && !hasModifier(event)
+    // After a mere click on an entry, the next word is one for the page.
+    if (isLetter && wasFocusedByPointer() && returnToText()) return event.stopPropagation()
     // Letters, arrows and the like mean the tree, and never the list of pages beside it.
     const isShortcut = event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key)
     if (!isShortcut) event.stopPropagation()

@@ -1,0 +1,28 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { useServices } from '@/services'
+import { TabType } from '@/shared/constants'
+import { hasModifier, isWriting } from '@/ui/focus/fields'
+import { typeAhead } from '@/ui/focus/heldKeys'
+import { expectText, isTextOnItsWay, returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
+import { pressesFocusedControl } from '../shortcuts/focusedControl'
+
+/** What is typed while no field has the focus, and nothing else has a use for it, is written in the shown page. */
+export function useStrayKeys(): void {
+  const { tabs } = useServices()
+  expectText(() => [TabType.DOCUMENT, TabType.MY_DAY].some(type => type === tabs.activeTab()?.type))
+
+  function catchKey(event: KeyboardEvent): void {
+    if (event.defaultPrevented || event.isComposing || event.key.length !== 1 || hasModifier(event) || isWriting())
+      return
+    // The blank presses a button that was reached by keys. After a click the next blank is one between two words.
+    if (pressesFocusedControl(event) && !wasFocusedByPointer()) return
+    if (event.target instanceof HTMLSelectElement || returnToText() || !isTextOnItsWay()) return
+
+    void typeAhead(() => Promise.resolve())
+    event.preventDefault()
+    event.target?.dispatchEvent(new KeyboardEvent('keydown', event))
+  }
+
+  onMounted(() => window.addEventListener('keydown', catchKey))
+  onBeforeUnmount(() => window.removeEventListener('keydown', catchKey))
+}

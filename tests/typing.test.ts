@@ -1,0 +1,193 @@
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
+import { pressTogether } from './harness/pressTogether'
+import { type Application, startApplication } from './harness/startApplication'
+
+/** Longer walks find more: VELNOR_STEPS=500, VELNOR_SEED=7, and VELNOR_SLOWDOWN=3 for a window with a third of a core. */
+const steps = Number(process.env['VELNOR_STEPS'] ?? 40)
+const seed = Number(process.env['VELNOR_SEED'] ?? 1)
+const slowdown = Number(process.env['VELNOR_SLOWDOWN'] ?? 1)
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  const files = { 'Alps.md': 'one [[Baltic]] two', 'Baltic.md': 'two', 'Crete.md': 'three', 'Lakes/Geneva.md': 'four' }
+  application = await startApplication({ files })
+  await prepare()
+  await openFirstVault(page)
+  await openPage(page, 'Alps')
+})
+afterAll(() => application.remove())
+
+async function prepare(): Promise<void> {
+  page = application.page
+  if (slowdown > 1) {
+    const session = await page.createCDPSession()
+    await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
+  }
+  await exposeServices(page)
+}
+
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
+const type = (text: string) => page.keyboard.type(text)
+
+/** Where a word stands: in the focused field, or in the text of the shown page. */
+function placeOf(word: string): Promise<string> {
+  return page.evaluate(word => {
+    const focused = document.activeElement as HTMLInputElement | null
+    if (focused?.value?.includes(word)) return focused.ariaLabel ?? 'field'
+    const text = document.querySelector('.tab-group.active .ProseMirror')?.textContent ?? ''
+    return text.includes(word) ? 'text' : 'nowhere'
+  }, word)
+}
+
+test('a search that is begun while the last page comes back keeps its letters', async () => {
+  await page.click('.ProseMirror')
+  await type('caret ')
+  await application.restart()
+  page = application.page
+  await page.waitForSelector('.app-header')
+  await press('Control', 'k')
+  await type('Baltic sea')
+  await prepare()
+  await page.waitForSelector('.ProseMirror')
+  expect(await page.$eval('[role=search] input:focus', input => input.value)).toBe('Baltic sea')
+  await press('Escape')
+})
+
+test('what is typed right after a choice belongs to the page that opens', async () => {
+  await press('Control', 'k')
+  await type('Baltic')
+  await press('Enter')
+  await type('letters ')
+  await eventually(async () => expect(await placeOf('letters two')).toBe('text'))
+  expect(await page.title()).toMatch(/^Baltic /)
+})
+
+test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {
+  await openPage(page, 'Alps')
+  await press('Control', 'Home')
+  await press('Alt', 'Shift', 'ArrowUp')
+  await press('Shift', 'ArrowUp')
+  await type('first ')
+  await page.keyboard.down('Control')
+  await page.click('.ProseMirror .inline-document-link')
+  await page.keyboard.up('Control')
+  await type('second ')
+  await eventually(async () => expect(await placeOf('first second ')).toBe('text'))
+  expect(await page.$('.ProseMirror .inline-document-link')).not.toBeNull()
+})
+
+/** The same walk for the same seed. */
+function createChance(state: number) {
+  return (below: number): number => {
+    state = (state * 48271) % 2147483647
+    return state % below
+  }
+}
+
+test(
+  'wherever one goes, the next word stands where the caret is, or in the shown page',
+  async () => {
+    const chance = createChance(seed)
+    const pages = '[aria-label="Pages"] [role="treeitem"] .name'
+
+    async function click(selector: string, held?: KeyInput, button: 'left' | 'right' = 'left'): Promise<void> {
+      const found = await page.$$(selector)
+      const target = found[chance(Math.max(found.length, 1))]
+      if (held) await page.keyboard.down(held)
+      await target?.click({ button }).catch(() => {})
+      if (held) await page.keyboard.up(held)
+    }
+    const choose = async (name: string) => {
+      const entry = await page.waitForSelector(`[role="menu"] ::-p-text(${name})`, { timeout: 3000 }).catch(() => null)
+      await entry?.click()
+      return entry !== null
+    }
+
+    const walk: Record<string, () => Promise<unknown>> = {
+      'a page of the sidebar': () => click(pages),
+      'a page, opened behind': () => click(pages, 'Control'),
+      'a tab': () => click('[role="tab"] .title'),
+      'the end of a tab': () => press('Control', 'w'),
+      'the x of a tab': async () => {
+        await page.hover('[role="tab"]').catch(() => {})
+        await click('[role="tab"]:hover .close')
+      },
+      'the search': () => press('Control', 'k'),
+      'a search that is given up': async () => {
+        await press('Control', 'k')
+        await type('cr')
+        await press('Escape')
+      },
+      'a page that is found': async () => {
+        await press('Control', 'k')
+        await type(['Alps', 'Crete', 'Geneva'][chance(3)]!)
+        await press('Enter')
+      },
+      'the full search': async () => {
+        await press('Control', 'Shift', 'F')
+        await type('two')
+        await press('Escape')
+      },
+      'a new page': () => press('Control', 'n'),
+      'a new tab': () => press('Control', 't'),
+      'the page before': () => press('Control', '['),
+      'the settings': async () => {
+        await press('Control', ',')
+        await page.waitForSelector('[role="dialog"]')
+        await press('Escape')
+      },
+      'a menu': async () => {
+        await click(pages, undefined, 'right')
+        await page.waitForSelector('[role="menu"]', { timeout: 3000 }).catch(() => {})
+        await press('Escape')
+      },
+      'another name': async () => {
+        await click(pages, undefined, 'right')
+        if (await choose('Rename')) await page.waitForSelector('.name-field:focus')
+        await click(pages)
+      },
+      'a copy, and its notice': async () => {
+        await click(pages, undefined, 'right')
+        await choose('Duplicate')
+        await click('.notification-close')
+      },
+      'the vaults': async () => {
+        await click('.workspace-selector')
+        await press('Escape')
+      },
+      'out of the text': () => press('Escape'),
+      'the panel': () => press('Control', 'Shift', 'P'),
+      'find in the page': () => press('Control', 'f'),
+      'the text': () => click('.ProseMirror'),
+      'the title': () => click('[aria-label="Title"]'),
+      'a new start': async () => {
+        await application.restart()
+        await prepare()
+        await page.waitForSelector('.app-header')
+      },
+    }
+
+    const ways = Object.keys(walk)
+    const log: string[] = []
+    for (let step = 0; step < steps; step++) {
+      const way = ways[chance(ways.length)]!
+      await walk[way]!()
+      const word = `q${[...step.toString()].map(digit => 'bcdfghjklm'[Number(digit)]).join('')}z`
+      await type(word)
+      log.push(`${way}: ${word}`)
+      await eventually(async () => {
+        const kind = await page.evaluate(() => window.services.tabs.activeTab()?.type)
+        const hasText = kind === 'document' || kind === 'my_day'
+        expect(hasText ? await placeOf(word) : 'no page', log.slice(-4).join('\n')).not.toBe('nowhere')
+      })
+    }
+  },
+  Math.max(60_000, steps * 2000 * slowdown),
+)
