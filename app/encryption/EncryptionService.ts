@@ -4,6 +4,7 @@ import type { KeySetOutcome } from '@/shared/bus/requests/database'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { UserKeySet } from '@/shared/encryption/UserKeySet'
 import { useDocumentStore, useUserStore, useVaultStore, type EditSeal, type WindowEncryption } from '@/store'
+import { askToSignIn } from '@/utilities/askToSignIn'
 
 const UNLOCK_MODAL = 'encryption-passphrase-modal'
 
@@ -121,6 +122,7 @@ export class EncryptionService implements WindowEncryption {
     const { sealed, passphraseKey: data } = await (await loadKit()).putUnderPassphrase(keys, passphrase)
     const asked = { payload: { sealed, data, isRecovered }, callerContext: 'encryption/encryption storeKeySet' }
     const outcome = await this.services.serviceRegistry.invoke(ServiceKey.DATABASE, 'database store key set', asked)
+    if (outcome === 'signed out') askToSignIn(this.services)
     if (outcome !== 'stored') return typeof outcome === 'string' ? outcome : 'unreachable'
 
     const account = useUserStore()

@@ -5,5 +5,6 @@ export const keySetFailures: Record<KeySetOutcome, string | undefined> = {
   stored: undefined,
   'has keys': 'Encryption was already enabled on another device. Use the passphrase that you chose there.',
   'changed meanwhile': 'Your account was just changed on another device. Please try again.',
+  'signed out': 'Your session has ended. Sign in, then try again.',
   unreachable: 'The cloud could not be reached. Check your connection and try again.',
 }

@@ -3,10 +3,11 @@ import type { AppServices } from '@/services'
 import { useAuthStore } from '@/store'
 import type { ComponentLoader } from '@/ui/shownComponent'
 import { namedModals } from '@/ui/namedScreens'
+import { askToSignIn } from '@/utilities/askToSignIn'
 
 declare module '@/ui/namedScreens' {
   interface NamedModals {
-    /** The ways to sign in. Show it under the name "log-in": it is closed by that. */
+    /** The ways to sign in. `askToSignIn` shows it. */
     LogInModal: ComponentLoader
   }
 }
@@ -50,11 +51,7 @@ export function installAccount(services: AppServices): void {
         auth.isSessionOver &&
         router.currentRoute.value.name !== undefined &&
         !router.currentRoute.value.meta.needsNoVault,
-      mustAsk => mustAsk && askToSignInAgain(services),
+      mustAsk => mustAsk && askToSignIn(services),
     )
   })
-}
-
-function askToSignInAgain({ modalStack }: AppServices): void {
-  if (!modalStack.isOpen('log-in')) void modalStack.show({ name: 'log-in', component: namedModals.LogInModal })
 }

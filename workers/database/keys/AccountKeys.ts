@@ -4,7 +4,7 @@ import type { User, Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { KeyedQueue } from '../KeyedQueue'
 import { CloudWrapper } from '../sync/protocol/CloudWrapper'
-import { CONFLICT } from '../sync/protocol/replies'
+import { CONFLICT, SIGNED_OUT } from '../sync/protocol/replies'
 import { UnlockedKeys } from './UnlockedKeys'
 
 const MOST_ATTEMPTS = 3
@@ -79,6 +79,7 @@ export class AccountKeys {
       let replaced: unknown
       for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
         const { status, data: user } = await cloud.retrieve('', '')
+        if (status === SIGNED_OUT) return 'signed out'
         if (status !== 200 || !user) return 'unreachable'
         if (user['privateKeys'] && !isRecovered) return 'has keys'
         if (attempt === 1) replaced = user['privateKeys']

@@ -13,7 +13,7 @@ type StoredFields = { id: string; [field: string]: unknown }
 /** An absent record or result arrives as {}. */
 export type Nothing = Record<string, never>
 
-export type KeySetOutcome = 'stored' | 'has keys' | 'changed meanwhile' | 'unreachable'
+export type KeySetOutcome = 'stored' | 'has keys' | 'changed meanwhile' | 'unreachable' | 'signed out'
 
 interface InTable {
   table: string

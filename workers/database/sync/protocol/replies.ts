@@ -18,6 +18,7 @@ export const StatusGroups = {
   DISCONNECT: [502, 503, 504, -1],
   NOT_ALLOWED: [401, 403, mustBeSealed],
 }
+export const SIGNED_OUT = 401
 export const NOT_FOUND = 404
 export const CONFLICT = 409
 
