@@ -1,3 +1,4 @@
+import type { DeletionTerms } from '@/shared/cloud/contract'
 import { Refusal } from '../http/Refusal'
 import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
@@ -98,12 +99,13 @@ export class Records {
     )
   }
 
-  delete(scope: Scope, kind: Kind, id: string, baseRevision?: number | null): void {
+  delete(scope: Scope, kind: Kind, id: string, { baseRevision, unchangedSince }: DeletionTerms = {}): void {
     const { storage } = this
     const { userId, vaultId } = scope
     const stored = this.find(scope, kind, id)
     if (!stored) return
     requireUnchanged(stored, baseRevision)
+    if (kind === 'vaults' && unchangedSince !== undefined) this.requireQuiet(userId, id, unchangedSince)
     storage.together(() => {
       this.write(scope, kind, { id, deletedAt: new Date(this.now()).toISOString() }, true)
       if (kind === 'images') {
@@ -114,6 +116,12 @@ export class Records {
         storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ?', userId, id)
       }
     })
+  }
+
+  private requireQuiet(userId: string, vaultId: string, since: number): void {
+    const isNews = 'userId = ? AND vaultId = ? AND isDeleted = 0 AND receivedAt >= ?'
+    const news = this.storage.one(`SELECT 1 FROM records WHERE ${isNews} LIMIT 1`, userId, vaultId, since)
+    if (news) throw new Refusal(409, 'changed meanwhile')
   }
 
   private row({ userId, vaultId }: Scope, kind: Kind, id: string): { body: string; isDeleted: 0 | 1 } | undefined {

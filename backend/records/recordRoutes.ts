@@ -9,8 +9,9 @@ import { requireSealed } from './requireSealed'
 import { batchShape, largeBody, recordShape, withId } from './shapes'
 
 const withSince = z.object({ since: z.coerce.number().default(0) })
-const withBaseRevision = z.object({
+const withTerms = z.object({
   baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
+  unchangedSince: z.coerce.number().optional(),
 })
 
 export function recordRoutes(backend: Backend): void {
@@ -33,7 +34,7 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
   listRoutes(backend, root, kind)
 
   server.delete(`${root}/:id`, ({ caller, params, query }) => {
-    records.delete(caller, kind, read(withId, params).id, read(withBaseRevision, query).baseRevision)
+    records.delete(caller, kind, read(withId, params).id, read(withTerms, query))
     live.announce(caller, kind)
     return {}
   })

@@ -111,6 +111,10 @@ export class Device {
     rmSync(this.folder, { recursive: true, force: true })
   }
 
+  leaveCloud(): Promise<unknown> {
+    return this.window.ask('database unregister sync protocol', { payload: { vaultId } })
+  }
+
   save(table: string, record: Row): Promise<Row> {
     return this.window.save(vaultId, table, record)
   }

@@ -20,6 +20,8 @@ export class Line {
   url = ''
   readonly requests: SeenRequest[] = []
   fault: (request: SeenRequest) => Fault | undefined = () => undefined
+  /** What happens before the request goes on. */
+  before: (request: SeenRequest) => Promise<void> = () => Promise.resolve()
   private isCut = false
   private readonly sockets = new Set<Socket>()
   private readonly server = createServer((request, response) => void this.pass(request, response).catch(() => {}))
@@ -67,6 +69,7 @@ export class Line {
     const body = await buffer(request)
     const seen = { method, path, body: body.toString() }
     this.requests.push(seen)
+    await this.before(seen)
     const fault = path.startsWith('/socket.io') ? undefined : this.fault(seen)
     const fail = ({ status }: Fault) => void response.writeHead(status).end('{}')
     if (fault && !fault.afterwards) return fail(fault)

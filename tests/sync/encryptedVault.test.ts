@@ -183,7 +183,7 @@ test('a vault that leaves the cloud needs no keys any more', async () => {
   await laptop.enableEncryption()
   await plant(laptop, 'kept')
   await laptop.synced()
-  await laptop.window.save('', 'vaults', { id: vaultId, type: 'local' })
+  await laptop.leaveCloud()
   await expect.poll(async () => (await account.http.request('GET', '/api/v1/vaults')).data, patiently).toEqual([])
   await laptop.window.ask('database logout')
   await laptop.kill()

@@ -216,7 +216,7 @@ test('a vault turned local leaves the cloud with its images, and is whole there 
   const { laptop, phone } = await start()
   await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })
   await expect.poll(() => phone.list('images'), patiently).toHaveLength(1)
-  await phone.window.save('', 'vaults', { id: vaultId, type: 'local' })
+  await phone.leaveCloud()
   await expect.poll(() => laptop.window.list('', 'vaults'), patiently).toEqual([])
 
   await phone.window.save('', 'vaults', { id: vaultId, type: 'remote' })
@@ -226,9 +226,35 @@ test('a vault turned local leaves the cloud with its images, and is whole there 
   expect(await laptop.window.ask('database retrieve decrypted image', asked)).toBe(btoa('bytes'))
 })
 
+test('a vault leaves the cloud only with all that was written elsewhere, and when somebody is signed in', async () => {
+  const { account, laptop, phone } = await start()
+  await laptop.window.save('', 'users', { id: account.id, credentials: null })
+  expect(await laptop.leaveCloud()).toBe('signed out')
+  await phone.save('documents', page('elsewhere'))
+  await phone.synced()
+
+  await laptop.signIn(backend, account)
+  laptop.line.cut()
+  expect(await laptop.leaveCloud()).toBe('unreachable')
+  laptop.line.mend()
+  await laptop.synced()
+  // Somebody writes just before the deletion.
+  let isFirst = true
+  laptop.line.before = async ({ method, path }) => {
+    if (method !== 'DELETE' || !path.includes('/vaults/') || !isFirst) return
+    isFirst = false
+    await phone.save('documents', page('last'))
+    await phone.synced()
+  }
+  expect(await laptop.leaveCloud()).toBe('left')
+  await expect.poll(() => phone.window.list('', 'vaults'), patiently).toEqual([])
+  expect(await laptop.list('documents')).toMatchObject([{ id: 'elsewhere' }, { id: 'last' }, { id: 'plan' }])
+  expect(await laptop.window.list('', 'vaults')).toMatchObject([{ type: 'local' }])
+})
+
 test('what is written while a first upload begins is sent once', async () => {
   const { laptop, phone } = await start()
-  await laptop.window.save('', 'vaults', { id: vaultId, type: 'local' })
+  await laptop.leaveCloud()
   await expect.poll(() => phone.window.list('', 'vaults'), patiently).toEqual([])
   let pulls = 0
   laptop.line.fault = ({ path }) => (path.includes('/initialize') && ++pulls ? { status: 503 } : undefined)

@@ -36,8 +36,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
       withService(entity, service => service.save(payload.entity, payload.options, payload.vaultId)),
     'cloud save batch': ({ entity, payload: { entities, vaultId, options } }) =>
       withService(entity, service => service.saveBatch(entities, vaultId, options)),
-    'cloud delete': ({ entity, payload: { id, vaultId, baseRevision } }) =>
-      withService(entity, service => service.delete(id, vaultId, baseRevision)),
+    'cloud delete': ({ entity, payload: { id, vaultId, baseRevision, unchangedSince } }) =>
+      withService(entity, service => service.delete(id, vaultId, { baseRevision, unchangedSince })),
 
     'cloud fetch feed': ({ url }) =>
       cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'bytes' }),

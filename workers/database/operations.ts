@@ -91,7 +91,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database disconnect sync': ({ vault }) => cloud.disconnectSync(vault),
     'database register config sync protocol': () => cloud.connectAllSync(),
     'database register sync protocol': ({ vaultId }) => cloud.followVault(vaultId),
-    'database unregister sync protocol': ({ vaultId }) => cloud.unregisterVault(vaultId),
+    'database unregister sync protocol': ({ vaultId }) => cloud.leaveCloud(vaultId),
     'database count unsent changes': () => cloud.countUnsentChanges(),
     'database logout': () => logout(context),
     'database connected vaults': () => cloud.connectedVaults(),

@@ -1,3 +1,5 @@
+import type { LeavingOutcome } from '@/shared/bus/requests/database'
+import { longestTransfer } from '@/shared/cloud/contract'
 import { DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { isInsideFolder } from '@/shared/vaultFolder'
@@ -135,8 +137,11 @@ export class VaultEntityService extends EntityController<WindowVault> {
     return this.askDatabase(DatabaseOperation.REGISTER_SYNC_PROTOCOL, vaultId)
   }
 
-  turnOffCloudSync(vaultId: string): Promise<unknown> {
-    return this.askDatabase(DatabaseOperation.UNREGISTER_SYNC_PROTOCOL, vaultId)
+  /** Images that are only in the cloud are fetched first, for as long as that takes. */
+  async turnOffCloudSync(vaultId: string): Promise<LeavingOutcome> {
+    const operation = DatabaseOperation.UNREGISTER_SYNC_PROTOCOL
+    const outcome = await this.askDatabase(operation, vaultId, longestTransfer)
+    return outcome as LeavingOutcome
   }
 
   /** Makes the vault that the onboarding's choices describe and opens it. Only a new folder gets starter pages. */
@@ -233,8 +238,8 @@ export class VaultEntityService extends EntityController<WindowVault> {
     await useRootStore().createOnboarding(id)
   }
 
-  private askDatabase(operation: string, vaultId: string): Promise<unknown> {
-    return this.context.workers.database.invoke(operation, this.requestFor(operation, vaultId))
+  private askDatabase(operation: string, vaultId: string, timeout?: number): Promise<unknown> {
+    return this.context.workers.database.invoke(operation, this.requestFor(operation, vaultId), timeout)
   }
 
   private tellDatabase(operation: string, vaultId: string, payload: object): void {

@@ -1,6 +1,6 @@
 import type { CloudRecord, CloudResponse } from '../bus/requests/cloud'
 import type { CloudHttp } from './CloudHttp'
-import { apiRoot } from './contract'
+import { apiRoot, type DeletionTerms } from './contract'
 
 export type VaultId = string | null | undefined
 
@@ -50,8 +50,8 @@ export class CloudEntityService {
     })
   }
 
-  delete(id: string, vaultId?: VaultId, baseRevision?: number | null): Promise<CloudResponse> {
-    return this.http.request('DELETE', this.pathOf(id, vaultId), { query: { clientId: this.clientId, baseRevision } })
+  delete(id: string, vaultId?: VaultId, terms?: DeletionTerms): Promise<CloudResponse> {
+    return this.http.request('DELETE', this.pathOf(id, vaultId), { query: { clientId: this.clientId, ...terms } })
   }
 
   protected pathOf(id: string, vaultId: VaultId): string {

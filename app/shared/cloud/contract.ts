@@ -30,5 +30,13 @@ export interface SessionTokens {
   expiresAt: string
 }
 
+/** What must still hold when a record is deleted; if it doesn't, the deletion is refused as a conflict. */
+export interface DeletionTerms {
+  /** The revision that the writer knows; null: no record. */
+  baseRevision?: number | null
+  /** Of a vault, by the backend's clock: nobody has written in it from then on. */
+  unchangedSince?: number
+}
+
 /** So many runs of its own revisions a device may name, so that the loader leaves them out. */
 export const mostExcepted = 500

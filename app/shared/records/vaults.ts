@@ -17,6 +17,8 @@ export interface Vault {
   type: 'local' | 'remote'
   status?: RecordStatus
   preferences?: VaultPreferences
+  /** On its way out of the cloud: when it is gone there, it stays on this device. */
+  staysHere?: boolean | null
   encryptionKey?: string | null
   createdAt?: string
   updatedAt?: string

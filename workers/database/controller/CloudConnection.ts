@@ -1,3 +1,4 @@
+import type { LeavingOutcome } from '@/shared/bus/requests/database'
 import { SyncStatusCode } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
@@ -5,6 +6,7 @@ import type { VaultDatabase } from '../databases/VaultDatabase'
 import { KeyedQueue } from '../KeyedQueue'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { isInCloud, readCloudStates } from '../sync/protocol/cloudStates'
+import { leaveCloud } from './leaveCloud'
 
 const CHECK_INTERVAL = 5000
 
@@ -136,7 +138,12 @@ export class CloudConnection {
     })
   }
 
-  /** The vault leaves the cloud. */
+  /** With the vault, which stays on this device. */
+  leaveCloud(vaultId: string): Promise<LeavingOutcome> {
+    return this.vaultSteps.run([vaultId], () => leaveCloud(this.context, vaultId))
+  }
+
+  /** The vault is about to be deleted. */
   unregisterVault(vaultId: string): Promise<void> {
     return this.inTurn(vaultId, async () => {
       if (this.hasCloud) await this.databaseOf(vaultId)?.sync.forgetCloud()

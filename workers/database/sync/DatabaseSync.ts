@@ -72,6 +72,16 @@ export class DatabaseSync {
     if (!isAtRest(await this.getSyncStatus())) await changed
   }
 
+  /** Pulls and sends everything. Answers from when on somebody may have written more, or null without a connection. */
+  async catchUp(): Promise<number | null> {
+    await this.disconnectSync()
+    await this.settled()
+    await this.connectSync()
+    await this.untilSent()
+    if ((await this.getSyncStatus()) !== SyncStatusCode.ONLINE) return null
+    return Number((await this.syncable.nodeOf(this.url))?.syncContext?.['lastFetchTimestamp']) || null
+  }
+
   fetchSoon(): void {
     this.protocol?.fetchSoon()
   }

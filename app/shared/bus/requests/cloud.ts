@@ -8,6 +8,7 @@ import type {
   GoogleEventsQuery,
   InGoogleCalendar,
 } from '../../integrations'
+import type { DeletionTerms } from '../../cloud/contract'
 import type { Credentials } from '../../records'
 import type { LinearCloudRequests } from '../../linear'
 import type { Request } from '../requests'
@@ -103,7 +104,7 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
     CloudCall<Save & { entities: CloudRecord[] }>,
     CloudResponse<CloudRecord[]> | CloudResponse<CloudRecord>[]
   >
-  'cloud delete': Request<CloudCall<InVault & { id: string; baseRevision?: number | null }>, CloudResponse>
+  'cloud delete': Request<CloudCall<InVault & DeletionTerms & { id: string }>, CloudResponse>
 
   'github integration request': Request<GithubRestRequest, GithubRestAnswer>
 

@@ -15,6 +15,9 @@ export type Nothing = Record<string, never>
 
 export type KeySetOutcome = 'stored' | 'has keys' | 'changed meanwhile' | 'unreachable' | 'signed out'
 
+/** Whether a vault has left the cloud, or why not. */
+export type LeavingOutcome = 'left' | 'changed meanwhile' | 'unreachable' | 'signed out'
+
 interface InTable {
   table: string
   /** The empty text for the tables of the configuration database. */
@@ -54,7 +57,8 @@ export interface DatabaseOperations {
   'database disconnect sync': Request<{ vault?: Pick<Vault, 'id'> }, void>
   'database register config sync protocol': Request<unknown, void>
   'database register sync protocol': Request<{ vaultId: string }, void>
-  'database unregister sync protocol': Request<{ vaultId: string }, void>
+  /** The vault leaves the cloud and stays on this device, once everything that others wrote in it is here. */
+  'database unregister sync protocol': Request<{ vaultId: string }, LeavingOutcome>
   /** The records of cloud vaults whose last change the cloud has not got. */
   'database count unsent changes': Request<unknown, number>
   /** The account leaves this device with its vaults. In the cloud they stay. */

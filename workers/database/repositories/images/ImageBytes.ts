@@ -50,13 +50,18 @@ export class ImageBytes implements ImageSource {
 
   /** For a vault that leaves the cloud. Fails when the cloud has bytes that are nowhere else and does not give them. */
   async takeFromCloud(vaultId: string): Promise<void> {
-    for (const image of await this.images.list(vaultId)) {
-      if (!image.remoteUri) continue
-      const { id, isOnDisk } = image
-      const data = isOnDisk ? null : await this.read(vaultId, id)
-      if (!isOnDisk && !data) throw new Error(`The bytes of image ${id} are only in the cloud`)
-      if (data) await this.imageData.save(vaultId, { id, data }, { writeToDevice: false })
-      await this.images.modify(vaultId, { remoteUri: null }, { id }, { clientId: '*' })
+    for (const { id, remoteUri, isOnDisk } of await this.images.list(vaultId)) {
+      if (!remoteUri || isOnDisk) continue
+      const data = await this.read(vaultId, id)
+      if (!data) throw new Error(`The bytes of image ${id} are only in the cloud`)
+      await this.imageData.save(vaultId, { id, data }, { writeToDevice: false })
+    }
+  }
+
+  /** The vault has left it. */
+  async forgetCloud(vaultId: string): Promise<void> {
+    for (const { id, remoteUri } of await this.images.list(vaultId)) {
+      if (remoteUri) await this.images.modify(vaultId, { remoteUri: null }, { id }, { clientId: '*' })
     }
   }
 

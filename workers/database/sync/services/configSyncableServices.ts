@@ -8,7 +8,7 @@ import { keepUnsentVaults } from './keepUnsentVaults'
 import { asSynced, type LocalChange, type SyncableService } from './SyncableService'
 
 export function configSyncableServices(context: WorkerContext): SyncableService[] {
-  const { Vaults, Users, AppSettings, RecoveryKeys, Images, configDatabase, cloud } = context.$deviceService
+  const { Vaults, Users, AppSettings, RecoveryKeys, configDatabase, cloud } = context.$deviceService
 
   function describe<Row extends { id: string }>(eventName: string, entity: CloudEntity, table: BaseIndexedDB<Row>) {
     return {
@@ -20,15 +20,10 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
     }
   }
 
-  /** A vault that was turned local leaves the cloud, which may hold the only bytes of its images. */
-  async function isVaultSent(change: LocalChange): Promise<boolean> {
-    const { key, obj, fields } = change
-    if (obj?.['type'] === 'remote') return true
-    if (obj && !fields.includes('type')) return false
-    if (!isInCloud((await readCloudStates(configDatabase, Vaults.tableName, [key])).get(key))) return false
-    if (obj) await Images.bytes.takeFromCloud(key)
-    change.type = ChangeType.DELETE
-    return true
+  /** A vault that was turned local has left the cloud before. */
+  async function isVaultSent({ key, obj }: LocalChange): Promise<boolean> {
+    if (obj) return obj['type'] === 'remote'
+    return isInCloud((await readCloudStates(configDatabase, Vaults.tableName, [key])).get(key))
   }
 
   return [
@@ -42,7 +37,7 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
     },
     {
       ...describe('vault', 'vaults', Vaults),
-      ownFields: ['status'],
+      ownFields: ['status', 'staysHere'],
       filter: isVaultSent,
       // Only cloud vaults are sealed, so the backend must not be able to make another kind of one.
       takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
