@@ -1,22 +1,31 @@
 import { onBeforeUnmount, ref } from 'vue'
 import { VaultInVault } from '@/entities/vault/VaultEntityService'
 import { useServices } from '@/services'
+import { useAuthStore, useOnboardingStore } from '@/store'
+import { askToSignIn } from '@/utilities/askToSignIn'
 
 /**
  * Makes the vault that the choices until now describe. Whoever fails can try again; after a success the screen stays
  * as it is until it is gone.
  */
 export function useVaultCreation(source: 'Onboarding' | 'New Vault') {
-  const { cloudService, config, entities, utils } = useServices()
+  const services = useServices()
+  const { cloudService, config, entities, utils } = services
   const loading = ref(false)
   // Choices for a vault that was not made after all are not meant for the open one.
   if (source === 'New Vault') onBeforeUnmount(() => utils.onboarding.clearNewVault())
 
   async function createVault(): Promise<boolean> {
     if (loading.value) return false
+    if (!cloudService.isOffered) utils.onboarding.setNewVaultType('local')
+    // Without an account nobody could open it, and it would go to whoever signs in next.
+    if (useOnboardingStore().config.type === 'remote' && !useAuthStore().loggedIn) {
+      askToSignIn(services)
+      return false
+    }
+
     loading.value = true
     try {
-      if (!cloudService.isOffered) utils.onboarding.setNewVaultType('local')
       await entities.vault.createNewVault(source)
       return true
     } catch (error) {

@@ -15,9 +15,11 @@ export class Account {
     const user = await this.retrieveRemote('initializeUser', { id: credentials.accessToken })
     if (!user) return null
 
+    if (!(await this.getUser())) await this.keepOwnVaults()
     const signedIn = { ...user, credentials }
     await this.context.$deviceService.Users.save('', signedIn)
     await this.context.invoke('store', 'dispatch:auth/initialize', signedIn)
+    this.context.emit('cloudService', 'cloud websockets intialize', {})
     return user
   }
 
@@ -30,6 +32,14 @@ export class Account {
       await this.context.$deviceService.SessionData.clear()
     } catch (error) {
       console.warn('The keys of the account could not be compared', error)
+    }
+  }
+
+  /** Vaults that were made without an account may be somebody else's. Their owner can put them into the cloud. */
+  private async keepOwnVaults(): Promise<void> {
+    const { Vaults } = this.context.$deviceService
+    for (const { id, type } of await Vaults.list('')) {
+      if (type === 'remote') await Vaults.save('', { id, type: 'local' }, { clientId: '*' })
     }
   }
 
