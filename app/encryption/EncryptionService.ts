@@ -158,12 +158,7 @@ export class EncryptionService implements WindowEncryption {
     if (!this.isEncryptionEnabled()) return
     this.wasDeclined.value = true
     const [local] = vaults.local
-    if (vaults.active?.type === 'remote' && local) return void vaults.activate(local.id)
-    const { utils } = this.services
-    if (!utils.isMobile || !this.isVaultLocked) return
-    utils.showMiscNotification('This vault is locked', {
-      description: 'Choose it in the list of vaults to enter your passphrase.',
-    })
+    if (vaults.active?.type === 'remote' && local) void vaults.activate(local.id)
   }
 }
 
