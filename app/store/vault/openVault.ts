@@ -141,6 +141,8 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   async function close(): Promise<void> {
     leave()
+    // They were about the vault that is gone.
+    await services.modalStack.hideAll()
     await services.router.push('/auth/login')
   }
 
