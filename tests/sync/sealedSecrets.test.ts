@@ -48,3 +48,14 @@ test('tokens and keys reach the other device, and lie readable in no database', 
   for (const name of readdirSync(backend.data).filter(name => name.startsWith('velnor.sqlite')))
     expect(readFileSync(join(backend.data, name)).includes(WORD), name).toBe(false)
 }, 60_000)
+
+test('how a service answers one device is no news for another, until it has new credentials', async () => {
+  const [laptop, other] = devices as [Device, Device]
+  const refused = { status: 'error', authStatus: 'unauthorized', failure: 'Access was refused' }
+  await other.save('integrations', { id: 'b', ...refused })
+  await laptop.save('integrations', { id: 'b', data: { repositories: ['two'] } })
+  const onOther = () => expect.poll(() => other.get('integrations', 'b'), patiently)
+  await onOther().toMatchObject({ ...refused, data: { repositories: ['two'] } })
+  await laptop.save('integrations', { id: 'b', data: { credentials: `${WORD}-4` } })
+  await onOther().toMatchObject({ authStatus: 'authorized', failure: null })
+})

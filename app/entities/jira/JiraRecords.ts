@@ -34,7 +34,8 @@ export class JiraRecords {
   }
 
   isAuthorized(): boolean {
-    return this.getIntegration()?.authStatus === 'authorized'
+    const integration = this.getIntegration()
+    return integration !== undefined && integration.authStatus !== 'unauthorized'
   }
 
   getLoads(): JiraLoads {

@@ -1,6 +1,7 @@
-import { pick } from 'lodash-es'
+import { isEqual, pick } from 'lodash-es'
 import { IntegrationType } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
+import { IntegrationAuthStatus } from '@/shared/integrations'
 import { ChangeType, type ChangeRecord, type Integration, type SaveOptions } from '@/shared/records'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
@@ -87,6 +88,7 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   override async subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Integration>): Promise<void> {
     this.context.emit('deviceService', 'notification:updateIntegration', { vaultId, change })
     const { type, obj: config } = change
+    await this.admitAgain(vaultId, change)
     if (type === ChangeType.CREATE && config) await this.load(config)
     await this.followUpdate(vaultId, change)
   }
@@ -97,6 +99,13 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
     if (change.type === ChangeType.CREATE && change.source !== this.clientId) {
       this.context.emit('integrations', 'integrations manual run', { vaultId, id: change.key })
     }
+  }
+
+  /** Credentials that are new here have not been refused here. */
+  private async admitAgain(vaultId: string, { key, obj, oldObj }: ChangeRecord<Integration>): Promise<void> {
+    const wasRefused = obj?.authStatus === IntegrationAuthStatus.UNAUTHORIZED
+    if (!wasRefused || isEqual(obj.data?.['credentials'], oldObj?.data?.['credentials'])) return
+    await this.save(vaultId, { id: key, authStatus: IntegrationAuthStatus.AUTHORIZED, failure: null })
   }
 
   private async load(config: Integration): Promise<void> {

@@ -52,7 +52,7 @@ export class JiraProcessor extends Runner {
   /** The time of the last run does not move after a failure, and stands still without projects. */
   override shouldRun(integration: Integration): boolean {
     const wasTried = Date.now() - timeOfRun(this.triedAt.get(integration.id)) < this.runInterval
-    return integration.authStatus === 'authorized' && !wasTried
+    return integration.authStatus !== 'unauthorized' && !wasTried
   }
 
   override execute(integration: Integration): Promise<void> {
@@ -151,7 +151,7 @@ export class JiraProcessor extends Runner {
     await this.requests.run(`${vaultId} watch`, () => new Promise(resolve => setTimeout(resolve, WATCH_DELAY)))
     const integrations = await this.records<Integration>('integrations', { vaultId }).list()
     for (const integration of integrations) {
-      if (integration.type === this.name && integration.authStatus === 'authorized') await this.run(integration)
+      if (integration.type === this.name && integration.authStatus !== 'unauthorized') await this.run(integration)
     }
   }
 

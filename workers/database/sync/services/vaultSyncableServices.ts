@@ -45,8 +45,8 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     describe('task', 'tasks', Tasks),
     {
       ...describe('integration', 'integrations', Integrations),
-      // Each device fetches its items itself: by another's time it would skip changes.
-      ownFields: ['lastRunTimestamp'],
+      // Each device fetches its items itself: another's time would have it skip changes, and another's success hide a failure.
+      ownFields: ['lastRunTimestamp', 'status', 'authStatus', 'failure'],
       filter: isIntegrationSent,
       onRemoteDelete: cleanUpIntegrations,
     },
