@@ -32,7 +32,12 @@ export class WebsocketsService {
     private readonly tokens: TokenSource,
   ) {}
 
+  /** Also when the account has new credentials: whom the backend has refused need not wait for the next attempt. */
   initialize(): Promise<void> {
+    for (const namespace of this.sockets.values()) {
+      namespace.refusals = 0
+      if (!namespace.socket.active) namespace.socket.connect()
+    }
     return this.registerProtocol()
   }
 
@@ -96,6 +101,7 @@ export class WebsocketsService {
     })
     socket.on('disconnect', reason => {
       console.info('disconnected namespace', key, reason)
+      if (key === configKey) this.tellDatabase('network:websockets:offline')
       this.retryConnection(namespace)
     })
     return namespace

@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
+import { useMiscStore } from '../misc/useMiscStore'
 import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
@@ -22,6 +23,8 @@ export function registerActivityTracking({ tracking }: AppServices): void {
 
 /** The database looks for itself whether the network is really gone. */
 export function registerNetworkHandlers({ workers }: AppServices): void {
+  // It is kept on the device, and says how the last run ended.
+  useMiscStore().setOnline(true)
   const tell = (event: string) => () => workers.database.emit(DatabaseOperation.EMIT, { event })
   window.addEventListener('online', tell('network:online'))
   window.addEventListener('offline', tell('network:offline'))

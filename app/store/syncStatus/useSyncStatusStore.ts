@@ -1,13 +1,16 @@
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { useServices } from '@/services'
 import { SyncStatusCode } from '@/shared/constants'
+import { useUserStore } from '../account/useUserStore'
 import { useMiscStore } from '../misc/useMiscStore'
+import { useKnownVaults } from '../vault/useKnownVaults'
 
 export const SyncStatusText = {
   CONNECTING: 'Connecting...',
   OFFLINE: 'No connection. Working offline.',
   SYNCED: 'Connected. All changes synced.',
+  SIGNED_OUT: 'Signed out. Sign in to sync.',
 } as const
 export type SyncStatusText = (typeof SyncStatusText)[keyof typeof SyncStatusText]
 
@@ -19,14 +22,28 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   const services = useServices()
   const status = ref<SyncStatusCode>(SyncStatusCode.OFFLINE)
   const lastStatusTimestamp = ref(Date.now())
-  const visible = ref(false)
-  const statusText = ref<SyncStatusText>(SyncStatusText.CONNECTING)
+  const isShown = ref(false)
+  const lastText = ref<SyncStatusText>(SyncStatusText.CONNECTING)
   const dismissed = ref(false)
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  const known = useKnownVaults()
+  /** Keeps the open vault from the cloud, however its last exchange went. That of a locked one is told in its place. */
+  const obstacle = computed((): SyncStatusText | null => {
+    if (known.active?.type !== 'remote' || services.encryption.isVaultLocked) return null
+    if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
+    return useMiscStore().isOnline ? null : SyncStatusText.OFFLINE
+  })
+  /** A vault of this device has nothing to do with the cloud. */
+  const visible = computed((): boolean => {
+    if (known.active?.type === 'local' || services.encryption.isVaultLocked) return false
+    return isShown.value || obstacle.value !== null
+  })
+  const statusText = computed((): SyncStatusText => obstacle.value ?? lastText.value)
+
   function clear(isVisible = true): void {
     status.value = SyncStatusCode.OFFLINE
-    visible.value = isVisible
+    isShown.value = isVisible
     dismissed.value = false
     clearTimeout(timer)
   }
@@ -57,21 +74,24 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
     }
   }
 
+  // Who has put away one message has not seen the next.
+  watch(obstacle, () => setDismissed(false))
+
   function setDismissed(isDismissed: boolean): void {
     dismissed.value = isDismissed
   }
 
   function show(text: SyncStatusText): void {
-    statusText.value = text
-    visible.value = true
+    lastText.value = text
+    isShown.value = true
   }
 
   function hideSoon(): void {
     timer = setTimeout(() => {
-      visible.value = false
+      isShown.value = false
       dismissed.value = false
     }, SHOWN_AFTERWARDS)
   }
 
-  return { status, lastStatusTimestamp, visible, statusText, dismissed, clear, set, setDismissed }
+  return { status, lastStatusTimestamp, obstacle, visible, statusText, dismissed, clear, set, setDismissed }
 })

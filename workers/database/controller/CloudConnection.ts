@@ -35,7 +35,10 @@ export class CloudConnection {
       if (!this.isOnBackground && !this.isOnline) this.comeOnline()
     })
     on('network:websockets:online', () => void this.reconnect())
-    on('network:websockets:offline', () => (this.websocketsOnline = false))
+    on('network:websockets:offline', () => {
+      this.websocketsOnline = false
+      void this.checkNetwork()
+    })
     on('device:pause', () => {
       this.isOnBackground = true
       void this.disconnectAllSync()
@@ -67,8 +70,7 @@ export class CloudConnection {
     this.setOnline(false)
     this.onlineCheck = setInterval(async () => {
       if (this.isOnBackground) return
-      const answers = await this.context.invoke('cloudService', 'cloud is online', {}).catch(() => false)
-      if (answers === true && !this.isOnline) this.comeOnline()
+      if ((await this.isReachable()) && !this.isOnline) this.comeOnline()
     }, CHECK_INTERVAL)
   }
 
@@ -247,6 +249,15 @@ export class CloudConnection {
     for (const { id } of await Integrations.table(vaultId).list()) {
       this.context.emit('integrations', 'integrations manual run', { vaultId, id })
     }
+  }
+
+  /** A lost socket says little: it may have been refused, or blocked on its way. */
+  private async checkNetwork(): Promise<void> {
+    if (this.isOnline && !this.isOnBackground && !(await this.isReachable())) this.startNetworkCheck()
+  }
+
+  private async isReachable(): Promise<boolean> {
+    return (await this.context.invoke('cloudService', 'cloud is online', {}).catch(() => false)) === true
   }
 
   /** Live sockets are new: whatever was connected before may have missed something. */
