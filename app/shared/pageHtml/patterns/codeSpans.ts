@@ -1,24 +1,50 @@
-export interface TextSpan {
+interface TextSpan {
   start: number
   end: number
 }
 
-/** Inline code, code blocks and what stands between two fences of backticks. What is never closed is no code. */
-export function findCodeSpans(html: string): TextSpan[] {
-  const elements = [...html.matchAll(/<code(?: [^>]*)?>[^]*?<\/code>/g)].map(match => ({
-    start: match.index,
-    end: match.index + match[0].length,
-  }))
-  const fenceMarks = html.includes('```') ? [...html.matchAll(/```/g)] : []
-  const fences = fenceMarks.map(match => match.index).filter(index => !isInside(elements, index))
+/**
+ * Whether an index lies in inline code, in a code block or between two fences of backticks. What is never closed is no
+ * code. To be asked in order: it goes through the code only once.
+ */
+export function codeIn(html: string): (index: number) => boolean {
+  const elements = findCodeElements(html)
+  const isInElement = spansInOrder(elements)
+  const isInFences = spansInOrder(findFences(html, elements))
+  return index => {
+    const answers = [isInElement(index), isInFences(index)]
+    return answers.includes(true)
+  }
+}
 
-  const spans = elements
-  for (let opening = 0; opening + 1 < fences.length; opening += 2) {
-    spans.push({ start: fences[opening]!, end: fences[opening + 1]! })
+function findCodeElements(html: string): TextSpan[] {
+  const spans: TextSpan[] = []
+  const opening = /<code(?: [^<>]*)?>/g
+  for (let match = opening.exec(html); match; match = opening.exec(html)) {
+    const end = html.indexOf('</code>', opening.lastIndex)
+    if (end < 0) break
+    opening.lastIndex = end + '</code>'.length
+    spans.push({ start: match.index, end: opening.lastIndex })
   }
   return spans
 }
 
-export function isInside(spans: TextSpan[], index: number): boolean {
-  return spans.some(({ start, end }) => start < index && index < end)
+function findFences(html: string, elements: TextSpan[]): TextSpan[] {
+  if (!html.includes('```')) return []
+  const isInElement = spansInOrder(elements)
+  const marks = [...html.matchAll(/```/g)].map(({ index }) => index).filter(index => !isInElement(index))
+  const spans: TextSpan[] = []
+  for (let opening = 0; opening + 1 < marks.length; opening += 2) {
+    spans.push({ start: marks[opening]!, end: marks[opening + 1]! })
+  }
+  return spans
+}
+
+function spansInOrder(spans: TextSpan[]): (index: number) => boolean {
+  let next = 0
+  return index => {
+    while (next < spans.length && spans[next]!.end <= index) next++
+    const span = spans[next]
+    return span !== undefined && span.start < index
+  }
 }

@@ -1,5 +1,5 @@
 import { labelPatterns } from '../../labels'
-import { findCodeSpans, isInside } from './codeSpans'
+import { codeIn } from './codeSpans'
 import { definitionPattern } from './definitions'
 
 export interface FoundLabel {
@@ -27,8 +27,9 @@ export function findLabels(html: string): FoundLabel[] {
     if (start !== line.start) line = { start, isDefinition: isDefinition(html, start) }
     if (!line.isDefinition) found.push({ label: match[1]!, index })
   }
-  const codeSpans = found.length > 0 ? findCodeSpans(html) : []
-  return found.filter(({ index }) => !isInside(codeSpans, index))
+  if (found.length === 0) return found
+  const isCode = codeIn(html)
+  return found.filter(({ index }) => !isCode(index))
 }
 
 /** Where the sign stands last before an index. To be asked in order: it goes through the text only once. */
@@ -46,7 +47,8 @@ function lastBefore(html: string, sign: string): (index: number) => number {
 /** A line that gives links their address by name: "[install]: #install". In a list it is a line like any other. */
 function isDefinition(html: string, start: number): boolean {
   if (!html.endsWith('<p>', start) || html.endsWith('<li><p>', start)) return false
-  return definitionPattern.test(html.slice(start, html.indexOf('</p>', start)))
+  const end = html.indexOf('<', start)
+  return html.startsWith('</p>', end) && definitionPattern.test(html.slice(start, end))
 }
 
 /** The labels of a page, each once. */

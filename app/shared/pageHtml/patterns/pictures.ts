@@ -19,14 +19,14 @@ export interface Picture {
 /** The lines of a text that tell the addresses of others, by their name in lower case. */
 export type Addresses = ReadonlyMap<string, string>
 
-const target = String.raw`(?:\((?<address>(?:[^()\n]|\([^()\n]*\))*)\)|\[(?<name>[^[\]\n]*)\])`
+const target = String.raw`(?:\((?<address>[^()\n]*(?:\([^()\n]*\)[^()\n]*)*)\)|\[(?<name>[^[\]\n]*)\])`
 const image = new RegExp(
-  String.raw`<!--.*?(?:-->|$)|<img(?<attributes>\s[^<>\n]*)>|!\[\[(?<file>[^[\]|\n]+)(?:\|[^[\]\n]*)?\]\]|!\[(?<alt>(?:[^[\]\n]|\[[^[\]\n]*\])*)\]${target}`,
-  'gi',
+  String.raw`<!--.*?(?:-->|$)|<img(?<attributes>\s[^<>\n]*)>|!\[\[(?<file>[^[\]|\n]+)(?:\|[^[\]\n]*)?\]\]|!\[(?<alt>[^[\]\n]*(?:\[[^[\]\n]*\][^[\]\n]*)*)\]${target}`,
+  'gim',
 )
-const linkBefore = /<a(\s[^<>]*)>\s*$/i
+const linkBefore = /^<a(\s[^<>]*)>\s*$/i
 const linkEnd = /^\s*<\/a>/i
-const imageFile = /^\s*(.+\.(?:png|jpe?g|gif|webp|avif|bmp|svg))\s*$/i
+const imageFile = /[^]\.(?:png|jpe?g|gif|webp|avif|bmp|svg)$/i
 const link = new RegExp(String.raw`^\]${target}`)
 
 export function findAddresses(lines: Iterable<string>): Addresses {
@@ -54,7 +54,7 @@ export function findPictures(text: string, addresses: Addresses): Picture[] {
   return [...text.matchAll(image)].flatMap(match => {
     const { file, alt = '', attributes } = match.groups!
     if (attributes) return readImageTag(text, match.index, match[0], attributes)
-    const src = file ? imageFile.exec(file)?.[1] : addressOf(match, alt)
+    const src = file ? imageFileOf(file) : addressOf(match, alt)
     if (!src) return []
     const from = match.index
     const to = from + match[0].length
@@ -64,30 +64,44 @@ export function findPictures(text: string, addresses: Addresses): Picture[] {
   })
 }
 
+function imageFileOf(name: string): string | undefined {
+  const file = name.trim()
+  return imageFile.test(file) ? file : undefined
+}
+
 /** An image that is written as HTML, with the link that is written around it. */
 function readImageTag(text: string, from: number, tag: string, attributes: string): Picture[] {
   const src = readHtmlAttribute(attributes, 'src')
   if (!src) return []
   const to = from + tag.length
-  const [width, height] = ['width', 'height'].map(name => /^\d+/.exec(readHtmlAttribute(attributes, name))?.[0])
+  const [width, height] = (['width', 'height'] as const).map(
+    name => /^\d+/.exec(readHtmlAttribute(attributes, name))?.[0],
+  )
   const picture = { src, alt: readHtmlAttribute(attributes, 'alt'), width, height }
-  const [before, end] = [linkBefore.exec(text.slice(0, from)), linkEnd.exec(text.slice(to))]
+  const start = Math.max(text.lastIndexOf('<', from - 1), 0)
+  const [before, end] = [linkBefore.exec(text.slice(start, from)), linkEnd.exec(text.slice(to))]
   if (!before || !end) return [{ ...picture, from, to, href: null }]
-  return [
-    { ...picture, from: before.index, to: to + end[0].length, href: readHtmlAttribute(before[1]!, 'href') || null },
-  ]
+  return [{ ...picture, from: start, to: to + end[0].length, href: readHtmlAttribute(before[1]!, 'href') || null }]
 }
 
-function readHtmlAttribute(attributes: string, name: string): string {
-  const pattern = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, 'i')
-  const [, ...values] = pattern.exec(attributes) ?? []
+const attributePattern = (name: string) => new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, 'i')
+const attributePatterns = {
+  src: attributePattern('src'),
+  alt: attributePattern('alt'),
+  width: attributePattern('width'),
+  height: attributePattern('height'),
+  href: attributePattern('href'),
+}
+
+function readHtmlAttribute(attributes: string, name: keyof typeof attributePatterns): string {
+  const [, ...values] = attributePatterns[name].exec(attributes) ?? []
   return unescape(values.find(value => value !== undefined) ?? '').trim()
 }
 
 /** What the pictures in the lines of a stored page are taken from. */
 export function collectPictureAddresses(html: string | null | undefined): string[] {
   if (!html || !/!\[|&lt;img\s/i.test(html)) return []
-  const lines = html.split(/<[^>]*>/).map(text => unescape(text))
+  const lines = html.split(/<[^<>]*>/).map(text => unescape(text))
   const addresses = findAddresses(lines)
   return lines.flatMap(line => findPictures(line, addresses)).map(({ src }) => src)
 }
