@@ -5,6 +5,7 @@ import type { Tokens } from './accounts/Tokens'
 import type { LiveSockets } from './live/LiveSockets'
 import type { Records } from './records/Records'
 import type { Settings } from './settings'
+import type { Publications } from './sharing/Publications'
 import type { Storage } from './storage/Storage'
 
 /** What routes work with. */
@@ -13,6 +14,7 @@ export interface Backend {
   settings: Settings
   storage: Storage
   records: Records
+  publications: Publications
   accounts: Accounts
   tokens: Tokens
   live: LiveSockets

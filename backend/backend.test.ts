@@ -152,6 +152,7 @@ describe('records', () => {
     ['POST v/documents', { title: 'no id' }, 400],
     ['POST v/documents/batch', { records: 'none', create: true }, 400],
     ['POST v/initialize', [{ type: 'secrets', timestamp: 1 }], 400],
+    ['POST v/initialize', Array(2).fill({ type: 'document', timestamp: 1 }), 400],
     ['POST v/images/create', { id: 'no form' }, 400],
     ['PUT v/documents/never-sent', {}, 404],
     ['POST auth/register', { email: 'x'.repeat(300_000) }, 413],
@@ -209,16 +210,20 @@ describe('records', () => {
 
 test('a published page shows what it holds and no more, until it is withdrawn', async () => {
   const [owner, thief] = [await withVault(), await withVault()]
-  const links = ['private', 'open'].map(id => `<inline-document-link id="${id}"></inline-document-link>`).join('')
   const records = [
     {
       id: 'page',
       sharingUuid: 's',
       projectId: 'f',
-      content: `<p>${links} ![](art/in%20line.png)</p><image-component id="shown"></image-component>`,
+      content: [
+        '<p><inline-document-link id="private" title="Salaries" oc="#Ann"></inline-document-link>',
+        '<inline-document-link id="open" title="Old"></inline-document-link> <a href="Salaries.md">a</a>',
+        ' ![](art/in%20line.png)</p><image-component id="shown" src="file:///home/ann/a.png"></image-component>',
+        '<ul><li><div data-type="taskItemContent" id="task" completed="false" start="2026-01-01" rrule="x">b</div></li></ul>',
+      ].join(''),
     },
     { id: 'private', projectId: 'f', title: 'Salaries' },
-    { id: 'open', sharingUuid: 's2' },
+    { id: 'open', sharingUuid: 's2', title: 'Open', content: 'unasked' },
   ]
   await ask(owner, 'POST v/documents/batch', { records, create: true })
   await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
@@ -227,12 +232,25 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
 
   const see = (path: string) => ask(stranger(), `GET /api/${path}`)
-  expect((await see('sharing/documents/s')).data).toMatchObject({
-    content: records[0]!.content,
-    documents: [{ id: 'open' }],
-    images: [{ id: 'named', name: 'in line.png' }],
+  expect((await see('sharing/documents/s')).data).toEqual({
+    id: 'page',
+    sharingUuid: 's',
+    content: [
+      '<p><inline-document-link></inline-document-link>',
+      '<inline-document-link id="open"></inline-document-link> <a>a</a>',
+      ' ![](art/in%20line.png)</p><image-component id="shown"></image-component>',
+      '<ul><li><div data-type="taskItemContent" completed="false" start="2026-01-01">b</div></li></ul>',
+    ].join(''),
+    documents: [{ id: 'open', title: 'Open', sharingUuid: 's2' }],
+    events: [],
+    images: [{ id: 'named', name: 'in line.png', ext: 'png' }],
   })
-  expect((await see('sharing/projects/sf')).data).toMatchObject({ documents: [{ id: 'page' }] })
+  expect((await see('sharing/projects/sf')).data).toEqual({
+    id: 'f',
+    sharingUuid: 'sf',
+    folders: [],
+    documents: [{ id: 'page', sharingUuid: 's' }],
+  })
   const answers = ['shown', 'named', 'other'].map(async id => (await see(`images/sharing/s/${id}`)).status)
   expect(await Promise.all(answers)).toEqual([200, 200, 404])
 

@@ -12,6 +12,7 @@ import { LiveSockets } from './live/LiveSockets'
 import { Records } from './records/Records'
 import { routes } from './routes'
 import type { Settings } from './settings'
+import { Publications } from './sharing/Publications'
 import { readSecret } from './storage/readSecret'
 import { SecretBox } from './storage/SecretBox'
 import { Storage } from './storage/Storage'
@@ -61,11 +62,24 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 1500 },
   })
   const storage = new Storage(settings.data)
-  const records = new Records(storage, new SecretBox(readSecret(settings), 'integrations'))
+  const publications = new Publications(storage)
+  const records = new Records(storage, new SecretBox(readSecret(settings), 'integrations'), publications)
+  publications.catchUp(records)
   const tokens = new Tokens(storage, settings)
   const live = new LiveSockets(server.server, tokens, records)
   const accounts = new Accounts({ storage, records, tokens, live })
-  return { server, settings, storage, records, tokens, live, accounts, mailer: new Mailer(settings), pages }
+  return {
+    server,
+    settings,
+    storage,
+    records,
+    publications,
+    tokens,
+    live,
+    accounts,
+    mailer: new Mailer(settings),
+    pages,
+  }
 }
 
 function shapeAnswers({ server, records }: Backend): void {
@@ -81,8 +95,13 @@ function shapeAnswers({ server, records }: Backend): void {
   server.setErrorHandler((error: FastifyError, { method, routeOptions }, reply) => {
     const status = error.statusCode ?? 500
     if (status < 500 || error instanceof Refusal) return reply.code(status).send({ error: error.message })
+    if (isDiskFull(error)) return reply.code(507).send({ error: 'the disk of the backend is full' })
     // The route and not the address, which may hold a token.
     console.error(`${method} ${routeOptions.url} failed`, error)
     return reply.code(500).send({ error: 'internal error' })
   })
+}
+
+function isDiskFull({ code }: FastifyError): boolean {
+  return code === 'SQLITE_FULL' || code === 'ENOSPC'
 }

@@ -13,11 +13,12 @@ const { values } = parseArgs({
 await runCommand(async () => {
   if (!values['no-build']) await prepareBuild()
   const { buildBackend } = await import('./setup/buildBackend.mjs')
-  const { readSettings, startBackend } = await buildBackend()
+  const { DataFolderError, readSettings, startBackend } = await buildBackend()
 
   const settings = readSettings(process.env, values)
   const pages = () => currentBuild() && `${root}/dist/${currentBuild()}/host/velnor`
   const backend = await startBackend(settings, pages).catch(error => {
+    if (error instanceof DataFolderError) throw new SetupError(error.message)
     throw error.code === 'EADDRINUSE' ? new SetupError(`Port ${settings.port} is taken; --port names another.`) : error
   })
   console.log(`velnor: the backend listens at ${backend.address} and keeps its data in ${settings.data}`)

@@ -1,5 +1,6 @@
 import type { DeletionTerms } from '@/shared/cloud/contract'
 import { Refusal } from '../http/Refusal'
+import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
 import type { Storage } from '../storage/Storage'
 import type { Kind } from './kinds'
@@ -29,6 +30,13 @@ export interface Span {
   except?: [number, number][]
 }
 
+export interface List {
+  /** As JSON texts, in which they are stored and sent. */
+  entries: Iterable<string>
+  /** Continues a list that the limit has cut. */
+  next?: number
+}
+
 const whereOne = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
 
 /**
@@ -37,15 +45,14 @@ const whereOne = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
  */
 export class Records {
   private lastTime: number
-  private lastRevision: number
 
   constructor(
     private readonly storage: Storage,
     private readonly box: SecretBox,
+    private readonly publications: Publications,
   ) {
     const last = storage.one<{ receivedAt: number }>('SELECT receivedAt FROM records ORDER BY revision DESC LIMIT 1')
     this.lastTime = last?.receivedAt ?? 0
-    this.lastRevision = storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
   }
 
   /** Never goes back, whatever the machine's clock does: devices ask for what came since. */
@@ -62,18 +69,28 @@ export class Records {
     return row && !row.isDeleted ? (JSON.parse(this.open(row.body)) as StoredRecord) : undefined
   }
 
-  /** As JSON text, in which they are stored and sent. `next` continues a list that the limit has cut. */
-  list({ userId, vaultId }: Scope, kind: Kind, span: Span): { json: string; next?: number } {
+  /**
+   * Each record is read when it is its turn, so that a large vault never stands in memory as a whole. One that is
+   * written again until then is left out: it comes with what has changed since.
+   */
+  list({ userId, vaultId }: Scope, kind: Kind, span: Span): List {
     const { since, isDeleted, after = 0, limit = -1, except = [] } = span
-    const rows = this.storage.all<{ revision: number; body: string }>(
-      `SELECT revision, body FROM records
+    const rows = this.storage.all<{ revision: number }>(
+      `SELECT revision FROM records
        WHERE userId = ? AND vaultId = ? AND kind = ? AND isDeleted = ? AND receivedAt >= ? AND revision > ?
          AND NOT EXISTS (SELECT 1 FROM json_each(?) WHERE revision BETWEEN value ->> 0 AND value ->> 1)
        ORDER BY receivedAt, revision LIMIT ?`,
       ...[userId, vaultId, kind, Number(isDeleted), since, after, JSON.stringify(except), limit],
     )
-    const json = `[${rows.map(({ body }) => this.open(body)).join(',')}]`
-    return { json, next: rows.length === limit ? rows.at(-1)?.revision : undefined }
+    const next = rows.length === limit ? rows.at(-1)?.revision : undefined
+    return { entries: this.textsOf(rows.map(({ revision }) => revision)), next }
+  }
+
+  private *textsOf(revisions: number[]): Generator<string> {
+    for (const revision of revisions) {
+      const row = this.storage.one<{ body: string }>('SELECT body FROM records WHERE revision = ?', revision)
+      if (row) yield this.open(row.body)
+    }
   }
 
   /** An id that exists is replaced. */
@@ -114,6 +131,7 @@ export class Records {
       if (kind === 'vaults') {
         storage.run('DELETE FROM records WHERE userId = ? AND vaultId = ?', userId, id)
         storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ?', userId, id)
+        this.publications.withdrawVault(userId, id)
       }
     })
   }
@@ -128,16 +146,20 @@ export class Records {
     return this.storage.one(`SELECT body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
   }
 
+  /** Only this very record makes room: a revision that is taken, by whatever mistake, fails the write. */
   private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written {
+    const { storage } = this
     const { id } = record
-    const revision = ++this.lastRevision
+    const sequence = storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")
+    const revision = (sequence?.seq ?? 0) + 1
     const body = JSON.stringify({ ...record, revision })
-    this.storage.run(
-      'REPLACE INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    storage.run(`DELETE FROM records ${whereOne}`, scope.userId, scope.vaultId, kind, id)
+    storage.run(
+      'INSERT INTO records VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
       ...[revision, scope.userId, scope.vaultId, kind, id],
       ...[this.now(), Number(isDeleted), kind === 'integrations' && !isDeleted ? this.box.seal(body) : body],
     )
-    if (kind === 'documents' || kind === 'projects') this.claimAddress(scope, kind, record)
+    if (kind === 'documents' || kind === 'projects') this.publications.follow(scope, kind, record)
     return { id, revision }
   }
 
@@ -146,16 +168,6 @@ export class Records {
     const text = body.startsWith('{') ? body : this.box.open(body)
     if (!text) throw new Error('An integration cannot be opened: the secret is not the one that it was sealed with')
     return text
-  }
-
-  /** A public address stays with the record that first had it: whoever has seen it cannot put a page of their own there. */
-  private claimAddress({ userId, vaultId }: Scope, kind: Kind, { id, sharingUuid }: StoredRecord): void {
-    if (typeof sharingUuid !== 'string' || !sharingUuid) return
-    this.storage.run(
-      `INSERT INTO shares VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET vaultId = excluded.vaultId
-       WHERE userId = excluded.userId AND id = excluded.id`,
-      ...[sharingUuid, userId, vaultId, kind, id],
-    )
   }
 }
 

@@ -2,7 +2,9 @@ import { z } from 'zod'
 import { apiRoot, mostExcepted } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read } from '../http/Refusal'
+import { partsOfArray, sendParts } from '../http/sendParts'
 import { vaultKinds } from './kinds'
+import type { List } from './Records'
 
 const root = `${apiRoot}/:vaultId/initialize`
 const types = Object.keys(vaultKinds) as (keyof typeof vaultKinds)[]
@@ -20,16 +22,26 @@ const requestedShape = z
     }),
   )
   .max(types.length)
+  .refine(tables => new Set(tables.map(({ type }) => type)).size === tables.length, 'a type is named twice')
 
-/** The changes of several tables of a vault in one answer. */
+/** The changes of several tables of a vault in one answer, all as they are when it begins. */
 export function loaderRoutes({ server, records }: Backend): void {
   for (const isDeleted of [false, true]) {
     server.post(isDeleted ? `${root}/deletechanges` : root, ({ caller, body }, reply) => {
       const tables = read(requestedShape, body).map(({ type, timestamp, ...slice }) => {
-        const { json, next } = records.list(caller, vaultKinds[type], { since: timestamp, isDeleted, ...slice })
-        return `{"type":"${type}",${next ? `"next":${next},` : ''}"entries":${json}}`
+        const list = records.list(caller, vaultKinds[type], { since: timestamp, isDeleted, ...slice })
+        return { type, ...list }
       })
-      return reply.type('application/json').send(`[${tables.join(',')}]`)
+      return sendParts(reply, partsOf(tables))
     })
   }
+}
+
+function* partsOf(tables: (List & { type: string })[]): Generator<string> {
+  for (const [index, { type, next, entries }] of tables.entries()) {
+    yield `${index === 0 ? '[' : ','}{"type":"${type}",${next ? `"next":${next},` : ''}"entries":`
+    yield* partsOfArray(entries)
+    yield '}'
+  }
+  yield tables.length === 0 ? '[]' : ']'
 }

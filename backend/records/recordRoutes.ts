@@ -3,6 +3,7 @@ import { apiRoot } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import type { Caller } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
+import { partsOfArray, sendParts } from '../http/sendParts'
 import { accountKinds, vaultKinds, type Kind } from './kinds'
 import type { StoredRecord, Written } from './Records'
 import { requireSealed } from './requireSealed'
@@ -23,8 +24,8 @@ export function recordRoutes(backend: Backend): void {
 export function listRoutes({ server, records }: Backend, root: string, kind: Kind): void {
   for (const isDeleted of [false, true]) {
     server.get(isDeleted ? `${root}/deletechanges` : root, ({ caller, query }, reply) => {
-      const { json } = records.list(caller, kind, { ...read(withSince, query), isDeleted })
-      return reply.type('application/json').send(json)
+      const { entries } = records.list(caller, kind, { ...read(withSince, query), isDeleted })
+      return sendParts(reply, partsOfArray(entries))
     })
   }
 }

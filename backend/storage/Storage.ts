@@ -1,30 +1,31 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, existsSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
+import { claimFolder } from './claimFolder'
+import { DataFolderError } from './DataFolderError'
 import { schemaSteps } from './schema'
 
 type Value = string | number | Buffer | null
 
 /** The one database in the data folder. A write is on disk when its call returns. */
 export class Storage {
+  private readonly lock: Database.Database
   private readonly database: Database.Database
   private readonly statements = new Map<string, Database.Statement>()
-  /** The log holds former states of records too, until others happen to be written over them. */
-  private readonly logEmptying = setInterval(
-    () => this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)'),
-    60_000,
-  ).unref()
+  private readonly logEmptying = setInterval(() => this.emptyLog(), 60_000).unref()
 
-  constructor(folder: string) {
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
-    this.database = new Database(join(folder, 'velnor.sqlite'))
-    this.database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON')
-    // What was replaced by its sealed form, or deleted, must not stay readable in the file's free pages.
-    this.database.exec('PRAGMA secure_delete = ON')
-
-    const version = this.one<{ user_version: number }>('PRAGMA user_version')!.user_version
-    for (const [index, step] of schemaSteps.entries()) {
-      if (index >= version) this.together(() => this.database.exec(`${step}; PRAGMA user_version = ${index + 1}`))
+  constructor(private readonly folder: string) {
+    this.lock = claimFolder(folder)
+    try {
+      this.database = this.open()
+      this.applySchema()
+    } catch (cause) {
+      const { code } = cause as { code?: string }
+      if (code !== 'SQLITE_NOTADB' && code !== 'SQLITE_CORRUPT') throw cause
+      throw new DataFolderError(
+        `The database in ${folder} is damaged. Put the folder back from a backup, or name another one with --data.`,
+        { cause },
+      )
     }
   }
 
@@ -42,12 +43,58 @@ export class Storage {
 
   /** All of it or nothing; inside of another, as a part of that. */
   together<Result>(work: () => Result): Result {
-    return this.database.inTransaction ? work() : this.database.transaction(work)()
+    const { database } = this
+    if (database.inTransaction) return work()
+    database.exec('BEGIN')
+    try {
+      const result = work()
+      database.exec('COMMIT')
+      return result
+    } catch (error) {
+      // A full disk has ended it already.
+      if (database.inTransaction) database.exec('ROLLBACK')
+      throw error
+    }
   }
 
   close(): void {
     clearInterval(this.logEmptying)
     this.database.close()
+    this.lock.close()
+  }
+
+  private open(): Database.Database {
+    const file = join(this.folder, 'velnor.sqlite')
+    // Made by SQLite, it would be readable by all; the files beside it follow it.
+    closeSync(openSync(file, 'a', 0o600))
+    const database = new Database(file)
+    database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON')
+    // What was replaced by its sealed form, or deleted, must not stay readable in the file's free pages.
+    database.exec('PRAGMA secure_delete = ON')
+    return database
+  }
+
+  private applySchema(): void {
+    const version = this.one<{ user_version: number }>('PRAGMA user_version')!.user_version
+    if (version === 0 && existsSync(join(this.folder, 'secret'))) {
+      throw new DataFolderError(
+        `The database in ${this.folder} is gone, though a backend has kept data there. ` +
+          'Put the folder back from a backup; to begin anew, delete the file "secret" in it.',
+      )
+    }
+    for (const [index, step] of schemaSteps.entries()) {
+      if (index >= version) this.together(() => this.database.exec(`${step}; PRAGMA user_version = ${index + 1}`))
+    }
+  }
+
+  /** The log holds former states of records too, until others happen to be written over them. */
+  private emptyLog(): void {
+    try {
+      this.database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+    } catch (error) {
+      // On a full disk it stays as it is, and all can still be read.
+      console.error('The log of the database could not be emptied', error)
+    }
   }
 
   private prepare(sql: string): Database.Statement {

@@ -66,4 +66,14 @@ export const schemaSteps = [
      sealed TEXT NOT NULL,
      PRIMARY KEY (userId, vaultId, id)
    );`,
+  // What strangers may see of a record stands beside its address. Without a link they see nothing; an empty one is
+  // still to be worked out.
+  `ALTER TABLE shares ADD COLUMN parentId TEXT;
+   ALTER TABLE shares ADD COLUMN place;
+   ALTER TABLE shares ADD COLUMN link TEXT;
+   ALTER TABLE shares ADD COLUMN content TEXT;
+   UPDATE shares SET link = '';
+   CREATE INDEX sharesByRecord ON shares (userId, vaultId, kind, id);
+   CREATE INDEX sharesByParent ON shares (userId, vaultId, kind, parentId);
+   CREATE INDEX imagesByName ON records (userId, vaultId, json_extract(body, '$.name')) WHERE kind = 'images';`,
 ]

@@ -43,8 +43,9 @@ export async function connectGoogleCalendar(backend: Backend, scope: Scope, toke
 
 /** A vault that has come back to the cloud has its record still, and none of the account's tokens. */
 function findRecordOf(records: Backend['records'], scope: Scope, email: string): string | undefined {
-  const { json } = records.list(scope, 'integrations', { since: 0, isDeleted: false })
-  return (JSON.parse(json) as Integration[]).find(({ data }) => data?.googleAccountEmail === email)?.id
+  const { entries } = records.list(scope, 'integrations', { since: 0, isDeleted: false })
+  const integrations = [...entries].map(text => JSON.parse(text) as Integration)
+  return integrations.find(({ data }) => data?.googleAccountEmail === email)?.id
 }
 
 async function listCalendars(api: string, token: string): Promise<calendar_v3.Schema$CalendarListEntry[]> {

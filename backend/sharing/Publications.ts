@@ -1,0 +1,110 @@
+import { pick } from 'lodash-es'
+import { decodePath, findImageByName } from '@/shared/pageHtml/patterns'
+import type { Image } from '@/shared/records'
+import type { Records, Scope, StoredRecord } from '../records/Records'
+import type { Storage } from '../storage/Storage'
+import { toPublicContent, type PublicContent } from './toPublicContent'
+
+export type SharedKind = 'documents' | 'projects'
+/** What names a published record to strangers. */
+export type PublicLink = Pick<StoredRecord, 'id'> & Record<string, unknown>
+
+export interface Publication extends Scope {
+  sharingUuid: string
+  id: string
+  link: PublicLink
+}
+
+/**
+ * What strangers may see. It is worked out when a record is written, so that neither a visit can cost much nor an
+ * answer hold anything else.
+ */
+export class Publications {
+  constructor(private readonly storage: Storage) {}
+
+  /** Takes over how a record was written, in the same transaction. */
+  follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
+    const { id, sharingUuid } = record
+    this.storage.run(
+      `UPDATE shares SET link = NULL, content = NULL WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?`,
+      ...[userId, vaultId, kind, id],
+    )
+    if (typeof sharingUuid !== 'string' || !sharingUuid) return
+
+    const isPage = kind === 'documents'
+    const parentId = record[isPage ? 'projectId' : 'parentId']
+    const { order, content } = record
+    const link = record['archived'] ? null : pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
+    const html = link && isPage && typeof content === 'string' ? content : ''
+    // An address stays with the record that first had it: whoever has seen it cannot put a page of their own there.
+    this.storage.run(
+      `INSERT INTO shares VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE
+       SET vaultId = excluded.vaultId, parentId = excluded.parentId, place = excluded.place, link = excluded.link,
+         content = excluded.content
+       WHERE userId = excluded.userId AND id = excluded.id`,
+      ...[sharingUuid, userId, vaultId, kind, id, typeof parentId === 'string' ? parentId : null],
+      ...[typeof order === 'number' ? order : null, link && JSON.stringify(link)],
+      JSON.stringify(toPublicContent(html)),
+    )
+  }
+
+  withdrawVault(userId: string, vaultId: string): void {
+    this.storage.run('UPDATE shares SET link = NULL, content = NULL WHERE userId = ? AND vaultId = ?', userId, vaultId)
+  }
+
+  /** Works out what was published by an earlier version. */
+  catchUp(records: Records): void {
+    const shares = this.storage.all<Scope & { kind: SharedKind; id: string }>("SELECT * FROM shares WHERE link = ''")
+    for (const share of shares) {
+      const record = records.find(share, share.kind, share.id) ?? { id: share.id }
+      this.storage.together(() => this.follow(share, share.kind, record))
+    }
+  }
+
+  find(kind: SharedKind, sharingUuid: string): Publication | undefined {
+    const row = this.storage.one<Omit<Publication, 'link'> & { link: string }>(
+      'SELECT sharingUuid, userId, vaultId, id, link FROM shares WHERE sharingUuid = ? AND kind = ? AND link IS NOT NULL',
+      ...[sharingUuid, kind],
+    )
+    return row && { ...row, link: JSON.parse(row.link) as PublicLink }
+  }
+
+  contentOf(sharingUuid: string): PublicContent {
+    const row = this.storage.one<{ content: string }>('SELECT content FROM shares WHERE sharingUuid = ?', sharingUuid)
+    return JSON.parse(row!.content) as PublicContent
+  }
+
+  /** Those of the records that are published. */
+  linksTo({ userId, vaultId }: Scope, kind: SharedKind, ids: string[]): PublicLink[] {
+    return this.links(
+      `WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?))`,
+      ...[userId, vaultId, kind, JSON.stringify(ids)],
+    )
+  }
+
+  linksIn({ userId, vaultId, id }: Publication, kind: SharedKind): PublicLink[] {
+    const where = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND parentId = ?'
+    return this.links(where, userId, vaultId, kind, id)
+  }
+
+  /** The images that a page names by their files. */
+  imagesNamed({ userId, vaultId, id }: Publication, addresses: string[]): Image[] {
+    const names = addresses.map(address => decodePath(address).split('/').at(-1)!)
+    const plainNames = names.map(name => name.replace(/\.[^.]*$/, ''))
+    const rows = this.storage.all<{ body: string }>(
+      `SELECT body FROM records WHERE userId = ? AND vaultId = ? AND kind = 'images'
+       AND json_extract(body, '$.name') IN (SELECT value FROM json_each(?))`,
+      ...[userId, vaultId, JSON.stringify([...new Set([...names, ...plainNames])])],
+    )
+    const images = rows.map(({ body }) => JSON.parse(body) as Image)
+    return [...new Set(addresses.flatMap(address => findImageByName(images, address, id) ?? []))]
+  }
+
+  private links(where: string, ...values: string[]): PublicLink[] {
+    const rows = this.storage.all<{ link: string }>(
+      `SELECT link FROM shares ${where} AND link IS NOT NULL ORDER BY place`,
+      ...values,
+    )
+    return rows.map(({ link }) => JSON.parse(link) as PublicLink)
+  }
+}
