@@ -5,23 +5,43 @@ import { sealedTextOf, wholeRecord, type Draft } from './Draft'
 import { forgetTexts, recallText, rememberText } from './formerTexts'
 import type { WrittenTable } from './WrittenTable'
 
-/**
- * Names, converts and seals first, since a transaction ends at the first wait for anyone else; then one short
- * transaction looks again at what is stored. Answers the drafts that were refused.
- */
-export async function storeDrafts<Row extends { id: string }>(
+/** Answers the drafts that were refused. */
+export function storeDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
   vaultId: string,
   drafts: Draft<Row>[],
   settings: SaveSettings,
 ): Promise<Draft<Row>[]> {
+  return writeDrafts(repository, vaultId, drafts, settings, {
+    seal: () => sealDrafts(repository, vaultId, drafts, settings),
+    commit: rows => commitDrafts(repository, vaultId, drafts, rows, settings),
+  })
+}
+
+interface Steps<Row, Result> {
+  /** The drafts in their stored form. */
+  seal(): Promise<Fields<Row>[]>
+  /** In one short transaction, which looks again at what is stored. */
+  commit(rows: Fields<Row>[]): Promise<Result>
+}
+
+/**
+ * The way of every record into its table, whoever wrote it. It is named, converted and sealed first, since a transaction
+ * ends at the first wait for anyone else.
+ */
+export async function writeDrafts<Row extends { id: string }, Result>(
+  repository: WrittenTable<Row>,
+  vaultId: string,
+  drafts: Draft<Row>[],
+  settings: SaveSettings,
+  { seal, commit }: Steps<Row, Result>,
+): Promise<Result> {
   const newPaths: string[] = []
   try {
     await nameDrafts(repository, vaultId, drafts, settings, newPaths)
     repository.indexes.announce(vaultId, drafts)
     await convertDrafts(repository, vaultId, drafts)
-    const rows = await repository.sealForDevice(await sealDrafts(repository, vaultId, drafts, settings))
-    return await commitDrafts(repository, vaultId, drafts, rows, settings)
+    return await commit(await repository.sealForDevice(await seal()))
   } catch (error) {
     for (const path of newPaths) repository.paths(vaultId)?.release(path)
     throw error
@@ -29,7 +49,7 @@ export async function storeDrafts<Row extends { id: string }>(
 }
 
 /** The paths that are reserved go into `newPaths`, also when others could not be chosen. */
-export async function nameDrafts<Row extends { id: string }>(
+async function nameDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
   vaultId: string,
   drafts: Draft<Row>[],
@@ -51,7 +71,7 @@ export async function nameDrafts<Row extends { id: string }>(
   if (failure) throw failure.reason
 }
 
-export async function convertDrafts<Row extends { id: string }>(
+async function convertDrafts<Row extends { id: string }>(
   { shouldStoreLocally, contentKey, parser, entity: type }: WrittenTable<Row>,
   vaultId: string,
   drafts: Draft<Row>[],

@@ -4,7 +4,7 @@ import { ChangeType, type StoredDocument } from '@/shared/records'
 import { bodyOf, idsOf } from '../../base/Fields'
 import { OWED_WRITES } from '../../base/files/owedWrites'
 import { wholeRecord, type Draft } from '../../base/records/Draft'
-import { convertDrafts, nameDrafts } from '../../base/records/storeDrafts'
+import { writeDrafts } from '../../base/records/storeDrafts'
 import { completeSettings, FROM_CLOUD } from '../../base/settings'
 import type { WriteTransaction } from '../../layer/Transaction'
 import type { IncomingChange } from '../changeSets/changes'
@@ -16,8 +16,8 @@ import type { Arrival, Pull } from './Arrival'
 const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 
 /**
- * Names, converts and seals what has arrived, and has it applied. The file writes that it causes, the texts that it
- * replaces and what is known of the cloud go into the same transaction: killed at any moment, the device has all or none.
+ * The file writes that an arrival causes, the texts that it replaces and what is known of the cloud go into the same
+ * transaction: killed at any moment, the device has all or none.
  */
 export async function storeArrivals(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
   const { vaultId } = pull
@@ -26,12 +26,12 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
   const deleted = arrivals.flatMap(({ record, read }) => (!record && read ? read : []))
   const drafts = changed.map(arrival => toDraft(pull, service, arrival))
 
-  const newPaths: string[] = []
-  try {
-    await nameDrafts(repository, vaultId, drafts, settings, newPaths)
-    repository.indexes.announce(vaultId, drafts)
-    await convertDrafts(repository, vaultId, drafts)
-    const rows = await repository.sealForDevice(await sealAgain(pull, service, changed, drafts.map(wholeRecord)))
+  await writeDrafts(repository, vaultId, drafts, settings, {
+    seal: () => sealAgain(pull, service, changed, drafts.map(wholeRecord)),
+    commit: rows => apply(rows),
+  })
+
+  async function apply(rows: SyncedRecord[]): Promise<void> {
     const versions = await createVersions(pull, service, arrivals)
     const changes: IncomingChange[] = [
       ...rows.map((row, index) => toChange(table, changed[index]!.read, row)),
@@ -58,11 +58,8 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
       }
       await writeCloudStates(transaction, states)
     }
-    await pull.applyIncoming(changes, pull.syncContext.lastFetchTimestamp ?? null, false, { tables, write })
+    await pull.applyIncoming(changes, { tables, write })
     if (hasFiles) repository.files.start(vaultId, idsOf([...written, ...deleted]))
-  } catch (error) {
-    for (const path of newPaths) repository.paths(vaultId)?.release(path)
-    throw error
   }
 }
 
