@@ -20,9 +20,8 @@ export interface DatabaseSchema {
 export const CHANGES = '_changes'
 export const SYNC_NODES = '_syncNodes'
 export const NODE_MESSAGES = '_nodeMessages'
-export const UNCOMMITTED_CHANGES = '_uncommittedChanges'
 
-/** What every database keeps for itself: the change log, its readers, their messages and half-received changes. */
+/** What every database keeps for itself: the change log, its readers and their messages. */
 const bookkeepingTables: Record<string, TableSchema> = {
   [CHANGES]: { key: 'rev', countsKeys: true },
   [SYNC_NODES]: {
@@ -30,7 +29,6 @@ const bookkeepingTables: Record<string, TableSchema> = {
     indexes: { myRevision: {}, lastHeartBeat: {}, url: { unique: true }, isMaster: {}, type: {}, status: {} },
   },
   [NODE_MESSAGES]: { countsKeys: true, indexes: { destinationNode: {} } },
-  [UNCOMMITTED_CHANGES]: { countsKeys: true, indexes: { node: {} } },
 }
 
 /** Only the changes of observed tables are recorded, and sent to other devices. */

@@ -2,7 +2,6 @@ import { CloudVaultState, SyncStatusCode } from '@/shared/constants'
 import type { WorkerContext } from '../context'
 import type { Database } from '../layer/Database'
 import { countUnsent } from './countUnsent'
-import { registerSyncProtocol, StatusTexts } from './engine/registeredProtocols'
 import { NODE_IS_MISSING, SyncEngine } from './engine/SyncEngine'
 import { forgetCloudStates } from './protocol/cloudStates'
 import { CloudSyncProtocol } from './protocol/CloudSyncProtocol'
@@ -35,8 +34,9 @@ export class DatabaseSync {
 
   /** Resolves when the first exchange is over; how it ended, the status tells. Joins a connection that runs. */
   async connectSync(attempt = 0): Promise<void> {
+    this.protocol ??= this.createProtocol()
     try {
-      await this.syncable.connect(this.createProtocolInstance().protocolName, this.url)
+      await this.syncable.connect(this.url)
     } catch (error) {
       if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return
       if (attempt === RETRIES_WITHOUT_NODE) return this.context.emit('crashReport', 'trackError', error.message)
@@ -99,17 +99,13 @@ export class DatabaseSync {
     return this.context.$config.baseUrl
   }
 
-  private createProtocolInstance(): CloudSyncProtocol {
-    if (this.protocol) return this.protocol
+  private createProtocol(): CloudSyncProtocol {
     const synced = this.describe()
     this.registerProgressListeners(synced.loadReporter, CloudVaultState.CLOUD_VAULT_LOADING)
     this.registerProgressListeners(synced.sendReporter, CloudVaultState.CLOUD_VAULT_SENDING)
-    this.protocol = new CloudSyncProtocol(synced)
-    registerSyncProtocol(
-      this.protocol.protocolName,
-      this.protocol.syncProtocol(() => this.onFirstSync()),
-    )
-    return this.protocol
+    const protocol = new CloudSyncProtocol(synced, () => this.onFirstSync())
+    this.syncable.protocols.set(this.url, protocol)
+    return protocol
   }
 
   private describe(): Synced {
@@ -133,7 +129,8 @@ export class DatabaseSync {
 
   private followStatus(status: SyncStatusCode, url: string): void {
     const { vaultId } = this
-    console.debug(`[${url} ${this.database.name}]: Protocol ${StatusTexts[status]?.toLowerCase()}`)
+    const [name = ''] = Object.entries(SyncStatusCode).find(([, code]) => code === status) ?? []
+    console.debug(`[${url} ${this.database.name}]: Protocol ${name.toLowerCase()}`)
     if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
     if (isAtRest(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
     // Where another tab is the master, that one has synced.

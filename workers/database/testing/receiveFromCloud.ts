@@ -1,3 +1,4 @@
+import { CHANGES } from '../layer/schema'
 import { RemoteNode } from '../sync/engine/RemoteNode'
 import { prepareContext } from '../sync/protocol/SyncContext'
 import { receiveDeletions } from '../sync/pull/receiveDeletions'
@@ -18,7 +19,8 @@ export async function receiveFromCloud(
   { rows = [], deletedIds = [] }: { rows?: SyncedRecord[]; deletedIds?: string[] },
 ): Promise<void> {
   const database = vaultDatabases.require(vaultId)
-  const node = await RemoteNode.open(database, `cloud ${++revision}`, 'none', { initialUpload: false })
+  const node = await RemoteNode.open(database, `cloud ${++revision}`)
+  await node.accept({ myRevision: Number(await database.table(CHANGES).highestKey()) })
   const services = vaultSyncableServices(context, vaultId)
   const service = services.find(({ tableName }) => tableName === table)!
   const reporter = new SyncProgressReporter(vaultId)

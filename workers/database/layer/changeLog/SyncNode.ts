@@ -18,13 +18,8 @@ export interface SyncNode {
   /** 1 for the instance that runs the sync connections. */
   isMaster: 0 | 1
   url?: string
-  syncProtocol?: string
   syncContext?: Record<string, unknown>
-  syncOptions?: Record<string, unknown>
   status?: SyncStatusCode
-  appliedRemoteRevision?: unknown
-  /** At which local revision each applied remote revision ended. */
-  remoteBaseRevisions?: { remote: unknown; local: number }[]
   dbUploadState?: UploadState | null
 }
 

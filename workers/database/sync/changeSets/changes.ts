@@ -24,10 +24,6 @@ export type Position = Partial<Pick<SyncNode, 'myRevision' | 'dbUploadState'>>
 
 export interface Reading {
   changes: OutgoingChange[]
-  /** The remote revision on which the changes were made. */
-  remoteBase: unknown
-  /** More changes follow. */
-  partial: boolean
   position: Position
 }
 

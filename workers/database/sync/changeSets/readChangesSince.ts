@@ -9,7 +9,6 @@ const ROWS = 100
 
 export interface LogSection {
   after: number
-  upTo?: number
   /** Of different records. */
   limit?: number
   /** What came through this node is not handed back to it. */
@@ -19,7 +18,6 @@ export interface LogSection {
 export interface MergedChanges {
   /** By `recordKey`, in the order of each record's first change. Creations lack their record. */
   changes: Map<string, OutgoingChange>
-  partial: boolean
   lastRevision: number
 }
 
@@ -30,7 +28,7 @@ export function recordKey({ table, key }: { table: string; key: string }): strin
 /** The changes of a section of the log, one for each record. They join `changes`, where an earlier reading left some. */
 export async function readChangesSince(
   transaction: ReadTransaction,
-  { after, upTo = Infinity, limit = Infinity, nodeId }: LogSection,
+  { after, limit = Infinity, nodeId }: LogSection,
   changes = new Map<string, OutgoingChange>(),
 ): Promise<MergedChanges> {
   const log = transaction.table<LoggedChange>(CHANGES)
@@ -38,12 +36,11 @@ export async function readChangesSince(
   for (;;) {
     const rows = await log.list({ after: lastRevision, limit: ROWS })
     for (const { rev = 0, ...change } of rows.flatMap(row => changesOfRow(row, after))) {
-      if (rev > upTo) return { changes, partial: false, lastRevision: upTo }
-      if (changes.size >= limit) return { changes, partial: true, lastRevision }
+      if (changes.size >= limit) return { changes, lastRevision }
       lastRevision = rev
       if (change.source === nodeId) continue
       changes.set(recordKey(change), mergeChanges(changes.get(recordKey(change)), change))
     }
-    if (rows.length < ROWS) return { changes, partial: false, lastRevision }
+    if (rows.length < ROWS) return { changes, lastRevision }
   }
 }

@@ -10,7 +10,7 @@ import { readChangesSince } from './readChangesSince'
 export async function readLocalChanges(database: Database, node: SyncNode, limit: number): Promise<Reading> {
   if (node.myRevision >= 0) return readLog(database, node, node.myRevision, limit)
   const state = node.dbUploadState
-  if (!state) return { changes: [], remoteBase: null, partial: false, position: {} }
+  if (!state) return { changes: [], position: {} }
   return readUpload(database, node, state, limit)
 }
 
@@ -38,7 +38,7 @@ async function readUpload(database: Database, node: SyncNode, from: UploadState,
     for (const obj of taken) created.push({ type: ChangeType.CREATE, table, key: obj.id, obj })
     if (records.length > room) {
       const dbUploadState = { ...state, currentKey: taken.at(-1)?.id ?? currentKey }
-      return { changes: created, remoteBase: null, partial: true, position: { dbUploadState } }
+      return { changes: created, position: { dbUploadState } }
     }
     const [next, ...others] = tablesToUpload
     if (!next) break
@@ -50,10 +50,8 @@ async function readUpload(database: Database, node: SyncNode, from: UploadState,
 }
 
 function readLog(database: Database, node: SyncNode, after: number, limit: number): Promise<Reading> {
-  const { remoteBase, upTo } = selectBase(node)
   return database.read([CHANGES, ...observedTables(database)], async transaction => {
-    const section = { after, upTo: Math.max(after, upTo), limit, nodeId: node.id }
-    const { changes, partial, lastRevision } = await readChangesSince(transaction, section)
+    const { changes, lastRevision } = await readChangesSince(transaction, { after, limit, nodeId: node.id })
     // The log keeps only the keys of new records. One that is gone by now has its deletion further on.
     const filled = await Promise.all(
       [...changes.values()].map(async change => {
@@ -62,12 +60,6 @@ function readLog(database: Database, node: SyncNode, after: number, limit: numbe
         return obj ? [{ ...change, obj }] : []
       }),
     )
-    return { changes: filled.flat(), remoteBase, partial, position: { myRevision: lastRevision } }
+    return { changes: filled.flat(), position: { myRevision: lastRevision } }
   })
-}
-
-/** No slice crosses a point at which remote changes were applied. */
-function selectBase({ remoteBaseRevisions: pairs = [], myRevision }: SyncNode): { remoteBase: unknown; upTo: number } {
-  const index = pairs.findLastIndex(({ local }) => local <= myRevision)
-  return { remoteBase: pairs[index]?.remote ?? null, upTo: pairs[index + 1]?.local ?? Infinity }
 }

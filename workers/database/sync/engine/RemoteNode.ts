@@ -1,10 +1,10 @@
 import type { SyncNode } from '../../layer/changeLog/SyncNode'
 import type { Database } from '../../layer/Database'
-import { CHANGES, SYNC_NODES } from '../../layer/schema'
-import { commitChanges, stageChanges } from '../changeSets/applyRemoteChanges'
+import { SYNC_NODES } from '../../layer/schema'
+import { applyRemoteChanges } from '../changeSets/applyRemoteChanges'
 import type { Position, Reading } from '../changeSets/changes'
 import { readLocalChanges, startUpload } from '../changeSets/readLocalChanges'
-import type { ApplyIncoming, PersistedContext, SyncOptions } from './ISyncProtocol'
+import type { ApplyIncoming, PersistedContext } from './ISyncProtocol'
 
 /** An endpoint as a reader of the change log: how far it has come, and what its protocol remembers. */
 export class RemoteNode {
@@ -18,15 +18,12 @@ export class RemoteNode {
   }
 
   /** The node of an address, which is made when there is none. */
-  static async open(database: Database, url: string, syncProtocol: string, options: SyncOptions): Promise<RemoteNode> {
-    if (!url) throw new Error('Url cannot be empty')
-    const row = await database.write([SYNC_NODES, CHANGES], {}, async transaction => {
+  static async open(database: Database, url: string): Promise<RemoteNode> {
+    const row = await database.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
-      const remote = await nodes.listByIndex('type', ['remote'])
-      const known = remote.find(node => node.url?.toLowerCase() === url.toLowerCase())
-      const myRevision = options.initialUpload === false ? Number(await transaction.table(CHANGES).highestKey()) : -1
-      const node = { ...(known ?? createRow(url, myRevision)), syncProtocol, syncOptions: options } as SyncNode
-      return { ...node, id: (await nodes.put(node)) as number }
+      const [known] = await nodes.listByIndex('url', [url])
+      const node = known ?? (createRow(url) as SyncNode)
+      return { ...node, id: known?.id ?? ((await nodes.put(node)) as number) }
     })
     return new RemoteNode(database, row)
   }
@@ -60,22 +57,19 @@ export class RemoteNode {
     return this.save()
   }
 
-  readonly apply: ApplyIncoming = async (changes, remoteRevision, partial, alongWith) => {
-    if (partial) await stageChanges(this.database, this.row, changes, remoteRevision)
-    else await commitChanges(this.database, this.row, changes, remoteRevision, alongWith)
+  readonly apply: ApplyIncoming = async (changes, alongWith) => {
+    await applyRemoteChanges(this.database, this.row, changes, alongWith)
     await this.save().catch((error: unknown) => {
       console.warn('Ledra.Syncable: Unable to save SyncNode after applying remote changes: ', error)
     })
   }
 }
 
-function createRow(url: string, myRevision: number): Omit<SyncNode, 'id'> {
+function createRow(url: string): Omit<SyncNode, 'id'> {
   return {
     type: 'remote',
     url,
-    myRevision,
-    appliedRemoteRevision: null,
-    remoteBaseRevisions: [],
+    myRevision: -1,
     dbUploadState: null,
     lastHeartBeat: Date.now(),
     deleteTimeStamp: null,

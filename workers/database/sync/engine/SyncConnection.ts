@@ -2,15 +2,8 @@ import { SyncStatusCode } from '@/shared/constants'
 import type { Database } from '../../layer/Database'
 import { DatabaseClosedError, reportUnlessClosed } from '../../layer/errors'
 import type { Reading } from '../changeSets/changes'
-import type { ApplyIncoming, Continuation, ISyncProtocol, Reacting, SyncOptions } from './ISyncProtocol'
+import type { ApplyIncoming, Continuation, ISyncProtocol } from './ISyncProtocol'
 import { RemoteNode } from './RemoteNode'
-
-export interface Endpoint {
-  url: string
-  protocolName: string
-  protocol: ISyncProtocol
-  syncOptions: SyncOptions
-}
 
 export interface ConnectionListeners {
   statusChanged(status: SyncStatusCode): void
@@ -20,7 +13,7 @@ export interface ConnectionListeners {
 /** One sync call and what follows from it. Only the current round acts: whatever an earlier one still says is ignored. */
 interface Round {
   node: RemoteNode
-  continuation?: Reacting
+  continuation?: Continuation
   stopListening?: () => void
   timer?: ReturnType<typeof setTimeout>
 }
@@ -37,7 +30,8 @@ export class SyncConnection {
 
   constructor(
     private readonly database: Database,
-    readonly endpoint: Endpoint,
+    private readonly url: string,
+    private readonly protocol: ISyncProtocol,
     private readonly listeners: ConnectionListeners,
   ) {
     this.connectPromise = new Promise((resolve, reject) => (this.firstCall = { resolve, reject }))
@@ -58,8 +52,7 @@ export class SyncConnection {
   }
 
   private async start(): Promise<void> {
-    const { url, protocolName, syncOptions } = this.endpoint
-    const node = await RemoteNode.open(this.database, url, protocolName, syncOptions)
+    const node = await RemoteNode.open(this.database, this.url)
     if (!this.isOn) return
     this.node = node
     this.call(node, SyncStatusCode.CONNECTING)
@@ -74,7 +67,6 @@ export class SyncConnection {
 
   private async sync(round: Round): Promise<void> {
     const { node } = round
-    const { url, protocol, syncOptions } = this.endpoint
     const reading = await this.read(round)
     if (round !== this.round) return
 
@@ -85,7 +77,7 @@ export class SyncConnection {
       if (!accepted || !next) return
       continuation = undefined
       accepted.then(
-        () => this.goOn(round, next, reading),
+        () => this.reactToChanges(round, next),
         (error: unknown) => this.fail(round, error),
       )
     }
@@ -96,38 +88,23 @@ export class SyncConnection {
     }
     const syncDone = (next: Continuation) => {
       if (round !== this.round) return disconnectQuietly(next)
-      if ('react' in next) round.continuation = next
-      continuation = next
+      round.continuation = continuation = next
       this.firstCall.resolve()
       goOnWhenBoth()
     }
-    const { remoteBase, changes, partial } = reading
-    await protocol.sync(
-      node.context,
-      url,
-      syncOptions,
-      remoteBase,
-      node.row.appliedRemoteRevision,
-      changes,
-      partial,
-      (...given) => this.apply(round, ...given),
+    await this.protocol.sync({
+      context: node.context,
+      changes: reading.changes,
+      applyIncoming: (...given) => this.apply(round, ...given),
       markAccepted,
       syncDone,
-      (error, again) => this.fail(round, error, again),
-    )
-  }
-
-  private goOn(round: Round, continuation: Continuation, { partial }: Reading): void {
-    if (round !== this.round) return
-    if ('react' in continuation) return this.reactToChanges(round, continuation)
-    if (partial) return this.call(round.node)
-    if (!Number.isFinite(continuation.again)) return void this.end(SyncStatusCode.OFFLINE)
-    void this.setStatus(SyncStatusCode.ONLINE)
-    round.timer = setTimeout(() => this.call(round.node, SyncStatusCode.SYNCING), continuation.again)
+      syncFailed: (error, again) => this.fail(round, error, again),
+    })
   }
 
   /** What changes while the endpoint is busy goes together into the next reaction. */
-  private reactToChanges(round: Round, continuation: Reacting): void {
+  private reactToChanges(round: Round, continuation: Continuation): void {
+    if (round !== this.round) return
     let isWaiting = false
     let hasNews = false
 
@@ -136,7 +113,7 @@ export class SyncConnection {
       if (round !== this.round) return
       if (reading.changes.length > 0) {
         const markAccepted = () => this.accept(round, reading).then(react)
-        return continuation.react(reading.changes, reading.remoteBase, reading.partial, markAccepted)
+        return continuation.react(reading.changes, markAccepted)
       }
       isWaiting = false
       if (hasNews) react()
@@ -160,7 +137,7 @@ export class SyncConnection {
   }
 
   private read({ node }: Round): Promise<Reading> {
-    return node.read(this.endpoint.protocol.partialsThreshold ?? Infinity)
+    return node.read(this.protocol.slice)
   }
 
   /** Accepted too late, the changes are handed over once more. */
@@ -211,7 +188,6 @@ export class SyncConnection {
 }
 
 function disconnectQuietly(continuation: Continuation): void {
-  if (!('disconnect' in continuation)) return
   const disconnect = async () => continuation.disconnect()
   disconnect().catch(() => {})
 }

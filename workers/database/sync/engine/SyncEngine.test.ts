@@ -5,8 +5,7 @@ import { ChangeType } from '@/shared/records'
 import { Database } from '../../layer/Database'
 import type { OutgoingChange } from '../changeSets/changes'
 import { mergeChanges } from '../changeSets/mergeChanges'
-import type { ApplyIncoming, ISyncProtocol } from './ISyncProtocol'
-import { registerSyncProtocol } from './registeredProtocols'
+import type { ApplyIncoming, SyncCall } from './ISyncProtocol'
 import { SyncEngine } from './SyncEngine'
 
 const { CREATE, UPDATE, DELETE } = ChangeType
@@ -26,16 +25,16 @@ async function open(name: string = crypto.randomUUID()) {
 }
 
 /** Accepts whatever it is handed. */
-function registerEndpoint(partialsThreshold?: number) {
+function registerEndpoint(engine: SyncEngine, slice = 500) {
   const endpoint = { slices: [] as string[][], apply: null as unknown as ApplyIncoming, calls: 0 }
   const take = (changes: OutgoingChange[]) => changes.length && endpoint.slices.push(changes.map(({ key }) => key))
-  registerSyncProtocol('test', {
-    partialsThreshold,
-    async sync(_context, _url, _options, _base, _applied, changes, _partial, apply, markAccepted, syncDone) {
+  engine.protocols.set(url, {
+    slice,
+    async sync({ changes, applyIncoming: apply, markAccepted, syncDone }) {
       Object.assign(endpoint, { apply, calls: endpoint.calls + 1 })
       take(changes)
       await markAccepted()
-      syncDone({ react: (next, _base, _partial, accept) => void (take(next), accept()), disconnect() {} })
+      syncDone({ react: (next, accept) => void (take(next), accept()), disconnect() {} })
     },
   })
   return endpoint
@@ -64,14 +63,13 @@ test('uploads all tables in slices, then follows the log and hands nothing back'
   const { database, engine, put, reach } = await open()
   await put('folders', { id: 'f1' }, { id: 'f2' })
   await put('pages', { id: 'p1' }, { id: 'p2' }, { id: 'p3' })
-  const endpoint = registerEndpoint(2)
-  await engine.connect('test', url)
+  const endpoint = registerEndpoint(engine, 2)
+  await engine.connect(url)
   await reach(SyncStatusCode.ONLINE)
   expect(endpoint.slices.splice(0)).toEqual([['f1', 'f2'], ['p1', 'p2'], ['p3']])
 
-  await endpoint.apply([{ type: CREATE, table: 'pages', key: 'r', obj: { id: 'r' } }], 1, true)
-  expect(await database.table('pages').get('r')).toBeNull()
-  await endpoint.apply([{ type: UPDATE, table: 'pages', key: 'r', mods: { 'a.b': 1 } }], 2)
+  await endpoint.apply([{ type: CREATE, table: 'pages', key: 'r', obj: { id: 'r' } }])
+  await endpoint.apply([{ type: UPDATE, table: 'pages', key: 'r', mods: { 'a.b': 1 } }])
   await put('pages', { id: 'p1', title: 'new' })
   await vi.waitFor(() => expect(endpoint.slices).toEqual([['p1']]))
   expect(await database.table('pages').get('r')).toEqual({ id: 'r', a: { b: 1 } })
@@ -80,28 +78,28 @@ test('uploads all tables in slices, then follows the log and hands nothing back'
 test('refuses a whole batch for one path that leads out of its record', async () => {
   const { database, engine, put, reach } = await open()
   await put('pages', { id: 'p' })
-  const endpoint = registerEndpoint()
-  await engine.connect('test', url)
+  const endpoint = registerEndpoint(engine)
+  await engine.connect(url)
   const created = { type: CREATE, table: 'pages', key: 'r', obj: { id: 'r' } }
   const hostile = { type: UPDATE, table: 'pages', key: 'p', mods: { '__proto__.isAdmin': true } }
-  await expect(endpoint.apply([created, hostile], 1)).rejects.toThrow('__proto__')
+  await expect(endpoint.apply([created, hostile])).rejects.toThrow('__proto__')
   await reach(SyncStatusCode.ERROR)
   expect(await database.table('pages').count()).toBe(1)
 })
 
 test('neither a late answer nor a retry brings back a connection that was ended', async () => {
   const { engine, reach } = await open()
-  const calls: Parameters<ISyncProtocol['sync']>[] = []
-  registerSyncProtocol('test', { sync: (...given) => void calls.push(given) })
-  const connecting = engine.connect('test', url)
-  await vi.waitFor(() => calls[0]![10](new Error('busy'), 20))
+  const calls: SyncCall[] = []
+  engine.protocols.set(url, { slice: 500, sync: call => void calls.push(call) })
+  const connecting = engine.connect(url)
+  await vi.waitFor(() => calls[0]!.syncFailed(new Error('busy'), 20))
   await expect(connecting).rejects.toThrow('busy')
   await vi.waitFor(() => expect(calls).toHaveLength(2))
 
   await engine.disconnect(url)
   const continuation = { react: vi.fn(), disconnect: vi.fn() }
-  calls[1]![9](continuation)
-  calls[1]![10](new Error('late'), 0)
+  calls[1]!.syncDone(continuation)
+  calls[1]!.syncFailed(new Error('late'), 0)
   await new Promise(resolve => setTimeout(resolve, 50))
   await reach(SyncStatusCode.OFFLINE)
   expect([calls.length, continuation.disconnect.mock.calls.length]).toEqual([2, 1])
@@ -110,20 +108,22 @@ test('neither a late answer nor a retry brings back a connection that was ended'
 test('another instance has the master connect, and takes over when that closes', async () => {
   const master = await open()
   const other = await open(master.database.name)
-  const endpoint = registerEndpoint()
+  registerEndpoint(master.engine)
+  const endpoint = registerEndpoint(other.engine)
   const statuses: SyncStatusCode[] = []
   other.engine.on('statusChanged', status => statuses.push(status))
-  await other.engine.connect('test', url)
+  await other.engine.connect(url)
   await vi.waitFor(() => expect(statuses.at(-1)).toBe(SyncStatusCode.ONLINE))
 
   const late = await open(master.database.name)
+  registerEndpoint(late.engine)
   const listener = vi.fn()
   late.engine.on('statusChanged', listener)
-  await late.engine.connect('test', url)
+  await late.engine.connect(url)
   expect(listener).toHaveBeenCalledExactlyOnceWith(SyncStatusCode.ONLINE, url)
   await late.database.close()
 
   await master.database.close()
   await other.put('pages', { id: 'p' })
-  await vi.waitFor(() => expect(endpoint).toMatchObject({ calls: 2, slices: [['p']] }))
+  await vi.waitFor(() => expect(endpoint).toMatchObject({ calls: 1, slices: [['p']] }))
 })

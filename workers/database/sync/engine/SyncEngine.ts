@@ -1,17 +1,11 @@
-import { isEqual } from 'lodash-es'
 import { SyncStatusCode } from '@/shared/constants'
-import type { ChangeRecord } from '@/shared/records'
 import type { IncomingMessage } from '../../layer/changeLog/NodeMessages'
-import { readChanges } from '../../layer/changeLog/readChanges'
 import type { SyncNode } from '../../layer/changeLog/SyncNode'
 import type { Database } from '../../layer/Database'
 import { DatabaseClosedError, reportUnlessClosed } from '../../layer/errors'
-import { CHANGES, SYNC_NODES, UNCOMMITTED_CHANGES } from '../../layer/schema'
-import type { StagedChange } from '../changeSets/applyRemoteChanges'
-import { observedTables } from '../changeSets/readLocalChanges'
-import type { SyncOptions } from './ISyncProtocol'
-import { registeredProtocols } from './registeredProtocols'
-import { SyncConnection, type Endpoint } from './SyncConnection'
+import { SYNC_NODES } from '../../layer/schema'
+import type { ISyncProtocol } from './ISyncProtocol'
+import { SyncConnection } from './SyncConnection'
 import { watchMaster } from './watchMaster'
 
 export const NODE_IS_MISSING = 'Precondition failed: local sync node is missing. Make sure Ledra.Observable is active!'
@@ -20,13 +14,13 @@ type StatusListener = (status: SyncStatusCode, url: string) => void
 
 interface NodeRequest {
   url: string
-  protocolName: string
-  options: SyncOptions
   newStatus: SyncStatusCode
 }
 
 /** Connects a database to endpoints. Of all its open instances only the master does; the others ask it to. */
 export class SyncEngine {
+  /** By the address of the endpoint. */
+  readonly protocols = new Map<string, ISyncProtocol>()
   private readonly connections = new Map<string, SyncConnection>()
   private readonly statusListeners = new Set<StatusListener>()
   private readonly questions = new Set<() => void>()
@@ -53,24 +47,17 @@ export class SyncEngine {
   }
 
   /** Joins a connection that runs. Settles with the first sync call, even when that is going to be tried again. */
-  async connect(protocolName: string, url: string, syncOptions: SyncOptions = {}): Promise<void> {
-    const protocol = registeredProtocols.get(protocolName)
-    if (!protocol) {
-      throw new Error(`ISyncProtocol '${protocolName}' is not registered in Ledra.Syncable.registerSyncProtocol()`)
-    }
+  async connect(url: string): Promise<void> {
+    const protocol = this.protocols.get(url)
+    if (!protocol) throw new Error(`Database ${this.database.name} has no protocol for ${url}`)
     if (!this.database.isOpen) await this.open()
     if (!this.database.changeLog.localNode) throw new Error(NODE_IS_MISSING)
     if (!this.isMaster) {
       console.debug('We are not master node', this.database.changeLog.localNode.id)
       // A connection that runs already may have no news of its status for hours.
-      return this.askMaster('connect', { protocolName, url, options: syncOptions }).finally(async () =>
-        this.raise(await this.getStatus(url), url),
-      )
+      return this.askMaster('connect', { url }).finally(async () => this.raise(await this.getStatus(url), url))
     }
-
-    const running = this.connections.get(url)
-    if (running && !isEqual(running.endpoint.syncOptions, syncOptions)) await this.disconnect(url)
-    return (this.connections.get(url) ?? this.start({ url, protocolName, protocol, syncOptions })).connectPromise
+    return (this.connections.get(url) ?? this.start(url, protocol)).connectPromise
   }
 
   /** The address stays disconnected until somebody connects it. */
@@ -89,12 +76,9 @@ export class SyncEngine {
   /** The next connection to the address starts with the whole database. */
   async delete(url: string): Promise<void> {
     await this.disconnect(url)
-    await this.database.write([SYNC_NODES, UNCOMMITTED_CHANGES], {}, async transaction => {
+    await this.database.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
-      const staged = transaction.table<StagedChange>(UNCOMMITTED_CHANGES)
-      const ids = (await nodes.listByIndex('url', [url])).map(({ id }) => id)
-      await nodes.deleteMany(ids)
-      await staged.deleteMany((await staged.listByIndex('node', ids)).map(({ id }) => id))
+      await nodes.deleteMany((await nodes.listByIndex('url', [url])).map(({ id }) => id))
     })
     this.database.changeLog.deleteOldChanges()
   }
@@ -102,21 +86,6 @@ export class SyncEngine {
   async getStatus(url: string): Promise<SyncStatusCode> {
     const node = this.database.isOpen ? await this.nodeOf(url) : null
     return node?.status ?? SyncStatusCode.OFFLINE
-  }
-
-  async getOptions(url: string): Promise<SyncOptions | undefined> {
-    return (await this.nodeOf(url))?.syncOptions
-  }
-
-  async list(): Promise<string[]> {
-    return (await this.remoteNodes()).flatMap(({ url }) => url ?? [])
-  }
-
-  /** As they were recorded. */
-  async unsyncedChanges(url: string): Promise<ChangeRecord[]> {
-    const after = (await this.nodeOf(url))?.myRevision ?? -1
-    const tables = [CHANGES, ...observedTables(this.database)]
-    return this.database.read(tables, transaction => readChanges(transaction, after, Infinity))
   }
 
   async nodeOf(url: string): Promise<SyncNode | null> {
@@ -135,9 +104,8 @@ export class SyncEngine {
     })
   }
 
-  private start(endpoint: Endpoint): SyncConnection {
-    const { url } = endpoint
-    const connection = new SyncConnection(this.database, endpoint, {
+  private start(url: string, protocol: ISyncProtocol): SyncConnection {
+    const connection = new SyncConnection(this.database, url, protocol, {
       ended: () => this.connections.delete(url),
       statusChanged: newStatus => {
         this.raise(newStatus, url)
@@ -152,17 +120,15 @@ export class SyncEngine {
 
   /** What was connected when the last master went. */
   private reconnect(report: (url: string, error: unknown) => void): void {
-    const connect = ({ status, syncProtocol = '', url = '', syncOptions }: SyncNode) => {
-      if (status === SyncStatusCode.OFFLINE) return
-      this.connect(syncProtocol, url, syncOptions).catch((error: unknown) => report(url, error))
+    const connect = ({ status, url = '' }: SyncNode) => {
+      if (status === SyncStatusCode.OFFLINE || !this.protocols.has(url)) return
+      this.connect(url).catch((error: unknown) => report(url, error))
     }
-    this.remoteNodes()
+    this.database
+      .table<SyncNode>(SYNC_NODES)
+      .listByIndex('type', ['remote'])
       .then(nodes => nodes.forEach(connect))
       .catch(reportUnlessClosed(`Database ${this.database.name} could not take up its connections`))
-  }
-
-  private remoteNodes(): Promise<SyncNode[]> {
-    return this.database.table<SyncNode>(SYNC_NODES).listByIndex('type', ['remote'])
   }
 
   private async askMaster(type: string, request: Partial<NodeRequest>): Promise<void> {
@@ -184,13 +150,13 @@ export class SyncEngine {
   }
 
   private answer(message: IncomingMessage): void {
-    const { url, protocolName, options, newStatus } = message.message as NodeRequest
+    const { url, newStatus } = message.message as NodeRequest
     const reply = (work: Promise<void>) =>
       void work.then(
         () => message.resolve(null),
         (error: unknown) => message.reject(error),
       )
-    if (message.type === 'connect') reply(this.connect(protocolName, url, options))
+    if (message.type === 'connect') reply(this.connect(url))
     if (message.type === 'disconnect') reply(this.disconnect(url))
     if (message.type === 'syncStatusChanged') this.raise(newStatus, url)
   }

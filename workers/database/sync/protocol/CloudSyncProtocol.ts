@@ -5,7 +5,7 @@ import type {
   ISyncProtocol,
   MarkAccepted,
   PersistedContext,
-  Reacting,
+  SyncCall,
   SyncFailed,
 } from '../engine/ISyncProtocol'
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
@@ -17,8 +17,6 @@ import { demand, incrementalRetry, ShouldDisconnectError } from './replies'
 import type { Session, Synced } from './Session'
 import { prepareContext } from './SyncContext'
 
-/** Records in memory at a time, while a whole vault is uploaded. */
-const SLICE = 500
 /** News of the cloud that follow each other closely start one pull. */
 const GATHERING = 250
 /** After so long a connection that lasts sends again what the cloud would not take. */
@@ -28,8 +26,9 @@ const SECOND_CHANCE = 300_000
 class ConnectionRefused extends Error {}
 
 /** Keeps one database in step with the cloud: each connection pulls, pushes, and then does either as news come. */
-export class CloudSyncProtocol {
-  readonly protocolName: string
+export class CloudSyncProtocol implements ISyncProtocol {
+  /** In memory at a time, while a whole vault is uploaded. */
+  readonly slice = 500
   /** Of the connection that runs. */
   private connection: AbortController | null = null
   /** Pulls and pushes follow one another, also from one connection to the next. */
@@ -38,47 +37,30 @@ export class CloudSyncProtocol {
   /** Has the connection pull. */
   fetchSoon = () => {}
 
-  constructor(private readonly synced: Synced) {
-    this.protocolName = `cloud ${synced.database.name}`
-  }
+  /** `onConnected` follows each connection's first pull and push. */
+  constructor(
+    private readonly synced: Synced,
+    private readonly onConnected: () => void,
+  ) {}
 
-  /** What the engine is given. `onConnected` follows each connection's first pull and push. */
-  syncProtocol(onConnected: () => void): ISyncProtocol {
-    return {
-      partialsThreshold: SLICE,
-      sync: (
-        context,
-        _url,
-        _options,
-        _base,
-        _applied,
-        changes,
-        _partial,
-        apply,
-        markAccepted,
-        syncDone,
-        syncFailed,
-      ) => {
-        this.stop()
-        const connection = (this.connection = new AbortController())
-        const { signal } = connection
-        const exchange = (work: () => Promise<void>) => this.exchange(signal, syncFailed, work)
+  sync({ context, changes, applyIncoming, markAccepted, syncDone, syncFailed }: SyncCall): void {
+    this.stop()
+    const connection = (this.connection = new AbortController())
+    const { signal } = connection
+    const exchange = (work: () => Promise<void>) => this.exchange(signal, syncFailed, work)
 
-        exchange(async () => {
-          const session = await this.open(context, apply, signal)
-          this.registerRemoteFetchListener(session, exchange)
-          await fetchAndApplyRemoteChanges(session)
-          await pushOwed(session, true)
-          await this.push(session, changes, markAccepted)
-          const continuation: Reacting = {
-            react: (next, _base, _partial, accept) => exchange(() => this.push(session, next, accept)),
-            disconnect: () => connection.abort(),
-          }
-          syncDone(continuation)
-          onConnected()
-        })
-      },
-    }
+    exchange(async () => {
+      const session = await this.open(context, applyIncoming, signal)
+      this.registerRemoteFetchListener(session, exchange)
+      await fetchAndApplyRemoteChanges(session)
+      await pushOwed(session, true)
+      await this.push(session, changes, markAccepted)
+      syncDone({
+        react: (next, accept) => exchange(() => this.push(session, next, accept)),
+        disconnect: () => connection.abort(),
+      })
+      this.onConnected()
+    })
   }
 
   /** The engine tells only a connection that has come through its first exchange that it is over. */

@@ -21,7 +21,7 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
   })
   if (addressed.length === 0) await storeCloudStates(database, states)
   else {
-    await applyIncoming(addressed, syncContext.lastFetchTimestamp, false, {
+    await applyIncoming(addressed, {
       tables: [CLOUD_STATES],
       write: transaction => writeCloudStates(transaction, states),
     })
