@@ -2,6 +2,9 @@ import { once } from 'node:events'
 import { createServer, request as forward, type IncomingMessage, type ServerResponse } from 'node:http'
 import { connect, type AddressInfo, type Socket } from 'node:net'
 import { buffer } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
+
+const PACKET = 16_384
 
 export interface SeenRequest {
   method: string
@@ -22,6 +25,9 @@ export class Line {
   fault: (request: SeenRequest) => Fault | undefined = () => undefined
   /** What happens before the request goes on. */
   before: (request: SeenRequest) => Promise<void> = () => Promise.resolve()
+  /** In both directions together. Of several that send at a time each gets its share. */
+  bytesPerSecond = Infinity
+  private freeAt = 0
   private isCut = false
   private readonly sockets = new Set<Socket>()
   private readonly server = createServer((request, response) => void this.pass(request, response).catch(() => {}))
@@ -70,15 +76,34 @@ export class Line {
     const seen = { method, path, body: body.toString() }
     this.requests.push(seen)
     await this.before(seen)
+    await this.carry(body.length)
     const fault = path.startsWith('/socket.io') ? undefined : this.fault(seen)
     const fail = ({ status }: Fault) => void response.writeHead(status).end('{}')
     if (fault && !fault.afterwards) return fail(fault)
 
     const passed = forward(this.backendUrl + path, { method, headers, agent: false }, answer => {
       if (fault) return fail(fault)
-      answer.on('error', () => response.destroy()).pipe(response.writeHead(answer.statusCode!, answer.headers))
+      response.writeHead(answer.statusCode!, answer.headers)
+      this.answer(answer, response).catch(() => response.destroy())
     })
     passed.on('error', () => response.destroy()).end(body)
+  }
+
+  private async answer(answer: IncomingMessage, response: ServerResponse): Promise<void> {
+    for await (const chunk of answer as AsyncIterable<Buffer>) {
+      await this.carry(chunk.length)
+      response.write(chunk)
+    }
+    response.end()
+  }
+
+  private async carry(bytes: number): Promise<void> {
+    if (this.bytesPerSecond === Infinity) return
+    for (let left = bytes; left > 0; left -= PACKET) {
+      const duration = (Math.min(left, PACKET) / this.bytesPerSecond) * 1000
+      this.freeAt = Math.max(this.freeAt, Date.now()) + duration
+      await wait(this.freeAt - Date.now())
+    }
   }
 
   private upgrade({ url, headers }: IncomingMessage, socket: Socket): void {

@@ -11,8 +11,10 @@ export class RandomPeople {
   private count = 0
 
   async act(device: Device): Promise<void> {
-    const [pages, folders] = await Promise.all([device.list('documents'), device.list('projects')])
-    const [page, folder] = [sample(pages), sample(folders)]
+    const [pages, folders, pictures] = (await Promise.all(
+      ['documents', 'projects', 'images'].map(table => device.list(table)),
+    )) as [Row[], Row[], Row[]]
+    const [page, folder, picture] = [sample(pages), sample(folders), sample(pictures)]
     const projectId = sample([folder?.id, null]) ?? null
     const day = `2026-03-0${1 + Math.floor(Math.random() * 3)}`
     const ordinary = page && !page['dailyDoc'] ? page : undefined
@@ -26,13 +28,15 @@ export class RandomPeople {
         0.05,
         () => this.write(device, pages.find(({ dailyDoc }) => dailyDoc === day) ?? { id, title: day, dailyDoc: day }),
       ],
-      [0.46, () => page && this.write(device, page)],
+      [0.39, () => page && this.write(device, page)],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, title: this.name() })],
       [0.07, () => ordinary && device.save('documents', { id: ordinary.id, projectId })],
       [0.04, () => page && device.save('documents', { id: page.id, pinned: !page['pinned'] })],
       [0.05, () => device.save('projects', { id, name: this.name(), type: 'folder', parentId: projectId })],
       [0.03, () => folder && device.save('projects', { id: folder.id, name: this.name() })],
-      [0.03, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: btoa(id) })],
+      [0.06, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: paint(id) })],
+      [0.03, () => picture && device.save('images', { id: picture.id, data: paint(picture.id) })],
+      [0.01, () => picture && device.delete('images', picture.id)],
       [0.05, () => ordinary && this.giveUp([ordinary]) && device.delete('documents', ordinary.id)],
       [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
       [0.02, () => folder && this.deleteFolder(device, folder.id)],
@@ -87,4 +91,9 @@ export class RandomPeople {
   private name(): string {
     return sample(['Plan', 'Ideas', 'Trip', 'Notes'])
   }
+}
+
+/** Begins with the id, and is another picture each time. */
+function paint(id: string): string {
+  return btoa(id + String(Math.random()).repeat(5000))
 }

@@ -26,13 +26,23 @@ async function listWrongFiles(device: Device): Promise<string[]> {
   // The image of a deleted page goes to the trash with its directory.
   const pageIds = new Set<unknown>((await device.list('documents')).map(({ id }) => id))
   const images = (await device.list('images')).filter(
-    image => pageIds.has(image['entityId']) && fileOf(image['filepath']) !== image.id,
+    image => pageIds.has(image['entityId']) && !fileOf(image['filepath'])?.startsWith(image.id),
   )
   const folders = (await device.list('projects')).map(({ filepath }) => filepath)
   return [
     ...[...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`),
     ...xor(folders, device.directories()).map(path => `directory ${String(path)}`),
   ]
+}
+
+/** The bytes of those that a page has, by id. */
+async function readPictures(device: Device): Promise<Record<string, string | undefined>> {
+  const files = device.files()
+  const pageIds = new Set<unknown>((await device.list('documents')).map(({ id }) => id))
+  const pictures = (await device.list('images')).filter(({ entityId }) => pageIds.has(entityId))
+  return Object.fromEntries(
+    pictures.map(({ id, filepath }) => [id, files[String(filepath).slice(device.folder.length + 1)]]),
+  )
 }
 
 beforeAll(hastenRetries)
@@ -86,7 +96,9 @@ test.each(['plain', 'encrypted'])(
       for (const device of devices) expect(await device.isSynced()).toBe(true)
       for (const other of others) expect(await readVault(other)).toEqual(await readVault(first))
       expect(await people.listStrays(first)).toEqual([])
-      for (const device of devices.slice(0, 2)) expect(await listWrongFiles(device)).toEqual([])
+      const [one, two] = devices.slice(0, 2) as [Device, Device]
+      for (const device of [one, two]) expect(await listWrongFiles(device)).toEqual([])
+      expect(await readPictures(two)).toEqual(await readPictures(one))
     }
     await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
     expect(await people.listLost(first)).toEqual([])

@@ -212,6 +212,39 @@ test('an image that the cloud refuses keeps its bytes, holds up nothing and goes
   await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
 })
 
+test('what people write passes by the pictures that are on their way up and down a slow line', async () => {
+  const { laptop, phone } = await start()
+  for (const { line } of devices) line.bytesPerSecond = 1_000_000
+  const isUploading = ({ line }: Device) =>
+    line.requests.some(({ path, method }) => method !== 'GET' && path.includes('/images'))
+  const data = Buffer.alloc(1_000_000, 'picture').toString('base64')
+  for (const device of devices) {
+    for (const number of [1, 2, 3]) {
+      const id = `${devices.indexOf(device)} ${number}`
+      await device.save('images', { id, name: id, ext: 'png', entityId: 'plan', data })
+    }
+  }
+  await vi.waitUntil(() => devices.every(isUploading), patiently)
+
+  const times: number[] = []
+  for (const [writer, reader] of [
+    [laptop, phone],
+    [phone, laptop],
+    [laptop, phone],
+  ] as const) {
+    const startedAt = Date.now()
+    await writer.save('documents', page('plan', { content: `<p>${startedAt}</p>` }))
+    await vi.waitUntil(
+      async () => String((await reader.get('documents', 'plan'))?.['content']).includes(String(startedAt)),
+      patiently,
+    )
+    times.push(Date.now() - startedAt)
+  }
+  expect((await phone.list('images')).filter(({ remoteUri }) => remoteUri).length).toBeLessThan(6)
+  expect(Math.max(...times)).toBeLessThan(2000)
+  await expect.poll(() => Object.keys(laptop.files()), { timeout: 60_000 }).toHaveLength(7)
+}, 90_000)
+
 test('a vault turned local leaves the cloud with its images, and is whole there again when turned back', async () => {
   const { laptop, phone } = await start()
   await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })

@@ -1,3 +1,4 @@
+import { partition } from 'lodash-es'
 import { CloudVaultState, SyncStatusCode } from '@/shared/constants'
 import type { WorkerContext } from '../context'
 import type { Database } from '../layer/Database'
@@ -5,21 +6,29 @@ import { countUnsent } from './countUnsent'
 import { NODE_IS_MISSING, SyncEngine } from './engine/SyncEngine'
 import { forgetCloudStates } from './protocol/cloudStates'
 import { CloudSyncProtocol } from './protocol/CloudSyncProtocol'
+import { LiveNews } from './protocol/LiveNews'
 import type { Synced } from './protocol/Session'
 import { configSyncableServices } from './services/configSyncableServices'
+import type { SyncableService } from './services/SyncableService'
 import { vaultSyncableServices } from './services/vaultSyncableServices'
 import { SyncProgressReporter } from './SyncProgressReporter'
 
 const RETRIES_WITHOUT_NODE = 5
+const TEXTS_AT_ONCE = 500
+/** Between so many, the images of others arrive. */
+const IMAGES_AT_ONCE = 10
 
 /** Ties one database to the cloud: a vault's, or with an empty vault id the configuration. */
 export class DatabaseSync {
   /** Settles with the first pull and push that come through, however many connections that takes. */
   readonly cloudSyncPromise: Promise<void>
-  readonly syncable: SyncEngine
+  private readonly syncable: SyncEngine
+  /** By address. Images have a road of their own, so that no text ever waits for them. */
+  private readonly roads = new Map<string, CloudSyncProtocol>()
+  private readonly statuses = new Map<string, SyncStatusCode>()
+  private readonly busyReporters = new Set<SyncProgressReporter>()
   private onFirstSync = () => {}
   private readonly waitingForRest: (() => void)[] = []
-  private protocol: CloudSyncProtocol | null = null
 
   constructor(
     private readonly context: WorkerContext,
@@ -27,28 +36,22 @@ export class DatabaseSync {
     private readonly vaultId: string,
   ) {
     this.cloudSyncPromise = new Promise(resolve => (this.onFirstSync = resolve))
-    this.syncable = new SyncEngine(database)
+    this.syncable = new SyncEngine(database, this.roads)
     this.syncable.on('statusChanged', (status, url) => this.followStatus(status, url))
-    database.on('closing', () => this.protocol?.stop())
+    database.on('closing', () => this.stop())
   }
 
-  /** Resolves when the first exchange is over; how it ended, the status tells. Joins a connection that runs. */
-  async connectSync(attempt = 0): Promise<void> {
-    this.protocol ??= this.createProtocol()
-    try {
-      await this.syncable.connect(this.url)
-    } catch (error) {
-      if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return
-      if (attempt === RETRIES_WITHOUT_NODE) return this.context.emit('crashReport', 'trackError', error.message)
-      await new Promise(resolve => setTimeout(resolve, 100 + attempt))
-      return this.connectSync(attempt + 1)
-    }
+  /** Resolves when the first exchange is over; how it ended, the status tells. Joins connections that run. */
+  async connectSync(): Promise<void> {
+    this.layRoads()
+    for (const url of this.roads.keys()) await this.connect(url)
   }
 
   async disconnectSync(): Promise<void> {
     if (!this.database.isOpen) return
-    this.protocol?.stop()
-    await this.syncable.disconnect(this.url)
+    this.layRoads()
+    this.stop()
+    await Promise.all([...this.roads.keys()].map(url => this.syncable.disconnect(url)))
   }
 
   /** The database leaves the cloud. Should it come back, it is uploaded whole. */
@@ -58,12 +61,12 @@ export class DatabaseSync {
     await this.disconnectSync()
     await this.settled()
     await forgetCloudStates(this.database)
-    await this.syncable.delete(this.url)
+    await this.syncable.forget()
   }
 
   /** Resolves when no request is under way any more. */
   async settled(): Promise<void> {
-    await this.protocol?.settled()
+    await Promise.all([...this.roads.values()].map(road => road.settled()))
   }
 
   /** Resolves when nothing is left to send, or nothing can be sent. */
@@ -83,59 +86,99 @@ export class DatabaseSync {
   }
 
   fetchSoon(): void {
-    this.protocol?.fetchSoon()
+    for (const road of this.roads.values()) road.fetchSoon()
   }
 
-  getSyncStatus(): Promise<SyncStatusCode> {
-    return this.syncable.getStatus(this.url)
+  async getSyncStatus(): Promise<SyncStatusCode> {
+    this.layRoads()
+    return joinStatuses(await Promise.all([...this.roads.keys()].map(url => this.syncable.getStatus(url))))
   }
 
   /** Records whose last change no other device can have. */
   async countUnsent(): Promise<number> {
-    return countUnsent(this.describe(), await this.syncable.nodeOf(this.url))
+    this.layRoads()
+    const first = await this.syncable.nodeOf(this.url)
+    const counts = [...this.roads].map(async ([url, { synced }]) =>
+      countUnsent(synced, (await this.syncable.nodeOf(url)) ?? first),
+    )
+    return (await Promise.all(counts)).reduce((sum, count) => sum + count, 0)
   }
 
   private get url(): string {
     return this.context.$config.baseUrl
   }
 
-  private createProtocol(): CloudSyncProtocol {
-    const synced = this.describe()
-    this.registerProgressListeners(synced.loadReporter, CloudVaultState.CLOUD_VAULT_LOADING)
-    this.registerProgressListeners(synced.sendReporter, CloudVaultState.CLOUD_VAULT_SENDING)
-    const protocol = new CloudSyncProtocol(synced, () => this.onFirstSync())
-    this.syncable.protocols.set(this.url, protocol)
-    return protocol
-  }
-
-  private describe(): Synced {
-    const { context, database, vaultId } = this
-    return {
-      context,
-      database,
-      vaultId,
-      services: vaultId ? vaultSyncableServices(context, vaultId) : configSyncableServices(context),
-      loadReporter: new SyncProgressReporter(database.name),
-      sendReporter: new SyncProgressReporter(database.name),
+  private async connect(url: string, attempt = 0): Promise<void> {
+    try {
+      await this.syncable.connect(url)
+    } catch (error) {
+      if (!(error instanceof Error && error.message === NODE_IS_MISSING)) return
+      if (attempt === RETRIES_WITHOUT_NODE) return this.context.emit('crashReport', 'trackError', error.message)
+      await new Promise(resolve => setTimeout(resolve, 100 + attempt))
+      return this.connect(url, attempt + 1)
     }
   }
 
-  private registerProgressListeners(reporter: SyncProgressReporter, state: CloudVaultState): void {
-    const report = (reported: CloudVaultState, { vaultId, ...info }: { vaultId: string }) =>
-      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, cloudStatus: { state: reported, info } })
-    reporter.on('progress', event => report(state, event))
-    reporter.on('complete', event => report(CloudVaultState.OKAY, event))
+  private stop(): void {
+    for (const road of this.roads.values()) road.stop()
   }
 
-  private followStatus(status: SyncStatusCode, url: string): void {
-    const { vaultId } = this
-    const [name = ''] = Object.entries(SyncStatusCode).find(([, code]) => code === status) ?? []
+  private layRoads(): void {
+    const { context, vaultId, database } = this
+    if (this.roads.size > 0) return
+    const news = new LiveNews(context, vaultId)
+    const describe = (services: SyncableService[]): Synced => ({
+      ...{ context, database, vaultId, services, news },
+      loadReporter: this.createReporter(CloudVaultState.CLOUD_VAULT_LOADING),
+      sendReporter: this.createReporter(CloudVaultState.CLOUD_VAULT_SENDING),
+    })
+    const services = vaultId ? vaultSyncableServices(context, vaultId) : configSyncableServices(context)
+    const [images, others] = partition(services, ({ tableName }) => tableName === 'images')
+    const texts = new CloudSyncProtocol(describe(others), {
+      slice: TEXTS_AT_ONCE,
+      onConnected: () => this.onFirstSync(),
+    })
+    this.roads.set(this.url, texts)
+    if (images.length === 0) return
+    this.roads.set(
+      `${this.url}#images`,
+      new CloudSyncProtocol(describe(images), { slice: IMAGES_AT_ONCE, after: texts }),
+    )
+  }
+
+  private createReporter(state: CloudVaultState): SyncProgressReporter {
+    const reporter = new SyncProgressReporter(this.database.name)
+    const report = (reported: CloudVaultState, { vaultId, ...info }: { vaultId: string }) =>
+      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, cloudStatus: { state: reported, info } })
+    reporter.on('progress', event => {
+      this.busyReporters.add(reporter)
+      report(state, event)
+    })
+    reporter.on('complete', event => {
+      this.busyReporters.delete(reporter)
+      if (this.busyReporters.size === 0) report(CloudVaultState.OKAY, event)
+    })
+    return reporter
+  }
+
+  private followStatus(changed: SyncStatusCode, url: string): void {
+    const { vaultId, statuses } = this
+    statuses.set(url, changed)
+    const status = joinStatuses([...this.roads.keys()].map(road => statuses.get(road) ?? SyncStatusCode.OFFLINE))
+    const [name = ''] = Object.entries(SyncStatusCode).find(([, code]) => code === changed) ?? []
     console.debug(`[${url} ${this.database.name}]: Protocol ${name.toLowerCase()}`)
     if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
     if (isAtRest(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
     // Where another tab is the master, that one has synced.
-    if (status === SyncStatusCode.ONLINE) this.onFirstSync()
+    if (changed === SyncStatusCode.ONLINE && url === this.url) this.onFirstSync()
   }
+}
+
+/** In step is only what is so on every road. The others are connected a moment after the first. */
+function joinStatuses([first = SyncStatusCode.OFFLINE, ...others]: SyncStatusCode[]): SyncStatusCode {
+  const behind = others.find(status => status !== SyncStatusCode.ONLINE)
+  if (first !== SyncStatusCode.ONLINE || behind === undefined) return first
+  return behind === SyncStatusCode.OFFLINE || behind === SyncStatusCode.CONNECTING ? SyncStatusCode.SYNCING : behind
 }
 
 /** A connection that was only ended is followed by another. */

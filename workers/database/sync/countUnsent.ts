@@ -2,19 +2,21 @@ import { ChangeType } from '@/shared/records'
 import type { SyncNode } from '../layer/changeLog/SyncNode'
 import { recordKey } from './changeSets/readChangesSince'
 import { listOwedStates } from './protocol/cloudStates'
-import type { Synced } from './protocol/Session'
+import { tablesOf, type Synced } from './protocol/Session'
 import { UnsentChanges } from './pull/UnsentChanges'
 import { isNews } from './services/recordFields'
 
 /** What people write. The other tables change by themselves, or can be had again. */
 const writtenTables = ['documents', 'projects', 'images', 'views', 'events']
 
-/** The records of a vault with a change that the cloud has not got. Before the first upload is over, all its pages. */
-export async function countUnsent({ database, services }: Synced, node: SyncNode | null): Promise<number> {
-  if (!node || node.myRevision < 0) return database.table('documents').count()
+/** The records with a change that the cloud has not got. Before the first upload is over, all pages or all images. */
+export async function countUnsent(synced: Synced, node: SyncNode | null): Promise<number> {
+  const { database, services } = synced
+  const tables = tablesOf(synced)
+  if (!node || node.myRevision < 0) return database.table(tables.includes('images') ? 'images' : 'documents').count()
 
-  const unsent = new Set((await listOwedStates(database)).map(recordKey))
-  for (const [key, { type, table, key: id, mods }] of await new UnsentChanges(database, node.id).read()) {
+  const unsent = new Set((await listOwedStates(database, tables)).map(recordKey))
+  for (const [key, { type, table, key: id, mods }] of await new UnsentChanges(database, node.id, tables).read()) {
     const service = services.find(({ tableName }) => tableName === table && writtenTables.includes(table))
     if (!service) continue
     const fields = Object.keys(mods ?? {}).filter(field => isNews(service, field))

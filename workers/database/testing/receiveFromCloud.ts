@@ -1,5 +1,6 @@
 import { CHANGES } from '../layer/schema'
 import { RemoteNode } from '../sync/engine/RemoteNode'
+import { LiveNews } from '../sync/protocol/LiveNews'
 import { prepareContext } from '../sync/protocol/SyncContext'
 import { receiveDeletions } from '../sync/pull/receiveDeletions'
 import { receiveRows } from '../sync/pull/receiveRows'
@@ -19,7 +20,9 @@ export async function receiveFromCloud(
   { rows = [], deletedIds = [] }: { rows?: SyncedRecord[]; deletedIds?: string[] },
 ): Promise<void> {
   const database = vaultDatabases.require(vaultId)
-  const node = await RemoteNode.open(database, `cloud ${++revision}`)
+  const url = `cloud ${++revision}`
+  const protocol = { tables: [table], slice: 500, sync() {} }
+  const node = await RemoteNode.open(database, url, new Map([[url, protocol]]))
   await node.accept({ myRevision: Number(await database.table(CHANGES).highestKey()) })
   const services = vaultSyncableServices(context, vaultId)
   const service = services.find(({ tableName }) => tableName === table)!
@@ -28,9 +31,10 @@ export async function receiveFromCloud(
     ...{ context, database, vaultId, services, sendReporter: reporter, loadReporter: reporter },
     syncContext: await prepareContext(node.context, [table]),
     applyIncoming: node.apply,
+    news: new LiveNews(context, vaultId),
     signal: new AbortController().signal,
     givenUp: new Set<string>(),
-    unsent: new UnsentChanges(database, node.row.id),
+    unsent: new UnsentChanges(database, node.row.id, [table]),
   }
   await receiveRows(
     pull,

@@ -20,9 +20,9 @@ export function storeDrafts<Row extends { id: string }>(
 
 interface Steps<Row, Result> {
   /** The drafts in their stored form. */
-  seal(): Promise<Fields<Row>[]>
+  seal: () => Promise<Fields<Row>[]>
   /** In one short transaction, which looks again at what is stored. */
-  commit(rows: Fields<Row>[]): Promise<Result>
+  commit: (rows: Fields<Row>[]) => Promise<Result>
 }
 
 /**

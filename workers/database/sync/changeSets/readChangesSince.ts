@@ -11,8 +11,7 @@ export interface LogSection {
   after: number
   /** Of different records. */
   limit?: number
-  /** What came through this node is not handed back to it. */
-  nodeId: number
+  tables: readonly string[]
 }
 
 export interface MergedChanges {
@@ -28,7 +27,7 @@ export function recordKey({ table, key }: { table: string; key: string }): strin
 /** The changes of a section of the log, one for each record. They join `changes`, where an earlier reading left some. */
 export async function readChangesSince(
   transaction: ReadTransaction,
-  { after, limit = Infinity, nodeId }: LogSection,
+  { after, limit = Infinity, tables }: LogSection,
   changes = new Map<string, OutgoingChange>(),
 ): Promise<MergedChanges> {
   const log = transaction.table<LoggedChange>(CHANGES)
@@ -38,7 +37,8 @@ export async function readChangesSince(
     for (const { rev = 0, ...change } of rows.flatMap(row => changesOfRow(row, after))) {
       if (changes.size >= limit) return { changes, lastRevision }
       lastRevision = rev
-      if (change.source === nodeId) continue
+      // What the cloud has brought is not handed back to it.
+      if (typeof change.source === 'number' || !tables.includes(change.table)) continue
       changes.set(recordKey(change), mergeChanges(changes.get(recordKey(change)), change))
     }
     if (rows.length < ROWS) return { changes, lastRevision }

@@ -3,37 +3,42 @@ import type { Fields } from '../../layer/changeLog/recordedChanges'
 import type { SyncNode, UploadState } from '../../layer/changeLog/SyncNode'
 import type { Database } from '../../layer/Database'
 import { CHANGES, isObserved } from '../../layer/schema'
+import type { ISyncProtocol } from '../engine/ISyncProtocol'
 import type { OutgoingChange, Reading } from './changes'
 import { readChangesSince } from './readChangesSince'
 
+type Wanted = Pick<ISyncProtocol, 'tables' | 'slice'>
+
 /** The next slice of what an endpoint has not accepted; one that has nothing yet gets the whole database first. */
-export async function readLocalChanges(database: Database, node: SyncNode, limit: number): Promise<Reading> {
-  if (node.myRevision >= 0) return readLog(database, node, node.myRevision, limit)
+export async function readLocalChanges(database: Database, node: SyncNode, wanted: Wanted): Promise<Reading> {
+  if (node.myRevision >= 0) return readLog(database, node.myRevision, wanted)
   const state = node.dbUploadState
   if (!state) return { changes: [], position: {} }
-  return readUpload(database, node, state, limit)
+  return readUpload(database, state, wanted)
 }
 
 export function observedTables(database: Database): string[] {
   return Object.keys(database.schema.tables).filter(isObserved)
 }
 
-export async function startUpload(database: Database): Promise<UploadState | null> {
-  const [currentTable, ...tablesToUpload] = observedTables(database)
+export async function startUpload(database: Database, tables: readonly string[]): Promise<UploadState | null> {
+  const [currentTable, ...tablesToUpload] = tables
   if (!currentTable) return null
   const localBaseRevision = Number(await database.table(CHANGES).highestKey())
   return { tablesToUpload, currentTable, currentKey: null, localBaseRevision }
 }
 
-async function readUpload(database: Database, node: SyncNode, from: UploadState, limit: number): Promise<Reading> {
+async function readUpload(database: Database, from: UploadState, { tables, slice }: Wanted): Promise<Reading> {
   const created: OutgoingChange[] = []
   let state = from
   for (;;) {
     const { currentTable: table, currentKey, tablesToUpload } = state
-    const room = limit - created.length
+    const room = slice - created.length
     // One more tells whether the table is done.
     const page = { after: currentKey, limit: room === Infinity ? undefined : room + 1 }
-    const records = await database.table<Fields & { id: string }>(table).list(page)
+    // An upload that an earlier version began has the tables of all.
+    const isWanted = tables.includes(table)
+    const records = isWanted ? await database.table<Fields & { id: string }>(table).list(page) : []
     const taken = records.slice(0, room)
     for (const obj of taken) created.push({ type: ChangeType.CREATE, table, key: obj.id, obj })
     if (records.length > room) {
@@ -45,13 +50,13 @@ async function readUpload(database: Database, node: SyncNode, from: UploadState,
     state = { ...state, currentTable: next, currentKey: null, tablesToUpload: others }
   }
 
-  const since = await readLog(database, node, state.localBaseRevision, limit - created.length)
+  const since = await readLog(database, state.localBaseRevision, { tables, slice: slice - created.length })
   return { ...since, changes: [...created, ...since.changes], position: { ...since.position, dbUploadState: null } }
 }
 
-function readLog(database: Database, node: SyncNode, after: number, limit: number): Promise<Reading> {
-  return database.read([CHANGES, ...observedTables(database)], async transaction => {
-    const { changes, lastRevision } = await readChangesSince(transaction, { after, limit, nodeId: node.id })
+function readLog(database: Database, after: number, { tables, slice }: Wanted): Promise<Reading> {
+  return database.read([CHANGES, ...tables], async transaction => {
+    const { changes, lastRevision } = await readChangesSince(transaction, { after, limit: slice, tables })
     // The log keeps only the keys of new records. One that is gone by now has its deletion further on.
     const filled = await Promise.all(
       [...changes.values()].map(async change => {

@@ -32,6 +32,8 @@ export interface SyncCall {
 
 /** How to talk to an endpoint. The engine does everything else. */
 export interface ISyncProtocol {
+  /** Whose changes are handed over. */
+  tables: readonly string[]
   /** So many records at most are handed over at a time. */
   slice: number
   sync(call: SyncCall): void | Promise<void>

@@ -1,10 +1,13 @@
 import type { SyncNode } from '../../layer/changeLog/SyncNode'
 import type { Database } from '../../layer/Database'
+import { reportUnlessClosed } from '../../layer/errors'
 import { SYNC_NODES } from '../../layer/schema'
 import { applyRemoteChanges } from '../changeSets/applyRemoteChanges'
 import type { Position, Reading } from '../changeSets/changes'
 import { readLocalChanges, startUpload } from '../changeSets/readLocalChanges'
-import type { ApplyIncoming, PersistedContext } from './ISyncProtocol'
+import type { ApplyIncoming, ISyncProtocol, PersistedContext } from './ISyncProtocol'
+
+const FAR_BEHIND = 100
 
 /** An endpoint as a reader of the change log: how far it has come, and what its protocol remembers. */
 export class RemoteNode {
@@ -13,19 +16,31 @@ export class RemoteNode {
   private constructor(
     private readonly database: Database,
     readonly row: SyncNode,
+    private readonly protocol: Pick<ISyncProtocol, 'tables' | 'slice'>,
   ) {
     this.context = { ...row.syncContext, nodeID: row.id, save: () => this.save() }
   }
 
-  /** The node of an address, which is made when there is none. */
-  static async open(database: Database, url: string): Promise<RemoteNode> {
-    const row = await database.write([SYNC_NODES], {}, async transaction => {
+  /**
+   * The node of an address. All of a database are made together; one that a new version of the application adds goes on
+   * from where the others are.
+   */
+  static async open(
+    database: Database,
+    url: string,
+    protocols: ReadonlyMap<string, ISyncProtocol>,
+  ): Promise<RemoteNode> {
+    const rows = await database.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
-      const [known] = await nodes.listByIndex('url', [url])
-      const node = known ?? (createRow(url) as SyncNode)
-      return { ...node, id: known?.id ?? ((await nodes.put(node)) as number) }
+      const [first, ...others] = await nodes.listByIndex('type', ['remote'])
+      const known = new Set([first, ...others].map(node => node?.url))
+      const { id: _id, ...start } = first ?? createRow()
+      for (const address of protocols.keys()) {
+        if (!known.has(address)) await nodes.put({ ...start, url: address } as SyncNode)
+      }
+      return nodes.listByIndex('url', [url])
     })
-    return new RemoteNode(database, row)
+    return new RemoteNode(database, rows[0]!, protocols.get(url)!)
   }
 
   /** A node that was deleted stays so, whoever still holds it. */
@@ -37,17 +52,23 @@ export class RemoteNode {
   }
 
   /** Where there is nothing to hand over, the node moves on by itself. */
-  async read(limit: number): Promise<Reading> {
+  async read(): Promise<Reading> {
     // Stored at once: whatever is changed from here on is handed over as a change, however often the upload begins.
     if (this.row.myRevision < 0 && !this.row.dbUploadState) {
-      await this.accept({ dbUploadState: await startUpload(this.database) })
+      await this.accept({ dbUploadState: await startUpload(this.database, this.protocol.tables) })
     }
     for (;;) {
-      const reading = await readLocalChanges(this.database, this.row, limit)
+      const reading = await readLocalChanges(this.database, this.row, this.protocol)
       const { myRevision = this.row.myRevision } = reading.position
       if (reading.changes.length > 0 || myRevision <= this.row.myRevision) return reading
       await this.accept(reading.position)
     }
+  }
+
+  /** Nothing up to here concerns the endpoint. The log can be cleared away behind the node, if it follows now and then. */
+  passOver(revision = 0): void {
+    if (revision < this.row.myRevision + FAR_BEHIND) return
+    this.accept({ myRevision: revision }).catch(reportUnlessClosed('A sync node does not follow the change log'))
   }
 
   /** Remote changes that came since the reading may have moved the node further already. */
@@ -65,10 +86,9 @@ export class RemoteNode {
   }
 }
 
-function createRow(url: string): Omit<SyncNode, 'id'> {
+function createRow(): Omit<SyncNode, 'id'> & { id?: number } {
   return {
     type: 'remote',
-    url,
     myRevision: -1,
     dbUploadState: null,
     lastHeartBeat: Date.now(),

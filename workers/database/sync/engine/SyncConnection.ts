@@ -31,7 +31,7 @@ export class SyncConnection {
   constructor(
     private readonly database: Database,
     private readonly url: string,
-    private readonly protocol: ISyncProtocol,
+    private readonly protocols: ReadonlyMap<string, ISyncProtocol>,
     private readonly listeners: ConnectionListeners,
   ) {
     this.connectPromise = new Promise((resolve, reject) => (this.firstCall = { resolve, reject }))
@@ -52,7 +52,7 @@ export class SyncConnection {
   }
 
   private async start(): Promise<void> {
-    const node = await RemoteNode.open(this.database, this.url)
+    const node = await RemoteNode.open(this.database, this.url, this.protocols)
     if (!this.isOn) return
     this.node = node
     this.call(node, SyncStatusCode.CONNECTING)
@@ -67,7 +67,7 @@ export class SyncConnection {
 
   private async sync(round: Round): Promise<void> {
     const { node } = round
-    const reading = await this.read(round)
+    const reading = await node.read()
     if (round !== this.round) return
 
     let accepted: Promise<void> | undefined
@@ -92,7 +92,7 @@ export class SyncConnection {
       this.firstCall.resolve()
       goOnWhenBoth()
     }
-    await this.protocol.sync({
+    await this.protocols.get(this.url)!.sync({
       context: node.context,
       changes: reading.changes,
       applyIncoming: (...given) => this.apply(round, ...given),
@@ -109,7 +109,7 @@ export class SyncConnection {
     let hasNews = false
 
     const handOver = async () => {
-      const reading = await this.read(round)
+      const reading = await round.node.read()
       if (round !== this.round) return
       if (reading.changes.length > 0) {
         const markAccepted = () => this.accept(round, reading).then(react)
@@ -128,16 +128,16 @@ export class SyncConnection {
       })
     }
 
-    round.stopListening = this.database.on('changes', () => {
+    const { tables } = this.protocols.get(this.url)!
+    round.stopListening = this.database.on('changes', changes => {
+      if (!isWaiting && !changes.some(({ table }) => tables.includes(table))) {
+        return round.node.passOver(changes.at(-1)?.rev)
+      }
       void this.setStatus(SyncStatusCode.SYNCING)
       if (isWaiting) hasNews = true
       else react()
     })
     react()
-  }
-
-  private read({ node }: Round): Promise<Reading> {
-    return node.read(this.protocol.slice)
   }
 
   /** Accepted too late, the changes are handed over once more. */

@@ -5,30 +5,33 @@ import { ChangeType } from '@/shared/records'
 import { Database } from '../../layer/Database'
 import type { OutgoingChange } from '../changeSets/changes'
 import { mergeChanges } from '../changeSets/mergeChanges'
-import type { ApplyIncoming, SyncCall } from './ISyncProtocol'
+import type { ApplyIncoming, ISyncProtocol, SyncCall } from './ISyncProtocol'
 import { SyncEngine } from './SyncEngine'
 
 const { CREATE, UPDATE, DELETE } = ChangeType
 const url = 'https://cloud.example'
+const tables = ['folders', 'pages']
 const opened: Database[] = []
 afterEach(() => Promise.all(opened.splice(0).map(database => database.close())))
 
 async function open(name: string = crypto.randomUUID()) {
   const database = new Database(name, { version: 1, tables: { folders: {}, pages: {} } }, 'web')
-  const engine = new SyncEngine(database)
+  const protocols = new Map<string, ISyncProtocol>()
+  const engine = new SyncEngine(database, protocols)
   opened.push(database)
   await database.open()
   const put = (table: string, ...rows: object[]) =>
     database.write([table], { source: 'window' }, transaction => transaction.table(table).putMany(rows))
   const reach = (status: SyncStatusCode) => vi.waitFor(async () => expect(await engine.getStatus(url)).toBe(status))
-  return { database, engine, put, reach }
+  return { database, engine, protocols, put, reach }
 }
 
 /** Accepts whatever it is handed. */
-function registerEndpoint(engine: SyncEngine, slice = 500) {
+function registerEndpoint({ protocols }: { protocols: Map<string, ISyncProtocol> }, slice = 500) {
   const endpoint = { slices: [] as string[][], apply: null as unknown as ApplyIncoming, calls: 0 }
   const take = (changes: OutgoingChange[]) => changes.length && endpoint.slices.push(changes.map(({ key }) => key))
-  engine.protocols.set(url, {
+  protocols.set(url, {
+    tables,
     slice,
     async sync({ changes, applyIncoming: apply, markAccepted, syncDone }) {
       Object.assign(endpoint, { apply, calls: endpoint.calls + 1 })
@@ -60,10 +63,10 @@ test.each<[string, Partial<OutgoingChange>, Partial<OutgoingChange>, Partial<Out
 })
 
 test('uploads all tables in slices, then follows the log and hands nothing back', async () => {
-  const { database, engine, put, reach } = await open()
+  const { database, engine, protocols, put, reach } = await open()
   await put('folders', { id: 'f1' }, { id: 'f2' })
   await put('pages', { id: 'p1' }, { id: 'p2' }, { id: 'p3' })
-  const endpoint = registerEndpoint(engine, 2)
+  const endpoint = registerEndpoint({ protocols }, 2)
   await engine.connect(url)
   await reach(SyncStatusCode.ONLINE)
   expect(endpoint.slices.splice(0)).toEqual([['f1', 'f2'], ['p1', 'p2'], ['p3']])
@@ -76,9 +79,9 @@ test('uploads all tables in slices, then follows the log and hands nothing back'
 })
 
 test('refuses a whole batch for one path that leads out of its record', async () => {
-  const { database, engine, put, reach } = await open()
+  const { database, engine, protocols, put, reach } = await open()
   await put('pages', { id: 'p' })
-  const endpoint = registerEndpoint(engine)
+  const endpoint = registerEndpoint({ protocols })
   await engine.connect(url)
   const created = { type: CREATE, table: 'pages', key: 'r', obj: { id: 'r' } }
   const hostile = { type: UPDATE, table: 'pages', key: 'p', mods: { '__proto__.isAdmin': true } }
@@ -88,9 +91,9 @@ test('refuses a whole batch for one path that leads out of its record', async ()
 })
 
 test('neither a late answer nor a retry brings back a connection that was ended', async () => {
-  const { engine, reach } = await open()
+  const { engine, protocols, reach } = await open()
   const calls: SyncCall[] = []
-  engine.protocols.set(url, { slice: 500, sync: call => void calls.push(call) })
+  protocols.set(url, { tables, slice: 500, sync: call => void calls.push(call) })
   const connecting = engine.connect(url)
   await vi.waitFor(() => calls[0]!.syncFailed(new Error('busy'), 20))
   await expect(connecting).rejects.toThrow('busy')
@@ -108,15 +111,15 @@ test('neither a late answer nor a retry brings back a connection that was ended'
 test('another instance has the master connect, and takes over when that closes', async () => {
   const master = await open()
   const other = await open(master.database.name)
-  registerEndpoint(master.engine)
-  const endpoint = registerEndpoint(other.engine)
+  registerEndpoint(master)
+  const endpoint = registerEndpoint(other)
   const statuses: SyncStatusCode[] = []
   other.engine.on('statusChanged', status => statuses.push(status))
   await other.engine.connect(url)
   await vi.waitFor(() => expect(statuses.at(-1)).toBe(SyncStatusCode.ONLINE))
 
   const late = await open(master.database.name)
-  registerEndpoint(late.engine)
+  registerEndpoint(late)
   const listener = vi.fn()
   late.engine.on('statusChanged', listener)
   await late.engine.connect(url)

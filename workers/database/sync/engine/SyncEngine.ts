@@ -19,14 +19,16 @@ interface NodeRequest {
 
 /** Connects a database to endpoints. Of all its open instances only the master does; the others ask it to. */
 export class SyncEngine {
-  /** By the address of the endpoint. */
-  readonly protocols = new Map<string, ISyncProtocol>()
   private readonly connections = new Map<string, SyncConnection>()
   private readonly statusListeners = new Set<StatusListener>()
   private readonly questions = new Set<() => void>()
   private stopWatching = () => {}
 
-  constructor(private readonly database: Database) {
+  /** The protocols go by the addresses of their endpoints. */
+  constructor(
+    private readonly database: Database,
+    private readonly protocols: ReadonlyMap<string, ISyncProtocol>,
+  ) {
     database.on('opened', () => {
       this.stopWatching = watchMaster(database)
       if (this.isMaster) this.reconnect(() => {})
@@ -48,8 +50,7 @@ export class SyncEngine {
 
   /** Joins a connection that runs. Settles with the first sync call, even when that is going to be tried again. */
   async connect(url: string): Promise<void> {
-    const protocol = this.protocols.get(url)
-    if (!protocol) throw new Error(`Database ${this.database.name} has no protocol for ${url}`)
+    if (!this.protocols.has(url)) throw new Error(`Database ${this.database.name} has no protocol for ${url}`)
     if (!this.database.isOpen) await this.open()
     if (!this.database.changeLog.localNode) throw new Error(NODE_IS_MISSING)
     if (!this.isMaster) {
@@ -57,7 +58,7 @@ export class SyncEngine {
       // A connection that runs already may have no news of its status for hours.
       return this.askMaster('connect', { url }).finally(async () => this.raise(await this.getStatus(url), url))
     }
-    return (this.connections.get(url) ?? this.start(url, protocol)).connectPromise
+    return (this.connections.get(url) ?? this.start(url)).connectPromise
   }
 
   /** The address stays disconnected until somebody connects it. */
@@ -73,12 +74,11 @@ export class SyncEngine {
     })
   }
 
-  /** The next connection to the address starts with the whole database. */
-  async delete(url: string): Promise<void> {
-    await this.disconnect(url)
+  /** For a database without connections. The next ones start with the whole of it. */
+  async forget(): Promise<void> {
     await this.database.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
-      await nodes.deleteMany((await nodes.listByIndex('url', [url])).map(({ id }) => id))
+      await nodes.deleteMany((await nodes.listByIndex('type', ['remote'])).map(({ id }) => id))
     })
     this.database.changeLog.deleteOldChanges()
   }
@@ -104,8 +104,8 @@ export class SyncEngine {
     })
   }
 
-  private start(url: string, protocol: ISyncProtocol): SyncConnection {
-    const connection = new SyncConnection(this.database, url, protocol, {
+  private start(url: string): SyncConnection {
+    const connection = new SyncConnection(this.database, url, this.protocols, {
       ended: () => this.connections.delete(url),
       statusChanged: newStatus => {
         this.raise(newStatus, url)

@@ -14,7 +14,7 @@ import { pushOwed } from '../push/pushOwed'
 import { checkCompatibility } from './checkCompatibility'
 import { CloudWrapper } from './CloudWrapper'
 import { demand, incrementalRetry, ShouldDisconnectError } from './replies'
-import type { Session, Synced } from './Session'
+import { tablesOf, type Session, type Synced } from './Session'
 import { prepareContext } from './SyncContext'
 
 /** News of the cloud that follow each other closely start one pull. */
@@ -25,10 +25,18 @@ const SECOND_CHANCE = 300_000
 /** No retry would help. */
 class ConnectionRefused extends Error {}
 
-/** Keeps one database in step with the cloud: each connection pulls, pushes, and then does either as news come. */
+export interface Road {
+  /** Records in memory at a time. What the cloud has brings waits for them to be sent. */
+  slice: number
+  /** Nothing begins here before that has come to an end: images follow their pages. */
+  after?: CloudSyncProtocol
+  /** Follows each connection's first pull and push. */
+  onConnected?: () => void
+}
+
+/** Keeps the tables of a database in step with the cloud: each connection pulls, pushes, and then does either as news come. */
 export class CloudSyncProtocol implements ISyncProtocol {
-  /** In memory at a time, while a whole vault is uploaded. */
-  readonly slice = 500
+  readonly tables: string[]
   /** Of the connection that runs. */
   private connection: AbortController | null = null
   /** Pulls and pushes follow one another, also from one connection to the next. */
@@ -37,11 +45,16 @@ export class CloudSyncProtocol implements ISyncProtocol {
   /** Has the connection pull. */
   fetchSoon = () => {}
 
-  /** `onConnected` follows each connection's first pull and push. */
   constructor(
-    private readonly synced: Synced,
-    private readonly onConnected: () => void,
-  ) {}
+    readonly synced: Synced,
+    private readonly road: Road,
+  ) {
+    this.tables = tablesOf(synced)
+  }
+
+  get slice(): number {
+    return this.road.slice
+  }
 
   sync({ context, changes, applyIncoming, markAccepted, syncDone, syncFailed }: SyncCall): void {
     this.stop()
@@ -59,7 +72,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
         react: (next, accept) => exchange(() => this.push(session, next, accept)),
         disconnect: () => connection.abort(),
       })
-      this.onConnected()
+      this.road.onConnected?.()
     })
   }
 
@@ -75,15 +88,14 @@ export class CloudSyncProtocol implements ISyncProtocol {
   }
 
   private async open(persisted: PersistedContext, apply: ApplyIncoming, signal: AbortSignal): Promise<Session> {
-    const { context, vaultId, services } = this.synced
+    const { context, vaultId } = this.synced
     const { account, cloud, keys } = context.$deviceService
     if (!(await account.getUser())?.credentials) throw new ConnectionRefused('Is Not Logged In')
     if (vaultId && keys.isLocked) throw new ConnectionRefused('The keys are locked')
     if (!cloud.isOnline) throw new ShouldDisconnectError('Network offline')
     if (!vaultId) await this.checkAccount()
 
-    const tables = services.map(({ tableName }) => tableName)
-    const syncContext = await prepareContext(persisted, tables)
+    const syncContext = await prepareContext(persisted, this.tables)
     // The engine ends a connection whose changes it cannot apply, so only the network check can bring it back.
     const applyIncoming: ApplyIncoming = (...given) =>
       apply(...given).catch((error: unknown) => {
@@ -114,9 +126,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
 
   /** From before the first pull on, or a change that falls between would be missed. */
   private registerRemoteFetchListener(session: Session, exchange: (work: () => Promise<void>) => void): void {
-    const { context, vaultId, signal, syncContext, givenUp } = session
-    const key = vaultId || 'velnor-config'
-    const events = [`${key}-change`, `protocol:fetch-remote-data:${key}`]
+    const { signal, services, givenUp, news } = session
     let gathering: ReturnType<typeof setTimeout> | undefined
 
     const pull = async () => {
@@ -131,23 +141,20 @@ export class CloudSyncProtocol implements ISyncProtocol {
     }, SECOND_CHANCE)
 
     this.fetchSoon = pullSoon
-    for (const event of events) context.on(event, pullSoon)
-    // Nobody waits for the socket: when it connects, it asks for a pull.
-    context.emit('cloudService', 'cloud websockets register namespace', { vaultId })
-    syncContext.socketsConnected = true
-
+    const stopListening = news.listen(kind => {
+      if (!kind || services.some(({ service }) => service.entity === kind)) pullSoon()
+    })
     signal.addEventListener('abort', () => {
       clearTimeout(gathering)
       clearInterval(secondChance)
-      for (const event of events) context.off(event)
-      syncContext.socketsConnected = false
-      context.emit('cloudService', 'cloud websockets disconnect namespace', { vaultId })
+      stopListening()
     })
   }
 
   private exchange(signal: AbortSignal, syncFailed: SyncFailed, work: () => Promise<void>): void {
     this.lastExchange = this.lastExchange.then(async () => {
       try {
+        await this.road.after?.settled()
         signal.throwIfAborted()
         await work()
         this.failures = 0

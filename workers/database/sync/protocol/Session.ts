@@ -3,9 +3,10 @@ import type { Database } from '../../layer/Database'
 import type { ApplyIncoming } from '../engine/ISyncProtocol'
 import type { SyncableService } from '../services/SyncableService'
 import type { SyncProgressReporter } from '../SyncProgressReporter'
+import type { LiveNews } from './LiveNews'
 import type { SyncContext } from './SyncContext'
 
-/** The database that a protocol syncs. */
+/** The tables of a database that a protocol syncs. */
 export interface Synced {
   context: WorkerContext
   database: Database
@@ -15,6 +16,11 @@ export interface Synced {
   services: SyncableService[]
   sendReporter: SyncProgressReporter
   loadReporter: SyncProgressReporter
+  news: LiveNews
+}
+
+export function tablesOf({ services }: Pick<Synced, 'services'>): string[] {
+  return services.map(({ tableName }) => tableName)
 }
 
 /** What pulling and pushing work with, for as long as one connection lasts. */

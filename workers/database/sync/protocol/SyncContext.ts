@@ -13,7 +13,6 @@ export interface SyncContext extends PersistedContext {
   ownRevisions?: Record<string, [first: number, last: number][]>
   migrations: string[]
   services: string[]
-  socketsConnected?: boolean
 }
 
 export async function prepareContext(context: PersistedContext, tables: string[]): Promise<SyncContext> {

@@ -35,8 +35,9 @@ export async function readCloudStates(
   return new Map(states.map(state => [state.key, state]))
 }
 
-export function listOwedStates(database: Database): Promise<CloudState[]> {
-  return database.table<CloudState>(CLOUD_STATES).listByIndex('isOwed', [1])
+export async function listOwedStates(database: Database, tables: readonly string[]): Promise<CloudState[]> {
+  const owed = await database.table<CloudState>(CLOUD_STATES).listByIndex('isOwed', [1])
+  return owed.filter(({ table }) => tables.includes(table))
 }
 
 export async function writeCloudStates(transaction: WriteTransaction, states: CloudState[]): Promise<void> {

@@ -12,15 +12,16 @@ export class UnsentChanges {
   constructor(
     private readonly database: Database,
     private readonly nodeId: number,
+    private readonly tables: readonly string[],
   ) {}
 
   /** By `recordKey`, as they are now. Each time only what is new in the log is read. */
   read(): Promise<ReadonlyMap<string, OutgoingChange>> {
-    const { nodeId } = this
+    const { nodeId, tables } = this
     return this.database.read([SYNC_NODES, CHANGES], async transaction => {
       const node = await transaction.table<SyncNode>(SYNC_NODES).get(nodeId)
       const after = this.lastRevision ?? node?.dbUploadState?.localBaseRevision ?? node?.myRevision ?? 0
-      this.lastRevision = (await readChangesSince(transaction, { after, nodeId }, this.changes)).lastRevision
+      this.lastRevision = (await readChangesSince(transaction, { after, tables }, this.changes)).lastRevision
       return this.changes
     })
   }

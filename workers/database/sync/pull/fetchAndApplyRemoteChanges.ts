@@ -1,5 +1,5 @@
 import { bodyOf, idsOf } from '../../base/Fields'
-import type { Session } from '../protocol/Session'
+import { tablesOf, type Session } from '../protocol/Session'
 import { adoptStrays } from './adoptStrays'
 import { fetchDeleteChanges, fetchRemoteData } from './fetchRemoteData'
 import { findHeirs, handOver } from './followHeirs'
@@ -13,7 +13,7 @@ import { UnsentChanges } from './UnsentChanges'
  */
 export async function fetchAndApplyRemoteChanges(session: Session): Promise<void> {
   const { database, syncContext, signal, loadReporter } = session
-  const pull = { ...session, unsent: new UnsentChanges(database, syncContext.nodeID) }
+  const pull = { ...session, unsent: new UnsentChanges(database, syncContext.nodeID, tablesOf(session)) }
   let begunAt = Infinity
 
   loadReporter.start()

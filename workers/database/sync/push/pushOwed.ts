@@ -2,7 +2,7 @@ import { ChangeType } from '@/shared/records'
 import { recordKey } from '../changeSets/readChangesSince'
 import { listOwedStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT } from '../protocol/replies'
-import type { Session } from '../protocol/Session'
+import { tablesOf, type Session } from '../protocol/Session'
 import { NEVER } from '../protocol/SyncContext'
 import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { giveUp } from './noteOutcomes'
@@ -36,6 +36,7 @@ export async function pushOwed(session: Session, hasJustPulled: boolean): Promis
   }
 }
 
-async function listOwed({ database, givenUp }: Session): Promise<CloudState[]> {
-  return (await listOwedStates(database)).filter(state => !givenUp.has(recordKey(state)))
+async function listOwed(session: Session): Promise<CloudState[]> {
+  const owed = await listOwedStates(session.database, tablesOf(session))
+  return owed.filter(state => !session.givenUp.has(recordKey(state)))
 }
