@@ -34,6 +34,7 @@ export async function receiveFromCloud(
     news: new LiveNews(context, vaultId),
     signal: new AbortController().signal,
     givenUp: new Set<string>(),
+    tooLarge: [],
     unsent: new UnsentChanges(database, node.row.id, [table]),
   }
   await receiveRows(

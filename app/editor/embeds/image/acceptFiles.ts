@@ -1,8 +1,8 @@
-const UPLOAD_LIMIT = 7.8 * 1024 * 1024
+import { largestUpload } from '@/shared/cloud/contract'
 
 /** A cloud vault refuses what is too large, whatever it is; of the rest, only images count. */
 export function acceptFiles<Given extends Pick<File, 'size' | 'type'>>(files: Given[], isLocalVault: boolean) {
-  const refused = isLocalVault ? [] : files.filter(({ size }) => size >= UPLOAD_LIMIT)
+  const refused = isLocalVault ? [] : files.filter(({ size }) => size > largestUpload)
   return { refused, accepted: files.filter(file => !refused.includes(file) && isImage(file)) }
 }
 

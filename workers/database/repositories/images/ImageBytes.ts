@@ -1,10 +1,13 @@
 import { base64ToBytes, bytesToBase64 } from '@/shared/bytes'
+import { largestUpload } from '@/shared/cloud/contract'
 import type { Image, Vault } from '@/shared/records'
 import type { BaseIndexedDB, Fields } from '../../base/BaseIndexedDB'
 import type { SaveSettings } from '../../base/settings'
 import type { WorkerContext } from '../../context'
 import type { ImageData } from '../ImageDataIndexedDB'
 import type { ImageSource } from './AttachmentWriter'
+
+export class TooLargeForCloud extends Error {}
 
 /**
  * Where the bytes of images are. Those of a vault in the cloud are kept in the database; those of a vault that is only a
@@ -35,13 +38,14 @@ export class ImageBytes implements ImageSource {
     }))
   }
 
-  /** The bytes, or their sealed text. Null when they are nowhere here. */
+  /** The bytes, or their sealed text. Null when they are nowhere here. Fails when they are more than the cloud takes. */
   async forCloud(vaultId: string, image: Fields<Image>, staysOpen: boolean): Promise<Uint8Array | string | null> {
     const { id, filepath, encryptionKey } = image
     const { encryption } = this.imageData
     await this.takeFromDisk(vaultId, [{ id, filepath, encryptionKey }])
     const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
     if (!data) return null
+    if (Math.floor((data.replace(/=+$/, '').length * 3) / 4) > largestUpload) throw new TooLargeForCloud()
     if (staysOpen || !(await encryption.shouldEncrypt(vaultId))) return base64ToBytes(data)
     return (
       (await encryption.encryptContent<ImageData>(vaultId, { id, data, encryptionKey }, null)).encryptedData ?? null

@@ -103,7 +103,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
         throw new ShouldDisconnectError(error)
       })
     signal.throwIfAborted()
-    return { ...this.synced, syncContext, applyIncoming, signal, givenUp: new Set() }
+    return { ...this.synced, syncContext, applyIncoming, signal, givenUp: new Set(), tooLarge: [] }
   }
 
   private async checkAccount(): Promise<void> {

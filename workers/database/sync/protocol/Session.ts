@@ -31,4 +31,6 @@ export interface Session extends Synced {
   signal: AbortSignal
   /** By `recordKey`: changes that the cloud would not take. They are owed, and wait for the next connection. */
   givenUp: Set<string>
+  /** The names of what the cloud does not take for its size, until the person has been told. */
+  tooLarge: string[]
 }

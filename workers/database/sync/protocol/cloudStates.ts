@@ -21,6 +21,8 @@ export interface CloudState {
    * could not be sent. Of a record that is not stored, the deletion is owed.
    */
   owed?: string[]
+  /** The cloud does not take what is owed, for its size. It is sent again when the record has changed. */
+  isTooLarge?: boolean
   /** Of a day's page that is gone. What was made for it belongs to the page that the day has now. */
   day?: string
 }

@@ -21,6 +21,7 @@ export const StatusGroups = {
 export const SIGNED_OUT = 401
 export const NOT_FOUND = 404
 export const CONFLICT = 409
+export const TOO_LARGE = 413
 
 export function isSuccess({ status }: Pick<CloudResponse, 'status'>): boolean {
   return status >= 200 && status < 300

@@ -1,11 +1,12 @@
 import { ChangeType } from '@/shared/records'
 import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
-import { CONFLICT, isSuccess, NOT_FOUND } from '../protocol/replies'
+import { CONFLICT, isSuccess, NOT_FOUND, TOO_LARGE } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
 import { noteOwnRevision } from '../protocol/SyncContext'
 import { timeOf } from '../services/recordFields'
 import type { SyncableService } from '../services/SyncableService'
+import { refuseForSize } from './refuseForSize'
 import type { Outcome } from './sendChanges'
 
 /** What the cloud has not taken stays owed, so that the change log can move on past it. */
@@ -36,7 +37,9 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
     })
   }
   for (const outcome of outcomes) {
-    if (!isSuccess(outcome) && !isOutdated(outcome)) giveUp(session, outcome.sending.state, outcome.status)
+    const { sending, status } = outcome
+    if (status === TOO_LARGE) await refuseForSize(session, service, sending, sending.state)
+    else if (!isSuccess(outcome) && !isOutdated(outcome)) giveUp(session, outcome.sending.state, outcome.status)
   }
 }
 
@@ -60,8 +63,8 @@ function stateAfter(outcome: Outcome): CloudState {
   const { type, state, fields, body } = sending
   if (!isSuccess(outcome)) {
     const isUnknownThere = status === NOT_FOUND && type === ChangeType.UPDATE
-    return { ...state, ...(isUnknownThere && { revision: null }), owed: fields }
+    return { ...state, ...(isUnknownThere && { revision: null }), owed: fields, isTooLarge: status === TOO_LARGE }
   }
   const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
-  return { ...state, revision, isSealed: 'sealProof' in body, owed: undefined }
+  return { ...state, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }
 }

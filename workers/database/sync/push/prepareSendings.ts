@@ -6,6 +6,7 @@ import type { Edit } from '../services/readEdits'
 import { filterOutProperties, isNews } from '../services/recordFields'
 import type { LocalChange, SyncableService, SyncedRecord } from '../services/SyncableService'
 import { encryptChanges } from './encryptChanges'
+import { refuseForSize } from './refuseForSize'
 
 /** A change with the request that carries it. */
 export interface Sending extends LocalChange {
@@ -18,7 +19,7 @@ export interface Sending extends LocalChange {
 
 export interface Prepared {
   sendings: Sending[]
-  /** Of records that were owed and need not be sent after all. */
+  /** Of records that were owed and need not be sent after all, or cannot be. */
   settled: CloudState[]
 }
 
@@ -39,7 +40,11 @@ export async function prepareSendings(session: Session, service: SyncableService
   for (const [index, edit] of edits.entries()) {
     const state = states.get(edit.key) ?? { table, key: edit.key }
     const change = toLocalChange(service, edit, records[index] ?? null, state)
-    if (change && (await (service.filter?.(change) ?? true))) {
+    const isSent = change && (await (service.filter?.(change) ?? true))
+    if (isSent && change.isTooLarge) {
+      await refuseForSize(session, service, change, state)
+      prepared.settled.push({ ...state, owed: change.fields, isTooLarge: true })
+    } else if (isSent) {
       prepared.sendings.push({ ...change, state, body: { id: edit.key } })
     } else if (state.owed) prepared.settled.push({ ...state, owed: undefined })
   }

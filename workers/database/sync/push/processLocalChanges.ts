@@ -8,6 +8,7 @@ import { readEdits, type Edit } from '../services/readEdits'
 import type { SyncableService } from '../services/SyncableService'
 import { noteOutcomes } from './noteOutcomes'
 import { listUnsentParents, prepareSendings, type Sending } from './prepareSendings'
+import { tellTooLarge } from './refuseForSize'
 import { sendChanges } from './sendChanges'
 
 const BATCH = 20
@@ -43,6 +44,7 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
     for (const pass of passes) await pushTable(session, pass.service, pass.changes)
     await syncContext.save()
   } finally {
+    tellTooLarge(session)
     sendReporter.done()
     updateProgress(session, 'DONE')
   }

@@ -38,5 +38,5 @@ export async function pushOwed(session: Session, hasJustPulled: boolean): Promis
 
 async function listOwed(session: Session): Promise<CloudState[]> {
   const owed = await listOwedStates(session.database, tablesOf(session))
-  return owed.filter(state => !session.givenUp.has(recordKey(state)))
+  return owed.filter(state => !state.isTooLarge && !session.givenUp.has(recordKey(state)))
 }

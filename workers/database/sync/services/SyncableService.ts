@@ -18,6 +18,8 @@ export interface LocalChange {
   fields: string[]
   /** Of an image: its bytes, or its sealed text. */
   data?: Uint8Array | string
+  /** The cloud would refuse it for its size. */
+  isTooLarge?: boolean
 }
 
 /** One synced table. */
@@ -33,6 +35,8 @@ export interface SyncableService {
   ownFields?: readonly string[]
   /** Fields that travel with a change and are no reason for one, beside the time and the markdown. */
   quietFields?: readonly string[]
+  /** Texts that have no versions, with what is put between two of them: where two devices changed one, both stay. */
+  joinedTexts?: Readonly<Record<string, string>>
   /** The field that names the folder in which a record lies. */
   parentField?: string
   /** Whether a record of an encrypted vault is not sealed, for a reason that it does not show itself. */

@@ -1,5 +1,6 @@
 import { ChangeType } from '@/shared/records'
 import type { WorkerContext } from '../../context'
+import { TooLargeForCloud } from '../../repositories/images/ImageBytes'
 import type { LocalChange } from './SyncableService'
 
 /** Gives the change of an image its bytes, where they are new. A new image whose bytes are nowhere is not sent. */
@@ -8,7 +9,13 @@ export async function attachImageBytes(context: WorkerContext, vaultId: string, 
   if (!image || (type === ChangeType.UPDATE && !fields.includes('dataStamp'))) return true
 
   const { bytes, sealing } = context.$deviceService.Images
-  const data = await bytes.forCloud(vaultId, image, await sealing.isOnSharedPage(vaultId, { id }))
+  const staysOpen = await sealing.isOnSharedPage(vaultId, { id })
+  const data = await bytes.forCloud(vaultId, image, staysOpen).catch((error: unknown) => {
+    if (!(error instanceof TooLargeForCloud)) throw error
+    change.isTooLarge = true
+    return null
+  })
+  if (change.isTooLarge) return true
   if (data) Object.assign(change, { data, obj: { ...image, hasSealedBytes: typeof data === 'string' } })
   return Boolean(data || image['remoteUri'] || type === ChangeType.UPDATE)
 }
