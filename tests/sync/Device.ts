@@ -41,13 +41,14 @@ export class Device {
   private workers!: Record<'cloudService' | 'utils' | 'encryption', TestWorker>
 
   private constructor(
+    private readonly databases: IDBFactory,
     private readonly Window: typeof TestWindow,
     readonly line: Line,
   ) {}
 
   /** Signed in and unlocked. The first one of an account makes the vault. */
   static async join(backend: BackendProcess, account: TestAccount, { hasFolder = false } = {}): Promise<Device> {
-    const device = new Device(await importOwnWindow(), await Line.lay(backend.url))
+    const device = new Device(...(await importOwnWindow()), await Line.lay(backend.url))
     await device.start()
     await device.signIn(backend, account)
     await device.window.ask('database initialize sync')
@@ -105,6 +106,13 @@ export class Device {
     await dead
   }
 
+  /** With all that the vault has here, but for its folder. */
+  async loseVault(): Promise<void> {
+    await this.kill()
+    const deletion = this.databases.deleteDatabase(vaultId)
+    await new Promise((resolve, reject) => Object.assign(deletion, { onsuccess: resolve, onerror: reject }))
+  }
+
   async remove(): Promise<void> {
     await this.kill()
     this.line.remove()
@@ -160,7 +168,7 @@ export class Device {
     await vi.waitUntil(() => this.isSynced(), patiently)
   }
 
-  private async useFolder(): Promise<void> {
+  async useFolder(): Promise<void> {
     const vault = await this.window.save('', 'vaults', { id: vaultId, filepath: this.folder })
     await this.window.ask('database sync content to device', { payload: { vault } })
   }
@@ -175,7 +183,7 @@ class HostWithKeyRing extends TestHost {
 }
 
 /** A thread's databases know each other by name, so each device gets the worker's modules for itself. */
-async function importOwnWindow(): Promise<typeof TestWindow> {
+async function importOwnWindow(): Promise<[databases: IDBFactory, Window: typeof TestWindow]> {
   const factory = new IDBFactory()
   const own =
     <Given extends unknown[], Result>(call: (...given: Given) => Result) =>
@@ -191,7 +199,7 @@ async function importOwnWindow(): Promise<typeof TestWindow> {
     },
   )
   vi.doMock('idb', () => ({ ...idb, openDB: own(idb.openDB), deleteDB: own(idb.deleteDB) }))
-  return (await import('../../workers/database/testing/TestWindow')).TestWindow
+  return [factory, (await import('../../workers/database/testing/TestWindow')).TestWindow]
 }
 
 /** The pauses before a retry pass ten times as fast. Time-outs and heartbeats, which are longer, stay. */

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { useServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import { safeFileName } from '@/shared/vaultFolder'
+import { lastSegment, safeFileName } from '@/shared/vaultFolder'
 
 /** Gives a vault a folder on disk, and takes it away again. */
 export function useVaultFolder(vault: () => Vault) {
@@ -30,7 +30,14 @@ export function useVaultFolder(vault: () => Vault) {
   async function chooseFolder(): Promise<string | null> {
     const parent = await window.hostBridge?.selectDirectory({ canCreate: true })
     if (!parent) return null
-    const filepath = parent.replace(/[\\/]$/, '') + config.sep + safeFileName(vault().name, 'Untitled vault')
+    const name = safeFileName(vault().name, 'Untitled vault')
+    const chosen = parent.replace(/[\\/]$/, '')
+    const filepath = chosen + config.sep + name
+    const own = [chosen, filepath].find(path => path === vault().formerFilepath)
+    if (own && !entities.vault.isInVault(own)) return own
+    // A copy of its folder, from another device.
+    const isCopy = lastSegment(chosen, config.sep) === name && !(await exists(filepath)) && !(await isEmpty(chosen))
+    if (isCopy && !entities.vault.isInVault(chosen)) return chosen
     if (entities.vault.isInVault(filepath)) return refuse('Select a folder outside your other vaults')
     if (await exists(filepath)) return (await isEmpty(filepath)) ? filepath : refuse('Select empty folder')
 
@@ -53,8 +60,8 @@ export function useVaultFolder(vault: () => Vault) {
 
   /** The files stay where they are. */
   async function detachFolder(): Promise<void> {
-    const { id } = vault()
-    await entities.vault.saveToStore({ id, filepath: null })
+    const { id, filepath: formerFilepath } = vault()
+    await entities.vault.saveToStore({ id, filepath: null, formerFilepath })
     entities.vault.removeFilepathFromEntities(id)
   }
 

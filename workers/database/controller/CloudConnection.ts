@@ -3,6 +3,7 @@ import { SyncStatusCode } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
+import { readStoredFiles } from '../folder/StoredFiles'
 import { KeyedQueue } from '../KeyedQueue'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { isInCloud, readCloudStates } from '../sync/protocol/cloudStates'
@@ -133,9 +134,11 @@ export class CloudConnection {
         if (vault.type === 'local' || isNewInCloud) await database.sync.forgetCloud()
         if (vault.type === 'local') return sealing.decryptVault(vaultId)
         await sealing.mark(vaultId)
-        await this.importOnce(vault)
         const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
-        if (isInCloud(states.get(vaultId)) && this.isCompatible && this.mayConnect) this.connectVault(database)
+        const isKnownThere = isInCloud(states.get(vaultId))
+        if (isKnownThere && this.toImport.has(vaultId)) await this.awaitRecords(database, vault)
+        if (!database.awaitsRecords) await this.importOnce(vault)
+        if (isKnownThere && this.isCompatible && this.mayConnect) this.connectVault(database)
       })
     })
   }
@@ -214,6 +217,19 @@ export class CloudConnection {
 
   private async remoteVaults(): Promise<Vault[]> {
     return (await this.context.$deviceService.Vaults.list('')).filter(({ type }) => type === 'remote')
+  }
+
+  /** A vault with a folder of which no record is here has lost its database. The cloud knows what the files belong to. */
+  private async awaitRecords(database: VaultDatabase, vault: Vault): Promise<void> {
+    const { pages, folders } = await readStoredFiles(this.context, vault.id)
+    if (!vault.filepath || pages.size + folders.size > 0) return
+    this.toImport.delete(vault.id)
+    database.awaitsRecords = true
+    void database.sync.wholeSyncPromise.then(() =>
+      this.attempt(vault, 'take up the folder of', () =>
+        this.context.$deviceService.folders.syncContentToDevice(vault),
+      ),
+    )
   }
 
   /** Before the first pull, which would write over what others have changed. */

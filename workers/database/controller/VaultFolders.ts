@@ -87,9 +87,15 @@ export class VaultFolders {
     for (const repository of this.repositories()) repository.files.hasten(vaultId)
   }
 
-  /** Writes the whole vault into its folder. */
+  /** Brings the vault and the folder that it has just got, or got back, together. The folder may hold its files already. */
   syncContentToDevice({ id }: Vault): Promise<void> {
-    return this.withVault(id, vault => this.writeAll(vault))
+    return this.withVault(id, async vault => {
+      this.context.$deviceService.vaultDatabases.require(id).awaitsRecords = false
+      if (!(await this.lookForFolder(vault))) return
+      const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
+      await this.createMDImporter(vault, reporter).takeUpFolder()
+      await this.writeAll(vault)
+    })
   }
 
   private async writeAll(vault: Vault): Promise<void> {

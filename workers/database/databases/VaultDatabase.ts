@@ -23,19 +23,32 @@ export class VaultDatabase extends Database {
   readonly sync: DatabaseSync
   /** What waits for the first sync of a cloud vault, once that was asked for. */
   afterFirstSync?: Promise<void>
+  /**
+   * The vault was lost on this device and comes back from the cloud. Until then nothing passes between it and its folder,
+   * or all that lies there would become records of its own.
+   */
+  awaitsRecords = false
   private starting: Promise<void> | null = null
 
   constructor(
-    /** As it is stored now. */
-    public vault: Vault,
+    private stored: Vault,
     private readonly context: WorkerContext,
   ) {
-    super(vault.id, createVaultSchema(vault), context.$config.platform)
-    this.sync = new DatabaseSync(context, this, vault.id)
+    super(stored.id, createVaultSchema(stored), context.$config.platform)
+    this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
+  }
+
+  /** As it is stored now. */
+  get vault(): Vault {
+    return this.awaitsRecords ? { ...this.stored, filepath: null } : this.stored
+  }
+
+  set vault(vault: Vault) {
+    this.stored = vault
   }
 
   get filepath(): string {

@@ -18,6 +18,7 @@ import { noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
+import { takeUpFiles } from './takeUpFiles'
 import { withoutLeftFiles } from './withoutLeftFiles'
 
 export interface ImportOptions {
@@ -74,6 +75,18 @@ export class VaultImporter {
   /** What the user chose or dropped. It is copied into the vault. */
   importUsingMultipleFilepaths(paths: string[]): Promise<void> {
     return this.run(() => copyFiles(this.tools, paths))
+  }
+
+  /** The vault has just got its folder, or its records. What has no file yet was deleted by nobody. */
+  takeUpFolder(): Promise<void> {
+    return this.run(async () => {
+      const { filepath, id } = this.vault
+      const entries = filepath ? await this.tools.loader.listDir(filepath) : null
+      if (!entries) return
+      await takeUpFiles(this.tools, entries)
+      await this.importEntries(entries, await readStoredFiles(this.context, id), isAsStored)
+      await noteComparison(this.database, entries)
+    })
   }
 
   /** What was changed in the vault's folder while nobody watched. An absent folder changes nothing. */
@@ -162,6 +175,7 @@ export class VaultImporter {
     if (!look) return
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
+    if (await takeUpFiles(this.tools, entries)) stored = await readStoredFiles(this.context, this.vault.id)
     this.announceToConverters(stored)
     const { sep } = this.context.$config
     const moves = findMoves(entries, stored, sep)

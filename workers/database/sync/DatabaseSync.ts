@@ -22,12 +22,17 @@ const IMAGES_AT_ONCE = 10
 export class DatabaseSync {
   /** Settles with the first pull and push that come through, however many connections that takes. */
   readonly cloudSyncPromise: Promise<void>
+  /** The same with the images. */
+  readonly wholeSyncPromise: Promise<unknown>
   private readonly syncable: SyncEngine
   /** By address. Images have a road of their own, so that no text ever waits for them. */
   private readonly roads = new Map<string, CloudSyncProtocol>()
   private readonly statuses = new Map<string, SyncStatusCode>()
   private readonly busyReporters = new Set<SyncProgressReporter>()
+  /** False once somebody has ended the connections, perhaps while they were being made one after the other. */
+  private isWanted = false
   private onFirstSync = () => {}
+  private onFirstImages = () => {}
   private readonly waitingForRest: (() => void)[] = []
 
   constructor(
@@ -36,6 +41,8 @@ export class DatabaseSync {
     private readonly vaultId: string,
   ) {
     this.cloudSyncPromise = new Promise(resolve => (this.onFirstSync = resolve))
+    const images = new Promise<void>(resolve => (this.onFirstImages = resolve))
+    this.wholeSyncPromise = Promise.all([this.cloudSyncPromise, images])
     this.syncable = new SyncEngine(database, this.roads)
     this.syncable.on('statusChanged', (status, url) => this.followStatus(status, url))
     database.on('closing', () => this.stop())
@@ -44,13 +51,14 @@ export class DatabaseSync {
   /** Resolves when the first exchange is over; how it ended, the status tells. Joins connections that run. */
   async connectSync(): Promise<void> {
     this.layRoads()
-    for (const url of this.roads.keys()) await this.connect(url)
+    this.isWanted = true
+    for (const url of this.roads.keys()) if (this.isWanted) await this.connect(url)
   }
 
   async disconnectSync(): Promise<void> {
+    this.stop()
     if (!this.database.isOpen) return
     this.layRoads()
-    this.stop()
     await Promise.all([...this.roads.keys()].map(url => this.syncable.disconnect(url)))
   }
 
@@ -120,6 +128,7 @@ export class DatabaseSync {
   }
 
   private stop(): void {
+    this.isWanted = false
     for (const road of this.roads.values()) road.stop()
   }
 
@@ -142,7 +151,11 @@ export class DatabaseSync {
     if (images.length === 0) return
     this.roads.set(
       `${this.url}#images`,
-      new CloudSyncProtocol(describe(images), { slice: IMAGES_AT_ONCE, after: texts }),
+      new CloudSyncProtocol(describe(images), {
+        slice: IMAGES_AT_ONCE,
+        after: texts,
+        onConnected: () => this.onFirstImages(),
+      }),
     )
   }
 

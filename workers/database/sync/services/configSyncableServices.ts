@@ -37,7 +37,7 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
     },
     {
       ...describe('vault', 'vaults', Vaults),
-      ownFields: ['status', 'staysHere'],
+      ownFields: ['status', 'staysHere', 'formerFilepath'],
       filter: isVaultSent,
       // Only cloud vaults are sealed, so the backend must not be able to make another kind of one.
       takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
