@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { forgetCloudStates } from '../../workers/database/sync/protocol/cloudStates'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
@@ -147,6 +149,39 @@ test('repeating tasks that are done on a day on two devices are done on both, wh
   await agreeOn('documents', [{ id: 'morning', ...done('run', 'call', 'read') }, { id: 'plan' }])
 })
 
+test('of what two devices wrote into one event both stays, and a title that another replaced is in a version', async () => {
+  const { laptop, phone } = await start()
+  const event = { id: crypto.randomUUID(), summary: 'Dentist', calendarId: 'velnor' }
+  await laptop.save('events', event)
+  await agreeOn('events', [{ summary: 'Dentist' }])
+  laptop.line.cut()
+  await laptop.save('events', { id: event.id, description: 'Bring the card' })
+  await laptop.save('documents', { id: 'plan', title: 'Journey' })
+  await phone.save('events', { id: event.id, description: 'Ask for a bill' })
+  await phone.save('documents', { id: 'plan', title: 'Trip' })
+  await phone.synced()
+  laptop.line.mend()
+  await agreeOn('events', [{ description: 'Ask for a bill\n\nBring the card' }])
+  await agreeOn('documents', [{ title: 'Trip' }])
+  const titles = async () => JSON.stringify(await phone.list('versions'))
+  await expect.poll(titles, patiently).toContain('Journey')
+})
+
+test('the template of a day stands once on a page that two devices began', async () => {
+  const { laptop, phone } = await start()
+  const task = (id: string, text: string) =>
+    `<li><div data-type="taskItemContent" id="${id}" completed="false">${text}</div></li>`
+  const day = (id: string, own: string, createdAt: string) =>
+    page(id, { dailyDoc: '2026-03-01', createdAt, content: `<h2>Today</h2><ul>${task(id, 'Water')}${own}</ul>` })
+  laptop.line.cut()
+  await phone.save('documents', day('morning', '', '2026-03-01T08:00:00Z'))
+  await laptop.save('documents', day('noon', task('own', 'Run'), '2026-03-01T12:00:00Z'))
+  await phone.synced()
+  laptop.line.mend()
+  const content = `<h2>Today</h2><ul>${task('morning', 'Water')}</ul><ul>${task('own', 'Run')}</ul>`
+  await agreeOn('documents', [{ id: 'morning', content }, { id: 'plan' }])
+})
+
 test('what is added to the page of a day while another device merges it away joins the merged one', async () => {
   const { laptop, phone } = await start()
   phone.line.cut()
@@ -200,7 +235,7 @@ test('old notes that are imported elsewhere arrive, whatever time they bear', as
 test('an image that the cloud refuses keeps its bytes, holds up nothing and goes with the next connection', async () => {
   const { laptop, phone } = await start()
   vi.spyOn(console, 'error').mockReturnValue()
-  phone.line.fault = ({ path }) => (path.includes('/images/') ? { status: 413 } : undefined)
+  phone.line.fault = ({ path }) => (path.includes('/images/') ? { status: 400 } : undefined)
   await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa('bytes') })
   await phone.save('documents', page('next'))
   await agreeOn('documents', [{ id: 'next' }, { id: 'plan' }])
@@ -210,6 +245,63 @@ test('an image that the cloud refuses keeps its bytes, holds up nothing and goes
   phone.line.fault = () => undefined
   await phone.start()
   await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
+})
+
+test.each(['its database was lost', 'it had left its folder'])(
+  'each page is there once, with its id and its file, after %s',
+  async reason => {
+    const { laptop, phone } = await start()
+    await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder' })
+    await laptop.save('documents', page('Lisbon', { projectId: 'trips' }))
+    await laptop.save('documents', page('Porto', { projectId: 'trips' }))
+    await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'Lisbon', data: btoa('bytes') })
+    await laptop.save('documents', page('day', { dailyDoc: '2026-03-01' }))
+    await laptop.synced()
+    await laptop.window.quiet()
+    const paths = Object.keys(laptop.files())
+
+    if (reason === 'its database was lost') await laptop.loseVault()
+    else await laptop.window.save('', 'vaults', { id: vaultId, filepath: null })
+    writeFileSync(join(laptop.folder, 'Trips/Porto.md'), 'written by another program')
+    await phone.save('documents', { id: 'plan', content: '<p>changed on the phone</p>' })
+    await phone.synced()
+    if (reason === 'its database was lost') await laptop.start()
+    else {
+      await expect.poll(() => laptop.get('documents', 'plan'), patiently).toMatchObject({ filepath: null })
+      await laptop.useFolder()
+    }
+
+    await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('changed on the phone')
+    await laptop.synced()
+    expect(Object.keys(laptop.files())).toEqual(paths)
+    await agreeOn('documents', [{ id: 'Lisbon' }, { id: 'Porto' }, { id: 'day' }, { id: 'plan' }])
+    await expect
+      .poll(() => phone.get('documents', 'Porto'), patiently)
+      .toMatchObject({
+        content: expect.stringContaining('another program') as string,
+      })
+    await agreeOn('projects', [{ id: 'trips' }])
+    await agreeOn('images', [{ id: 'photo' }])
+  },
+)
+
+test('a picture that is too large stays where it is: nobody sends it, and the person is told once', async () => {
+  const { laptop, phone } = await start()
+  const written = laptop.line.writes.length
+  const picture = { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan' }
+  await laptop.save('images', { ...picture, data: Buffer.alloc(8_200_000).toString('base64') })
+  await expect.poll(() => JSON.stringify(laptop.window.sentTo('toast message')), patiently).toContain('“tram”')
+  await laptop.save('images', { id: 'photo', name: 'train' })
+  await laptop.kill()
+  await laptop.start()
+  await laptop.save('documents', page('next'))
+  await agreeOn('documents', [{ id: 'next' }, { id: 'plan' }])
+  expect(laptop.line.writes.slice(written).filter(({ path }) => path.includes('/images'))).toEqual([])
+  expect(laptop.window.sentTo('toast message')).toEqual([])
+
+  await laptop.save('images', { id: 'photo', data: btoa('smaller') })
+  await expect.poll(() => phone.list('images'), patiently).toMatchObject([{ name: 'train' }])
+  await laptop.synced()
 })
 
 test('what people write passes by the pictures that are on their way up and down a slow line', async () => {

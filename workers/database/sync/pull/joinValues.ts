@@ -18,6 +18,13 @@ export function joinValues(base: unknown, first: unknown, second: unknown): unkn
   return omitBy(joined, isUndefined)
 }
 
+/** Both, unless one is in the other. */
+export function joinTexts(first: unknown, second: unknown, separator: string): unknown {
+  if (typeof first !== 'string' || typeof second !== 'string') return first || second
+  if (first.includes(second)) return first
+  return second.includes(first) ? second : first + separator + second
+}
+
 function joinLists(base: unknown[], first: unknown[], second: unknown[]): unknown[] {
   const removed = differenceWith(base, second, isEqual)
   const added = differenceWith(second, [...base, ...first], isEqual)

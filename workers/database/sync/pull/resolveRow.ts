@@ -3,7 +3,7 @@ import { bodyOf } from '../../base/Fields'
 import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
-import { joinValues } from './joinValues'
+import { joinTexts, joinValues } from './joinValues'
 
 const STALE_AFTER = 7 * 24 * 3600_000
 /** A row's sealed text belongs to its key, so the cloud's counts. */
@@ -36,12 +36,21 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
     record['properties'] = joinValues(edit.base['properties'], first['properties'], second['properties'])
     if (!isLater && !isSame(record['properties'], row['properties'])) kept.push('properties')
   }
+  for (const [field, separator] of Object.entries(service.joinedTexts ?? {})) {
+    if (!edit?.base || !changedHere.includes(field) || !isChangedThere(field)) continue
+    const [first, second] = isLater ? [stored, row] : [row, stored]
+    record[field] = joinTexts(first[field], second[field], separator)
+    if (!isLater && record[field] !== row[field]) kept.push(field)
+  }
 
   const keepsText = kept.includes('content')
   if (keepsText) record.mdContent = stored.mdContent
   // A text that goes back in time was not written over ours by somebody who saw it, unless a clock is wrong.
   const isContested = changedHere.includes('content') ? isChangedThere('content') : isLater
-  const loser = isContested && !isSame(stored['content'], row['content']) ? (keepsText ? row : stored) : undefined
+  const isTextLost = isContested && !isSame(stored['content'], row['content'])
+  const isTitleLost = changedHere.includes('title') && isChangedThere('title')
+  const hasLost = isTextLost ? !keepsText : !isLater
+  const loser = isTextLost || isTitleLost ? (hasLost ? stored : row) : undefined
   return { record, loser, owed: kept.length > 0 ? kept : undefined }
 }
 

@@ -51,7 +51,11 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
       onRemoteDelete: cleanUpIntegrations,
     },
     { ...describe('view', 'views', Views), ownFields: ['editing'], quietFields: ['filters'] },
-    { ...describe('event', 'events', Events), filter: isEventSent },
+    {
+      ...describe('event', 'events', Events),
+      joinedTexts: { summary: ' / ', location: ' / ', description: '\n\n' },
+      filter: isEventSent,
+    },
     {
       ...describe('image', 'images', Images),
       staysOpen: image => Images.sealing.isOnSharedPage(vaultId, image),
