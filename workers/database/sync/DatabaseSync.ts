@@ -90,7 +90,8 @@ export class DatabaseSync {
     await this.connectSync()
     await this.untilSent()
     if ((await this.getSyncStatus()) !== SyncStatusCode.ONLINE) return null
-    return Number((await this.syncable.nodeOf(this.url))?.syncContext?.['lastFetchTimestamp']) || null
+    const nodes = await Promise.all([...this.roads.keys()].map(url => this.syncable.nodeOf(url)))
+    return Math.min(...nodes.map(node => Number(node?.syncContext?.['lastFetchTimestamp']))) || null
   }
 
   fetchSoon(): void {
