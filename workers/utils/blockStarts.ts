@@ -1,4 +1,4 @@
-import { definitionPattern } from '@/shared/pageHtml/patterns'
+import { definitionPattern, formulaStart } from '@/shared/pageHtml/patterns'
 
 /** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
 
@@ -21,7 +21,6 @@ export function closingFenceOf(opening: string): RegExp {
 }
 
 export const listItemPattern = /^([ \t]*)([-*+]|\d{1,9}[.)])(?:([ \t]+)(.*))?$/
-export const mathPattern = /^ {0,3}\$\$/
 export const indentedPattern = /^(?: {4}| {0,3}\t)/
 /** The line below a table's header. */
 export const delimiterRowPattern = /^(?=.*\|)[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/
@@ -97,7 +96,7 @@ export function startsBlock(line: string): boolean {
     quotePattern.test(line) ||
     fencePattern.test(line) ||
     listItemPattern.test(line) ||
-    mathPattern.test(line) ||
+    formulaStart.test(line) ||
     indentedPattern.test(line) ||
     delimiterRowPattern.test(line) ||
     definitionPattern.test(line) ||

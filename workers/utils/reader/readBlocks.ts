@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
 import { isList } from '@/shared/pageHtml'
-import { definitionPattern } from '@/shared/pageHtml/patterns'
+import { definitionPattern, formulaStart } from '@/shared/pageHtml/patterns'
 import { createNode, createParagraph, emptyParagraph } from '../pageNodes'
 import {
   countHtmlLines,
@@ -11,7 +11,6 @@ import {
   isBlank,
   indentedPattern,
   listItemPattern,
-  mathPattern,
   quotePattern,
   rulePattern,
   setApart,
@@ -117,7 +116,7 @@ function readBlockAt(
     readHeading(line, at, reading) ??
     (rulePattern.test(line) ? { blocks: [createNode('horizontalRule')], end: at + 1 } : null) ??
     (fencePattern.test(line) ? readFence(lines, at) : null) ??
-    (mathPattern.test(line) ? readMath(lines, at, reading) : null) ??
+    (formulaStart.test(line) ? readMath(lines, at, reading) : null) ??
     (quotePattern.test(line) ? readQuote(lines, at, reading) : null) ??
     (listItemPattern.test(line) ? readList(lines, at, reading) : null) ??
     readHtmlTable(line, at) ??

@@ -18,7 +18,10 @@ function writeFenced(lines: readonly string[], description: string): string[] {
   return [fence + description, ...lines, fence]
 }
 
+/** Two dollars that follow each other would end the formula; in TeX a blank between them means nothing. */
 export function writeFormula(block: Node): string[] {
-  const source = String(block.attrs.expression).trim()
+  const source = String(block.attrs.expression)
+    .trim()
+    .replace(/\$(?=\$)/g, '$ ')
   return source ? ['$$', ...source.split('\n'), '$$'] : ['']
 }

@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
-import { isEmptyParagraph } from '../pageNodes'
+import { createNode, createParagraph, createText, isEmptyParagraph } from '../pageNodes'
 import { mayHoldMarkup } from '../reader/inline/readInline'
 import { isCodeIndent } from '../reader/readIndentedCode'
 import { findHtmlNames } from './htmlInText'
@@ -29,8 +29,8 @@ export function writeParagraphs(
   const write = (block: Node, caution: Caution) =>
     writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames }, columnsAbove)
   const isRead = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
-    const others = isLast ? below : []
-    const otherLines = others.map(block => (isEmptyParagraph(block) ? '' : '#'))
+    const others = [...(isLast ? below : []), ...(lines.some(line => line.includes('$$')) ? formulaEnd : [])]
+    const otherLines = others.map(block => (isEmptyParagraph(block) ? '' : block.textContent || '#'))
     const found = readBack([...lines.join('\n').split('\n'), ...otherLines], context, columnsAbove)
     return isSameRun(found, [...meant, ...others], context)
   }
@@ -51,6 +51,9 @@ export function writeParagraphs(
   const candidates = mostCareful.map((line, at) => careful.with(at, line))
   return candidates.find(lines => isRead(lines, blocks)) ?? mostCareful
 }
+
+/** Somewhere below there may be a formula, and a "$$" in the text above would go on to the first sign of it. */
+const formulaEnd = [createNode('heading'), createParagraph([createText('$$')])]
 
 function isPlain(paragraph: Node): boolean {
   const { firstChild, childCount } = paragraph

@@ -1,4 +1,4 @@
-import { InputRule, type Editor } from '@tiptap/core'
+import { InputRule, PasteRule, type Editor } from '@tiptap/core'
 import { BlockKatex, InlineKatex } from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
 import { createEmbedView } from '../createEmbedView'
@@ -16,6 +16,8 @@ declare module '@tiptap/core' {
 }
 
 const typedInline = /(\$[^$]?.+\$)$/
+/** As in a file, its signs hug it; and no word goes on beside them, as in a line for the shell. */
+const pastedInline = /(?<![\w$\\])\$(?![\s$])((?:[^$\\\n]|\\.)+)(?<![\s\\])\$(?![\w$])/g
 const typedBlock = /(\$\$\S+)$/
 
 export function createInlineKatex(context: EditorContext) {
@@ -32,6 +34,18 @@ export function createInlineKatex(context: EditorContext) {
           find: typedInline,
           handler: ({ state: { tr }, range, match }) => {
             tr.replaceWith(range.from, range.to, this.type.create({ expression: match[0].slice(1, -1) }))
+          },
+        }),
+      ]
+    },
+
+    addPasteRules() {
+      return [
+        new PasteRule({
+          find: pastedInline,
+          handler: ({ state: { doc, schema, tr }, range: { from, to }, match }) => {
+            if (doc.rangeHasMark(from, to, schema.marks.code!)) return
+            tr.replaceWith(from, to, this.type.create({ expression: match[1] }))
           },
         }),
       ]

@@ -28,10 +28,22 @@ test.each([
   { text: '- a\n  goes on\n- [x] b\nc', html: `<ul><li><p>a goes on</p></li><li>${task('b', true)}</li></ul><p>c</p>` },
   {
     text: '1. a\nplain\n2. b\n# c\n3. d',
-    html: '<ol><li><p>a plain</p></li><li><p>b</p></li></ol><h1>c</h1><ol><li><p>d</p></li></ol>',
+    html: '<ol><li><p>a plain</p></li><li><p>b</p></li></ol><h1>c</h1><ol start="3"><li><p>d</p></li></ol>',
   },
   { text: '[ ] a\n[X] b\n[c] d', html: `${task('a')}${task('b', true)}<p>[c] d</p>` },
   { text: '```js\n- a\n\n# b\n```\nc', html: '<pre><code class="language-js">- a\n\n# b</code></pre><p>c</p>' },
+  {
+    text: '1. a\n\n   ```c++ title\n   b {\n     c\n   ```\n2. d\n   ~~~\n   ```\n   ~~~\n3. e\n\n1. f',
+    html:
+      '<ol><li><p>a</p></li></ol><pre><code class="language-c++">b {\n  c</code></pre><ol start="2"><li><p>d</p></li></ol>' +
+      '<pre><code>```</code></pre><ol start="3"><li><p>e</p></li></ol><ol><li><p>f</p></li></ol>',
+  },
+  {
+    text: '$$\na\n\nb\n$$\nc\n$$d$$\n$5',
+    html:
+      '<block-katex-component expression="a&#10;&#10;b"></block-katex-component><p>c</p>' +
+      '<block-katex-component expression="d"></block-katex-component><p>$5</p>',
+  },
   { text: '> a\nb\n\n>c', html: '<blockquote><p>a</p><p>b</p></blockquote><p>&gt;c</p>' },
   { text: '```\nnever closed', html: null },
   { text: 'just\ntext', html: null },

@@ -1,4 +1,5 @@
 import type { Node, Schema } from '@tiptap/pm/model'
+import { readFormulaLines } from '@/shared/pageHtml/patterns'
 import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
 import { readListLines } from './readListLines'
 
@@ -13,9 +14,11 @@ type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}-{3,}$/
 const quotePattern = /^ {0,3}>\s/
-const fencePattern = /^```(\S*)\s*$/
+const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*).*$/
 /** What ends a list without an empty line. */
-const otherBlocks = [headingPattern, rulePattern, quotePattern, fencePattern, taskPattern]
+const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
+/** The same, also where it is indented like the text of an item. */
+const indentedBlocks = [fencePattern, /^[ \t]*\$\$/]
 
 /**
  * The blocks that pasted lines describe in markdown, or null when they are plain text. Bold words, links and all else in
@@ -27,15 +30,24 @@ export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): 
     content,
   }))
   const blocks: Node[] = []
+  let nextNumber = 1
   let isMarkdown = false
   for (let at = 0; at < lines.length;) {
     const read = readBlock(lines, at, schema)
+    const number = read?.blocks[0]?.type.name === 'orderedList' ? parseInt(lines[at]!.text, 10) : 0
+    // Steps with code or pictures between them are counted on.
+    if (number > 1 && number === nextNumber) read!.blocks = [withStart(read!.blocks[0]!, number)]
+    if (number) nextNumber = (number === nextNumber ? number : 1) + read!.blocks[0]!.childCount
     blocks.push(...(read?.blocks ?? [paragraphs[at]!]))
     isMarkdown ||= read !== null
     at += read?.count ?? 1
     if (isSetApart(blocks.at(-1)!) && isSeparator(lines, at)) at++
   }
   return isMarkdown ? blocks : null
+}
+
+function withStart(list: Node, start: number): Node {
+  return list.type.create({ start }, list.content)
 }
 
 /** The empty line below these only says that they end. */
@@ -48,24 +60,39 @@ function isSeparator(lines: readonly Line[], at: number): boolean {
 }
 
 function readBlock(lines: readonly Line[], at: number, schema: Schema): ReadBlock | null {
-  for (const read of [readCode, readHeading, readRule, readQuote, readList, readTask]) {
+  for (const read of [readCode, readFormula, readHeading, readRule, readQuote, readList, readTask]) {
     const block = read(lines, at, schema)
     if (block) return block
   }
   return null
 }
 
-/** What stands between the fences is code, whatever it looks like. */
+/** What stands between the fences is code, whatever it looks like. In a list it is indented together with them. */
 const readCode: Reader = (lines, at, schema) => {
-  const fence = fencePattern.exec(lines[at]!.text)
-  const length = fence ? lines.slice(at + 1).findIndex(line => line.text.trimEnd() === '```') : -1
-  if (!fence || length < 0) return null
-  const code = lines.slice(at + 1, at + 1 + length).map(line => line.text)
-  const text = code.join('\n')
+  const [, indent = '', fence, language] = fencePattern.exec(lines[at]!.text) ?? []
+  if (!fence) return null
+  const closing = new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
+  const length = lines.slice(at + 1).findIndex(line => closing.test(line.text))
+  if (length < 0) return null
+  const ownIndent = new RegExp(`^[ \\t]{0,${indent.length}}`)
+  const text = lines
+    .slice(at + 1, at + 1 + length)
+    .map(line => line.text.replace(ownIndent, ''))
+    .join('\n')
   return {
-    blocks: [schema.nodes.codeBlock!.create({ language: fence[1] || null }, text ? schema.text(text) : null)],
+    blocks: [schema.nodes.codeBlock!.create({ language: language || null }, text ? schema.text(text) : null)],
     count: length + 2,
   }
+}
+
+const readFormula: Reader = (lines, at, schema) => {
+  const [first, ...others] = lines.slice(at).map(({ text }) => text)
+  const formula = first!.includes('$$') ? readFormulaLines([first!.trimStart(), ...others], 0) : null
+  if (!formula) return null
+  const { expression, rest, end } = formula
+  const { blockKatex, paragraph } = schema.nodes
+  const behind = rest ? [paragraph!.create(null, schema.text(rest))] : []
+  return { blocks: [blockKatex!.create({ expression }), ...behind], count: end }
 }
 
 /** Where its signs stand alone, the line of text below them is the heading. */
@@ -79,7 +106,7 @@ const readHeading: Reader = (lines, at, { nodes }) => {
 }
 
 function isPlainText(line: Line | undefined): boolean {
-  return Boolean(line?.text.trim()) && !isInList(line!.text) && !otherBlocks.some(pattern => pattern.test(line!.text))
+  return Boolean(line?.text.trim()) && !isInList(line!.text) && ![...otherBlocks, ...indentedBlocks].some(pattern => pattern.test(line!.text))
 }
 
 const readRule: Reader = (lines, at, { nodes }) =>
@@ -101,6 +128,7 @@ const readList: Reader = (lines, at, schema) => {
   let count = 1
   for (let next = at + 1; next < lines.length; next++) {
     const { text } = lines[next]!
+    if (indentedBlocks.some(pattern => pattern.test(text))) break
     if (isInList(text)) count = next - at + 1
     else if (!text.trim() || otherBlocks.some(pattern => pattern.test(text))) break
   }

@@ -1,6 +1,7 @@
 export * from './addresses'
 export * from './codeSpans'
 export * from './definitions'
+export * from './formulas'
 export * from './labels'
 export * from './linkedFiles'
 export * from './pictures'

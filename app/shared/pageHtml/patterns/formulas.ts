@@ -1,0 +1,29 @@
+export const formulaStart = /^ {0,3}\$\$/
+
+interface FormulaLines {
+  expression: string
+  /** What stands behind the formula on its last line. */
+  rest: string
+  /** The line after it. */
+  end: number
+}
+
+/** A formula between "$$" and "$$", over one line or several. */
+export function readFormulaLines(lines: readonly string[], start: number): FormulaLines | null {
+  if (!formulaStart.test(lines[start]!)) return null
+  const opening = lines[start]!.trimStart().slice(2)
+  const formula = [opening]
+  let end = start
+  while (!formula.at(-1)!.includes('$$')) {
+    if (++end >= lines.length) return null
+    formula.push(lines[end]!)
+  }
+
+  const last = formula.pop()!
+  const closing = last.indexOf('$$')
+  const expression = [...formula, last.slice(0, closing)].join('\n').trim()
+  // On lines of their own the signs leave no doubt, and TeX has dollars in its texts.
+  const standsApart = !opening.trim() && !last.slice(0, closing).trim()
+  if (!expression || (expression.includes('$') && !standsApart)) return null
+  return { expression, rest: last.slice(closing + 2).trim(), end: end + 1 }
+}
