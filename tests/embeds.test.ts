@@ -255,11 +255,22 @@ test('a photo that is dropped below the text goes to its end', async () => {
   await open('Photos')
 })
 
-test('all of it is there after a restart', async () => {
+test('all of it is there after a restart, also an image that was still being stored', async () => {
+  await page.evaluate(() => {
+    const { Attachment } = window.devicedriver!
+    const { create } = Attachment
+    Attachment.create = async file => {
+      await new Promise(resolve => setTimeout(resolve, 2000))
+      return create(file)
+    }
+  })
+  await page.locator('.ProseMirror > p:last-child').click()
+  await transfer('paste', {}, ['late.png'])
+  await expectImages([250, 400, 400, 400, 400])
   await application.restart()
   page = application.page
   await exposeServices(page)
-  await expectImages([250, 400, 400, 400])
+  await expectImages([250, 400, 400, 400, 400])
   await open('Formulas')
   await expectCount('.katex', 2)
   await open('Diagram')

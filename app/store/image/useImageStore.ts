@@ -15,6 +15,7 @@ export const useImageStore = defineStore('image', () => {
   const services = useServices()
   const table = useVaultTable<Image>('images')
   let lastSave: Promise<void> = Promise.resolve()
+  let runningSaves = 0
   const addressIndex = new RecordIndex(table.rows, image => [image.filepath, image.remoteUri].filter(Boolean))
 
   function byId(id: string): Image | null {
@@ -31,7 +32,12 @@ export const useImageStore = defineStore('image', () => {
     // One after another: two images of one name would get the same free path.
     const save = lastSave.then(() => saveIn(vault, image))
     lastSave = save.catch(() => undefined)
-    await save
+    runningSaves++
+    try {
+      await save
+    } finally {
+      runningSaves--
+    }
   }
 
   async function saveIn(vault: Vault, { data, name = 'unknown', ext = 'png', ...image }: NewImage): Promise<void> {
@@ -46,6 +52,8 @@ export const useImageStore = defineStore('image', () => {
     bySrc: lookup(bySrc),
     list: computed((): readonly Image[] => table.rows.list),
     update,
+    /** False while the bytes of an image are on their way to the vault. */
+    isSaved: lookup((): boolean => runningSaves === 0),
     refresh: table.refresh,
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,

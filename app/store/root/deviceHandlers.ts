@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
+import { useImageStore } from '../image/useImageStore'
 import { useMiscStore } from '../misc/useMiscStore'
 import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
@@ -44,7 +45,8 @@ export function registerLeaving(): void {
     saveEverything()
     // A browser would ask the person, which the tabs are not worth, and it has no files.
     const isWritten = useVaultConfigStore().isSaved() && useDocumentStore().areFilesWritten()
-    if (!useDocumentStore().isSaved() || (window.hostBridge && !isWritten)) event.preventDefault()
+    const isSaved = useDocumentStore().isSaved() && useImageStore().isSaved()
+    if (!isSaved || (window.hostBridge && !isWritten)) event.preventDefault()
   })
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) saveEverything()

@@ -106,7 +106,11 @@ const readHeading: Reader = (lines, at, { nodes }) => {
 }
 
 function isPlainText(line: Line | undefined): boolean {
-  return Boolean(line?.text.trim()) && !isInList(line!.text) && ![...otherBlocks, ...indentedBlocks].some(pattern => pattern.test(line!.text))
+  return (
+    Boolean(line?.text.trim()) &&
+    !isInList(line!.text) &&
+    ![...otherBlocks, ...indentedBlocks].some(pattern => pattern.test(line!.text))
+  )
 }
 
 const readRule: Reader = (lines, at, { nodes }) =>
