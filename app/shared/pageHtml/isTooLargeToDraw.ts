@@ -5,8 +5,13 @@ const MOST_ELEMENTS = 50_000
 const MOST_CHARACTERS = 4_000_000
 
 export function isTooLargeToDraw(content: PageHtml): boolean {
-  if (content.length > MOST_CHARACTERS) return true
+  if (content.length > MOST_CHARACTERS && withoutBytes(content).length > MOST_CHARACTERS) return true
   let elements = 0
   for (let at = content.indexOf('</'); at >= 0; at = content.indexOf('</', at + 2)) elements++
   return elements > MOST_ELEMENTS
+}
+
+/** What pictures hold of themselves is no text. */
+function withoutBytes(content: PageHtml): string {
+  return content.replace(/data:image\/[^"'<>&\s]*/g, '')
 }

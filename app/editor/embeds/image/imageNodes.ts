@@ -8,6 +8,7 @@ import type { EditorContext } from '../../EditorContext'
 import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
 import { isImage } from './acceptFiles'
+import { createPictureStore } from './createPictureStore'
 import ImageComponent from './ImageComponent.vue'
 import { uploadImages } from './uploadImages'
 
@@ -26,7 +27,10 @@ const typedImage = /(?<!\[)!\[([^[\]]*)\]\((\S+?)(?:\s+["'](\S+)["'])?\)$/
 const pastedImage = /[ \t]*(?<!\[)!\[([^[\]]*)\]\(([^\s()]+)(?:\s+["'](\S+)["'])?\)[ \t]*/g
 
 export function createImage(context: EditorContext) {
-  return Image.extend({ addNodeView: () => createEmbedView(ImageComponent, context) })
+  return Image.extend({
+    addNodeView: () => createEmbedView(ImageComponent, context),
+    addProseMirrorPlugins: () => [createPictureStore(context)],
+  })
 }
 
 export function createImageComponent(context: EditorContext) {

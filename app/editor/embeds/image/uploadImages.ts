@@ -54,18 +54,8 @@ async function store(
   { id, alt: name, data }: Record<'id' | 'alt' | 'data', string>,
 ): Promise<void> {
   const page = new HeldPage(context.editor()!, context)
-  const entityId = context.config.image?.documentId ?? ''
-  const folderId = useDocumentStore().byId(entityId)?.projectId
   try {
-    await useImageStore().update({
-      id,
-      entityType: 'documents',
-      entityId,
-      data: file,
-      folderId,
-      name,
-      ext: extensionOf(file),
-    })
+    await saveImage(context, file, id)
   } catch (error) {
     console.error(`Image ${id} could not be stored`, error)
     tellFailure(context, `Could not upload\n${name}`)
@@ -73,6 +63,22 @@ async function store(
   } finally {
     URL.revokeObjectURL(data)
   }
+}
+
+/** As an image of the page that is open now. */
+export function saveImage({ config }: EditorContext, file: File, id: string): Promise<void> {
+  const entityId = config.image?.documentId ?? ''
+  const folderId = useDocumentStore().byId(entityId)?.projectId
+  const name = file.name || 'unknown'
+  return useImageStore().update({
+    id,
+    entityType: 'documents',
+    entityId,
+    data: file,
+    folderId,
+    name,
+    ext: extensionOf(file),
+  })
 }
 
 /** It would look as if it were kept. */

@@ -1,0 +1,116 @@
+import type { Node } from '@tiptap/pm/model'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { base64ToBytes } from '@/shared/bytes'
+import { Image, ImageComponent } from '@/shared/pageHtml'
+import { readDefinition } from '@/shared/pageHtml/patterns'
+import { useVaultStore } from '@/store'
+import { HeldPage } from '../../content/HeldPage'
+import type { EditorContext } from '../../EditorContext'
+import { acceptFiles } from './acceptFiles'
+import { saveImage } from './uploadImages'
+
+interface HeldPictures {
+  isAny: boolean
+  /** Opening a page changes nothing in it. */
+  isWorkedOn: boolean
+}
+
+const key = new PluginKey<HeldPictures>('picture-store')
+
+/**
+ * Word processors, mails and files from elsewhere bring pictures as text within the page, megabytes of it. As soon as
+ * somebody works on the page they become files like every other picture. Until one is stored, the page holds it.
+ */
+export function createPictureStore(context: EditorContext): Plugin<HeldPictures> {
+  /** By their text, so that a picture that comes back with an undone change is not stored twice. */
+  const storedIds = new Map<string, string | null>()
+  const underWay = new Set<string>()
+
+  async function store(src: string, alt: string | null): Promise<void> {
+    if (underWay.has(src)) return
+    underWay.add(src)
+    const page = new HeldPage(context.editor()!, context)
+    const known = storedIds.get(src)
+    const id = known === undefined ? await storeFile(src, alt) : await Promise.resolve(known)
+    storedIds.set(src, id)
+    underWay.delete(src)
+    if (id) page.change(transaction => replacePicture(transaction, src, id))
+  }
+
+  async function storeFile(src: string, alt: string | null): Promise<string | null> {
+    const file = readFile(src, alt)
+    const isLocal = useVaultStore().active?.type === 'local'
+    if (!file || !acceptFiles([file], isLocal).accepted.length) return null
+    const id = crypto.randomUUID()
+    try {
+      await saveImage(context, file, id)
+      return id
+    } catch (error) {
+      console.error(`Image ${id} stays in its page`, error)
+      return null
+    }
+  }
+
+  return new Plugin<HeldPictures>({
+    key,
+    state: {
+      init: (_config, { doc }) => ({ isAny: findPictures(doc).size > 0, isWorkedOn: false }),
+      apply(transaction, before, { doc: former }, { doc }) {
+        if (!transaction.docChanged) return before
+        const isWorkedOn = before.isWorkedOn || transaction.getMeta('addToHistory') !== false
+        const start = before.isAny ? 0 : former.content.findDiffStart(doc.content)
+        const end = before.isAny ? doc.content.size : (former.content.findDiffEnd(doc.content)?.b ?? 0)
+        return { isAny: start !== null && findPictures(doc, start, Math.max(start, end)).size > 0, isWorkedOn }
+      },
+    },
+    view: () => ({
+      update(view, { doc }) {
+        const { isAny, isWorkedOn } = key.getState(view.state)!
+        if (!isAny || !isWorkedOn || doc === view.state.doc) return
+        for (const [src, alt] of findPictures(view.state.doc)) void store(src, alt)
+      },
+    }),
+  })
+}
+
+/** The pictures that hold their bytes, each with its description. */
+function findPictures(doc: Node, from = 0, to = doc.content.size): Map<string, string | null> {
+  const pictures = new Map<string, string | null>()
+  doc.nodesBetween(from, to, ({ type, attrs, isTextblock }) => {
+    const src = type.name === Image.name ? String(attrs.src) : ''
+    if (src.startsWith('data:')) pictures.set(src, attrs.alt as string | null)
+    return !isTextblock
+  })
+  return pictures
+}
+
+/** Null for what is no picture after all. */
+function readFile(src: string, alt: string | null): File | null {
+  const [, type = '', isBase64, data = ''] = /^data:(image\/[\w.+-]+)[^,]*?(;base64)?,([^]*)$/i.exec(src) ?? []
+  if (!type) return null
+  const name = /\.(?:png|jpe?g|gif|webp|avif|bmp|svg)$/i.test(alt ?? '') ? alt! : 'image'
+  try {
+    const bytes = isBase64
+      ? base64ToBytes(decodeURIComponent(data))
+      : new TextEncoder().encode(decodeURIComponent(data))
+    return new File([bytes as BlobPart], name, { type })
+  } catch {
+    return null
+  }
+}
+
+function replacePicture(transaction: Transaction, src: string, id: string): void {
+  const { doc } = transaction.setMeta('addToHistory', false)
+  const type = doc.type.schema.nodes[ImageComponent.name]!
+  doc.descendants((node, position) => {
+    const at = transaction.mapping.map(position)
+    if (node.type.name === Image.name && node.attrs.src === src) {
+      const { alt, title, width } = node.attrs
+      transaction.replaceWith(at, at + 1, type.create({ id, alt, title, width }))
+    }
+    // The line that named the picture for others has nothing left to say.
+    const isDefinition = node.type.name === 'paragraph' && node.content.size > src.length
+    if (isDefinition && readDefinition(node.textContent)?.href === src) transaction.delete(at, at + node.nodeSize)
+    return !node.isTextblock
+  })
+}
