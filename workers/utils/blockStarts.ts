@@ -86,6 +86,15 @@ export function outdent(line: string, columns: number): string {
   return line.slice(at)
 }
 
+/**
+ * Whether a list that opens with this line would be taken for a part of the text above. An empty line keeps them apart,
+ * and is no paragraph.
+ */
+export function needsGapBelowText(line: string): boolean {
+  const [, , marker = '', , text = ''] = listItemPattern.exec(line) ?? []
+  return marker !== '' && (!text.trim() || (/\d/.test(marker) && parseInt(marker, 10) !== 1))
+}
+
 /** Whether a line is taken for something else than the text of a paragraph. */
 export function startsBlock(line: string): boolean {
   const sign = /^[ \t]*(.?)/.exec(line)![1]!
@@ -103,4 +112,9 @@ export function startsBlock(line: string): boolean {
     untilEmptyLine.test(line) ||
     untilClosed.some(([opening]) => opening.test(line))
   )
+}
+
+/** The line as the text that it is. */
+export function escapeBlockStart(line: string): string {
+  return line.replace(/^([ \t]*\d*)(?=[^\\\w\s])/, '$1\\')
 }

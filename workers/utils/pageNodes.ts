@@ -33,3 +33,10 @@ export function createParagraph(content: readonly Node[]): Node {
 export function isEmptyParagraph(node: Node): boolean {
   return node.type === paragraph && node.childCount === 0
 }
+
+const linesOfText = new Set(['paragraph', 'image', 'imageComponent', 'youtube', 'jira-issue', 'blockKatex'])
+
+/** A line, or several, that are nothing but text to other programs. */
+export function isText(node: Node): boolean {
+  return linesOfText.has(node.type.name) && !isEmptyParagraph(node)
+}

@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
 import { isList } from '@/shared/pageHtml'
 import { definitionPattern, formulaStart } from '@/shared/pageHtml/patterns'
-import { createNode, createParagraph, emptyParagraph } from '../pageNodes'
+import { createNode, createParagraph, emptyParagraph, isText } from '../pageNodes'
 import {
   countHtmlLines,
   delimiterRowPattern,
@@ -11,6 +11,7 @@ import {
   isBlank,
   indentedPattern,
   listItemPattern,
+  needsGapBelowText,
   quotePattern,
   rulePattern,
   setApart,
@@ -71,7 +72,7 @@ export function* readSpans(
   for (let at = 0; at < lines.length;) {
     const read = readBlockAt(lines, at, columns, reading)
     const last = read.blocks.at(-1)
-    const isSeparated = last !== undefined && setApart.has(last.type.name) && isSeparator(lines, read.end)
+    const isSeparated = last !== undefined && isSeparator(lines, read.end, last)
     yield {
       blocks: read.blocks,
       end: read.end,
@@ -93,11 +94,12 @@ function isBesideList(line: string): boolean {
 }
 
 /** Empty lines at the end are the page's own. */
-function isSeparator(lines: readonly string[], at: number): boolean {
-  if (at >= lines.length || !isBlank(lines[at]!)) return false
+function isSeparator(lines: readonly string[], at: number, above: Node): boolean {
+  const isSetApart = setApart.has(above.type.name)
+  if ((!isSetApart && !isText(above)) || at >= lines.length || !isBlank(lines[at]!)) return false
   let next = at
   while (next < lines.length && isBlank(lines[next]!)) next++
-  return next < lines.length
+  return next < lines.length && (isSetApart || needsGapBelowText(lines[next]!))
 }
 
 function readBlockAt(
@@ -143,14 +145,14 @@ function readQuote(lines: readonly string[], start: number, reading: InlineReadi
     const line = lines[end]!
     const isQuoted = quotePattern.test(line)
     // The text of a quote goes on without its sign until a line is empty or begins something else.
-    const goesOn = !isQuoted && !isBlank(line) && isContinued(line, []) && isText(quoted.at(-1))
+    const goesOn = !isQuoted && !isBlank(line) && isContinued(line, []) && isLineOfText(quoted.at(-1))
     if (!isQuoted && !goesOn) break
     quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
   }
   return { blocks: [createNode('blockquote', { id: createId() }, readBlocks(quoted, reading))], end }
 }
 
-function isText(line: string | undefined): boolean {
+function isLineOfText(line: string | undefined): boolean {
   return Boolean(line?.trim()) && !startsBlock(line!)
 }
 

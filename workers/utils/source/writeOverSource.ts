@@ -11,7 +11,7 @@ import { nameArrivedImages } from './nameArrivedImages'
 import { readPieces, type Piece } from './readPieces'
 import { Spellings } from './Spellings'
 import { goesOnWithList, isSameUnit, toUnits, type Unit } from './units'
-import { findListModels, isSetApart, keepPiece, writeAnew, writeChange, writePlainly } from './writeStretch'
+import { findListModels, isSetApart, joinsText, keepPiece, writeAnew, writeChange, writePlainly } from './writeStretch'
 
 /**
  * From the least that can be touched to ever more: first nothing but single items of nested lists. `reach` is how many
@@ -143,18 +143,20 @@ function joinStretches(
     const [next, former] = [stretches[at + 1], stretch.pieces.at(-1)]
     if (next && stretch.isKept && former?.missingFence) parts.push(former.missingFence, lineEnd)
     const last = stretch.units.findLast(isFilled)
-    if (!next || at >= lastFilled || !last || !isSetApart(last) || goesOnWithList(next.units[0]!)) return
+    if (!next || at >= lastFilled || !last || goesOnWithList(next.units[0]!)) return
+    const below = written.find((_lines, other) => other > at && stretches[other]!.units.some(isFilled))
+    if (!isSetApart(last) && !joinsText(last, below ?? [])) return
     const isAsBefore = former && following.get(former) === next.pieces[0] && last === stretch.units.at(-1)
-    if (isAsBefore && touches(former, next) && (next.isKept || !setsChangesApart)) return
+    if (isAsBefore && touches(former, last, next) && (next.isKept || !setsChangesApart)) return
     parts.push(former?.separator?.line ?? '', former?.separator?.end ?? lineEnd)
   })
   return parts.slice(0, -1).join('')
 }
 
 /** Blocks that did without an empty line between them go on so. */
-function touches(former: Piece, { units, pieces }: Stretch): boolean {
+function touches(former: Piece, last: Unit, { units, pieces }: Stretch): boolean {
   const below = pieces[0]?.units[0]
-  if (!below || former.separator || !isSetApart(former.units.at(-1)!)) return false
+  if (!below || former.separator || isSetApart(former.units.at(-1)!) !== isSetApart(last)) return false
   return !goesOnWithList(below) && isFilled(below) && isFilled(units[0]!)
 }
 

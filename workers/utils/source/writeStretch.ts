@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
-import { columnsOf, isBlank, listItemPattern, setApart } from '../blockStarts'
+import { columnsOf, isBlank, listItemPattern, needsGapBelowText, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
-import { createNode, isEmptyParagraph } from '../pageNodes'
+import { createNode, isEmptyParagraph, isText } from '../pageNodes'
 import { blocksBelow, writeBlocks } from '../writer/writeBlocks'
 import { indentPerLevel, writeList } from '../writer/writeList'
 import { applyChange } from './applyChange'
@@ -81,6 +81,11 @@ export function isSetApart({ list, node }: Unit): boolean {
   return setApart.has((list ?? node).type.name)
 }
 
+/** Whether other programs would take the list that these lines open for a part of the text above. */
+export function joinsText({ list, node }: Unit, below: readonly string[]): boolean {
+  return !list && isText(node) && needsGapBelowText(below.find(line => !isBlank(line)) ?? '')
+}
+
 function writeUnits(
   units: readonly Unit[],
   models: ListModels,
@@ -95,11 +100,12 @@ function writeUnits(
     const first = units[start]!
     if (!first.list) while (at < units.length && !units[at]!.list && !isSetApart(units[at - 1]!)) at++
     const blocks = units.slice(start, at).map(({ node }) => node)
-    lines.push(
-      first.list
-        ? writeItem(first, first.list, models, context)
-        : writeBlocksAbove(units[at]?.node ?? next, blocks, context, start === 0 ? columnsAbove : []),
-    )
+    const written = first.list
+      ? writeItem(first, first.list, models, context)
+      : writeBlocksAbove(units[at]?.node ?? next, blocks, context, start === 0 ? columnsAbove : [])
+    const above = units.slice(0, start).findLast(({ node }) => !isEmptyParagraph(node))
+    if (above && joinsText(above, written)) lines.push([''])
+    lines.push(written)
     if (at <= lastFilled && isSetApart(units[at - 1]!) && !goesOnWithList(units[at]!)) lines.push([''])
   }
   return lines.flat()

@@ -1,8 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
-import { countHtmlLines, setApart } from '../blockStarts'
+import { countHtmlLines, needsGapBelowText, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
-import { createNode, isEmptyParagraph } from '../pageNodes'
+import { createNode, isEmptyParagraph, isText } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'
 import { writeCodeBlock, writeDiagram, writeFormula } from './writeCodeBlock'
 import { writeEmbed } from './writeEmbed'
@@ -16,10 +16,15 @@ export function writeBlocks(parent: Node, context: ConversionContext, columnsAbo
   const lines: string[] = []
   const lastFilled = findLastFilled(parent)
   let columns = columnsAbove
+  let isBelowText = false
 
   for (let at = 0; at < parent.childCount;) {
     const block = parent.child(at)
     const { written, count } = writeFrom(parent, at, context, columns)
+    // Below a text, dashes would make a heading of it.
+    if (block.type.name === 'horizontalRule' && lines.at(-1) === '') written[0] = '---'
+    if (isBelowText && needsGapBelowText(written[0] ?? '')) lines.push('')
+    if (!isEmptyParagraph(block)) isBelowText = isText(parent.child(at + count - 1))
     for (const line of written) lines.push(line)
     at += count
 
@@ -113,7 +118,7 @@ function writeBlock(block: Node, context: ConversionContext): string[] {
     case 'blockKatex':
       return writeFormula(block)
     case 'horizontalRule':
-      return ['---']
+      return ['***']
     case 'table':
       return writeTable(block, context)
     default: {

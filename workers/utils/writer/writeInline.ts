@@ -34,7 +34,12 @@ export function writeInline(nodes: readonly Node[], writing: Writing, written: r
 
 function writeMarked(nodes: readonly Node[], mark: Mark, writing: Writing, written: readonly Mark[]): string {
   const { name } = mark.type
-  if (name === 'code') return writeCode(textOf(nodes))
+  if (name === 'code') {
+    const code = textOf(nodes)
+    // Parsers look for the end of a link without minding how many backticks there are.
+    const isSafe = !/`/.test(code) || !/[[\]]/.test(code) || !written.some(({ type }) => type.name === 'link')
+    return isSafe ? writeCode(code) : `<code>${writeReferences(code)}</code>`
+  }
   if (name === 'kbd') return writeKey(textOf(nodes))
   const inner = writeInline(nodes, writing, [...written, mark])
   if (name !== 'link') return wrap(mark, inner, writing)
@@ -102,7 +107,12 @@ function writeCode(code: string): string {
 
 /** A key may itself be a sign of markdown. */
 function writeKey(key: string): string {
-  return `<kbd>${key.replace(/[&<>`*_~=$|![\]\\]/g, sign => `&#${sign.charCodeAt(0)};`)}</kbd>`
+  return `<kbd>${writeReferences(key)}</kbd>`
+}
+
+/** The signs of markdown as HTML has them. */
+function writeReferences(text: string): string {
+  return breakAddresses(text.replace(/[&<>`*_~=$|![\]\\]/g, sign => `&#${sign.charCodeAt(0)};`))
 }
 
 function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string {

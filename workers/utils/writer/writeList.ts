@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
+import { escapeBlockStart, needsGapBelowText, startsBlock } from '../blockStarts'
 import { mayHoldMarkup } from '../reader/inline/readInline'
 import { readBack } from './readBack'
 import { writeLine } from './writeLine'
@@ -11,7 +12,8 @@ export function writeList(list: Node, context: ConversionContext, indent = 0, us
   const lines: string[] = []
   list.forEach((item, _offset, at) => {
     const marker = markerOf(list, at, usesOtherSign)
-    lines.push(`${' '.repeat(indent)}${marker} ${writeItemLine(item.firstChild!, context)}`)
+    const line = writeItemLine(item.firstChild!, context)
+    lines.push(`${' '.repeat(indent)}${marker} ${line}`)
 
     // Behind a long number more blanks are needed to belong to the item.
     const nestedIndent = indent + Math.max(indentPerLevel, marker.length + 1)
@@ -19,7 +21,9 @@ export function writeList(list: Node, context: ConversionContext, indent = 0, us
     for (let place = 1; place < item.childCount; place++) {
       const nested = item.child(place)
       isOther = item.child(place - 1).type === nested.type && !isOther
-      for (const line of writeList(nested, context, nestedIndent, isOther)) lines.push(line)
+      const written = writeList(nested, context, nestedIndent, isOther)
+      if (line && needsGapBelowText(written[0]!)) lines.push('')
+      for (const line of written) lines.push(line)
     }
   })
   return lines
@@ -46,12 +50,17 @@ function writeTask(task: Node, context: ConversionContext): string {
 function writeText(line: Node, box: string, context: ConversionContext): string {
   const { firstChild, childCount, textContent } = line
   const isPlain = childCount === 1 && firstChild!.isText && !firstChild!.marks.length
-  if (!childCount || (isPlain && !mayHoldMarkup(textContent) && /^[^\s\-+:][^:\n]*$/.test(textContent)))
+  if (
+    !childCount ||
+    (isPlain && !mayHoldMarkup(textContent) && !startsBlock(textContent) && /^[^\s\-+:][^:\n]*$/.test(textContent))
+  )
     return textContent
 
-  return writeLine(line.content, context, text => {
-    const [list] = readBack([`- ${box}${text}${box && ' '}`], context)
+  const text = writeLine(line.content, context, candidate => {
+    const [list] = readBack([`- ${box}${candidate}${box && ' '}`], context)
     const found = list?.firstChild?.firstChild
     return found?.type === line.type && list?.childCount === 1 ? found.content.content : null
   })
+  // Here an item holds a line of text, elsewhere any block.
+  return !box && startsBlock(text) ? escapeBlockStart(text) : text
 }

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
+import { escapeBlockStart, isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, createParagraph, createText, isEmptyParagraph } from '../pageNodes'
 import { mayHoldMarkup } from '../reader/inline/readInline'
@@ -62,8 +62,11 @@ function isPlain(paragraph: Node): boolean {
   return !mayHoldMarkup(text) && !startsBlock(text) && !text.includes('\n') && !isBlank(text)
 }
 
+/** At the end of a line others take it for a line break. */
+const lastBackslash = /(?<!\\)((?:\\\\)*)\\$/
+
 function writeParagraph(nodes: readonly Node[], writing: Writing, columnsAbove: readonly number[]): string {
-  const line = writeInline(nodes, writing)
+  const line = writeInline(nodes, writing).replace(lastBackslash, '$1\\\\')
   return writing.caution.signs ? escapeStart(line, columnsAbove) : line
 }
 
@@ -71,7 +74,7 @@ function writeParagraph(nodes: readonly Node[], writing: Writing, columnsAbove: 
 function escapeStart(line: string, columnsAbove: readonly number[]): string {
   if (isBlank(line) || isCodeIndent(line, columnsAbove)) return `&#${line.charCodeAt(0)};${line.slice(1)}`
   if (!startsBlock(line) && !startsWithLoneTag(line)) return line
-  return line.replace(/^([ \t]*\d*)(?=[^\\\w\s])/, '$1\\')
+  return escapeBlockStart(line)
 }
 
 function isSameRun(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {

@@ -12,7 +12,7 @@ interface ReadBlock {
 type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock | null
 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
-const rulePattern = /^ {0,3}-{3,}$/
+const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
 const quotePattern = /^ {0,3}>\s/
 const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*).*$/
 /** What ends a list without an empty line. */

@@ -1,5 +1,6 @@
 /** Gives an address to the links that refer to it by name. */
-export const definitionPattern = /^ {0,3}\[([^\]^][^\]]*)\]:[ \t]*<?([^\s>]+)>?(?:[ \t]+["'(](.*)["')])?[ \t]*$/
+export const definitionPattern =
+  /^ {0,3}\[((?:\\.|[^\\\]^])(?:\\.|[^\\\]])*)\]:[ \t]*<?([^\s>]+)>?(?:[ \t]+["'(](.*)["')])?[ \t]*$/
 
 export interface LinkDefinition {
   name: string
