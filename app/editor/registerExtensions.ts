@@ -42,6 +42,7 @@ import { CopiedText } from './paste/CopiedText'
 import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
+import { OrdinaryClipboard } from './paste/OrdinaryClipboard'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
@@ -109,7 +110,7 @@ basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, KeyboardCatchall])
 full(createTemplatePicker)
 full(createJiraIssue)
-basic(() => [EmptyLinePasteHandler, CopiedText, ForeignPaste])
+basic(() => [EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste])
 full(() => [MarkdownPaste, PastedLines, PastedBlocks])
 full(() => EditorKbd)
 full(() => page.Diff)

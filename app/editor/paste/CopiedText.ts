@@ -1,7 +1,8 @@
 import { Extension } from '@tiptap/core'
 import { Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
-import { toDiagramText } from '../embeds/mermaid/diagramText'
+import { readPageWords } from '@/entities/page/plainPageWords'
+import { writePageHtml } from '@/shared/pageHtml'
 
 /** What is copied: as text a line for every line, and of a list no more than was selected. */
 export const CopiedText = Extension.create({
@@ -19,9 +20,11 @@ export const CopiedText = Extension.create({
 })
 
 /** What can be read in place of an element that is no text. */
-export function textOfElement({ type, attrs }: Node): string {
-  if (type.name === 'mermaid-component') return toDiagramText(attrs.expression as string)
-  return String(attrs.title || attrs.url || attrs.expression || '')
+export function textOfElement(node: Node): string {
+  return readPageWords(writePageHtml(node.type.schema.nodes.doc!.create(null, node)))
+    .map(({ text }) => text)
+    .join('')
+    .trim()
 }
 
 /** A few words of a list's line are words: pasted into an empty line they must not bring the list along. */

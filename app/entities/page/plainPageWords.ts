@@ -27,7 +27,7 @@ export function readPageWords(html: string): WordPart[] {
   return readWords(html, nameOf)
 }
 
-const nameOf: NameOf = (element, id) => {
+export const nameOf: NameOf = (element, id) => {
   if (element === 'inline-event') return useEventStore().byId(id)?.summary
   const page = useDocumentStore().byId(id)
   if (page) return titleOfPage(page)

@@ -80,7 +80,7 @@ function wordsOfElement(name: string, tag: string, nameOf?: NameOf): string {
   return (attributes.id && nameOf?.(name, attributes.id)) || (remembered ?? '')
 }
 
-function readAttributes(tag: string): Attributes {
+export function readAttributes(tag: string): Attributes {
   const entries = [...tag.matchAll(attributePattern)].map(([, name = '', ...values]) => {
     return [name.toLowerCase(), decodeHTML(values.find(value => value !== undefined) ?? '')]
   })

@@ -1,0 +1,69 @@
+import { Extension } from '@tiptap/core'
+import type { DOMSerializer, Fragment } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { nameOf } from '@/entities/page/plainPageWords'
+import { writePageHtml } from '@/shared/pageHtml'
+import { storedForm, toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
+import { useImageStore } from '@/store'
+import { readSelectedPictures } from './readSelectedPictures'
+
+/**
+ * Other programs get links, text and pictures for the elements that only velnor knows. Pasted back, they are what they
+ * were.
+ */
+export const OrdinaryClipboard = Extension.create({
+  name: 'ordinaryClipboard',
+
+  addProseMirrorPlugins() {
+    const { schema } = this.editor
+    let pictures: ReadonlyMap<string, string> = new Map()
+    const serializer: Pick<DOMSerializer, 'serializeFragment'> = {
+      serializeFragment(fragment: Fragment) {
+        const html = writePageHtml(schema.nodes.doc!.create(null, fragment))
+        const addressOf = (element: string, id: string) => (element === 'image-component' ? pictures.get(id) : undefined)
+        return parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
+      },
+    }
+    return [
+      new Plugin({
+        key: new PluginKey('ordinaryClipboard'),
+        props: {
+          transformCopied(slice, view) {
+            pictures = readSelectedPictures(view)
+            return slice
+          },
+          clipboardSerializer: serializer as DOMSerializer,
+          transformPastedHTML: restoreStored,
+        },
+      }),
+    ]
+  },
+})
+
+/** Nothing in it is loaded or run. */
+function parse(html: string): DocumentFragment {
+  const template = new DOMParser().parseFromString('<template></template>', 'text/html').querySelector('template')!
+  template.innerHTML = html
+  return template.content
+}
+
+function restoreStored(html: string): string {
+  if (!html.includes(storedForm)) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const element of body.querySelectorAll(`[${storedForm}]`)) {
+    const stored = parse(element.getAttribute(storedForm)!).firstElementChild
+    element.removeAttribute(storedForm)
+    if (!stored) continue
+    // It comes from another vault, and the picture itself has come along.
+    if (stored.localName === 'image-component' && !useImageStore().byId(stored.id)) continue
+    const slice = element.getAttribute('data-pm-slice')
+    if (slice) stored.setAttribute('data-pm-slice', slice)
+    if (stored.localName !== 'input') element.replaceWith(stored)
+    else {
+      const { nextSibling } = element
+      if (nextSibling?.nodeType === Node.TEXT_NODE) nextSibling.nodeValue = nextSibling.nodeValue!.replace(/^ /, '')
+      element.remove()
+    }
+  }
+  return body.innerHTML
+}

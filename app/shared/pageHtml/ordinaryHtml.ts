@@ -1,0 +1,71 @@
+import { escapeAttribute, escapeText } from './escapeHtml'
+import { videoWatchAddress } from './patterns/videos'
+import { readAttributes, readWords, type NameOf } from './plainWords'
+
+export interface OrdinaryHtmlOptions {
+  nameOf?: NameOf
+  /** Where others find a page, or the bytes of an image. */
+  addressOf?: (element: string, id: string) => string | undefined
+  /** Each element keeps its stored form with it, for a way back. */
+  keepsStored?: boolean
+}
+
+/** Holds the stored form of an element that stands in ordinary HTML. */
+export const storedForm = 'data-velnor'
+
+const ownElements =
+  /<(inline-document-link|vue-document|inline-event|inline-katex-component|block-katex-component|mermaid-component|github-link|jira-link|linear-link|jira-issue|image-component)(?:\s[^<>]*)?>(?:<\/\1>)?/g
+const video = /<div data-youtube-video="">(<iframe[^<>]*>)<\/iframe><\/div>/g
+const task = /<div data-type="taskItemContent"[^<>]*>/g
+
+/**
+ * Stored HTML for those who know nothing of velnor: its own elements become links, text and pictures. Mail programs, word
+ * processors, published pages and exported files read it.
+ */
+export function toOrdinaryHtml(html: string, options: OrdinaryHtmlOptions = {}): string {
+  const keep = (stored: string) => (options.keepsStored ? ` ${storedForm}="${escapeAttribute(stored)}"` : '')
+  return html
+    .replace(ownElements, (stored, name: string) => writeOrdinary(name, stored, keep(stored), options))
+    .replace(video, (stored, frame: string) => {
+      const address = videoWatchAddress(readAttributes(frame).src ?? '')
+      return `<p${keep(stored)}>${writeLink(address, address)}</p>`
+    })
+    .replace(task, tag => {
+      const isDone = readAttributes(tag).completed === 'true'
+      return `${tag}<input type="checkbox"${isDone ? ' checked=""' : ''}${keep('<input>')}> `
+    })
+}
+
+function writeOrdinary(
+  name: string,
+  stored: string,
+  kept: string,
+  { nameOf, addressOf }: OrdinaryHtmlOptions,
+): string {
+  const attributes = readAttributes(stored)
+  const address = attributes.url ?? (attributes.id && addressOf?.(name, attributes.id))
+  const words = readWords(stored, nameOf)
+    .map(({ text }) => text)
+    .join('')
+    .trim()
+
+  switch (name) {
+    case 'image-component': {
+      const { alt = '', title, width } = attributes
+      const given = Object.entries({ src: address ?? attributes.src, alt, title, width })
+      const written = given.map(([key, value]) => (value === undefined ? '' : ` ${key}="${escapeAttribute(value)}"`))
+      return `<img${kept}${written.join('')}>`
+    }
+    case 'mermaid-component':
+      return `<pre${kept}><code class="language-mermaid">${escapeText(words).replaceAll('&#10;', '\n')}</code></pre>`
+    case 'block-katex-component':
+    case 'jira-issue':
+      return `<p${kept}>${writeLink(words, address)}</p>`
+    default:
+      return address ? writeLink(words, address, kept) : `<span${kept}>${escapeText(words)}</span>`
+  }
+}
+
+function writeLink(text: string, address: string | undefined, kept = ''): string {
+  return address ? `<a${kept} href="${escapeAttribute(address)}">${escapeText(text)}</a>` : escapeText(text)
+}
