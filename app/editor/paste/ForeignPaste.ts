@@ -1,7 +1,13 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { insertBlocks } from '../embeds/insertBlocks'
+import { languageOf } from '../embeds/code/languageOf'
+import { partLists } from './partLists'
+import { readForeignCode } from './readForeignCode'
 import { readForeignLists } from './readForeignLists'
 
+const copiedHere = /\bdata-pm-slice\b/
 const emptyLine = /<div\b[^>]*>\s*<br\b[^>]*>\s*<\/div>/gi
 const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
 const breakBeforeBreak = /<br\b[^>]*>(?=\s*<br\b)/gi
@@ -20,20 +26,44 @@ export const ForeignPaste = Extension.create({
     new Plugin({
       key: new PluginKey('foreignPaste'),
       props: {
-        transformPastedHTML: html => keepLineBreaks(keepEmptyLines(readForeignLists(html))),
+        transformPastedHTML: html => keepLineBreaks(keepEmptyLines(readForeignBlocks(html))),
         handleDOMEvents: {
           paste(view, event) {
             // The HTML of code editors is for show: its indents and empty lines are no text.
             const { clipboardData } = event
             if (!view.editable || !clipboardData?.types.includes('vscode-editor-data')) return false
             event.preventDefault()
-            return view.pasteText(clipboardData.getData('text/plain'), event)
+            const text = clipboardData.getData('text/plain')
+            return pasteCode(view, text, clipboardData.getData('vscode-editor-data')) || view.pasteText(text, event)
           },
         },
       },
     }),
   ],
 })
+
+/** Lines of a program stay together. Those of a text are what they describe. */
+function pasteCode({ state, dispatch }: EditorView, text: string, description: string): boolean {
+  const mode = /"mode":"([^"]+)"/.exec(description)?.[1]
+  const { codeBlock } = state.schema.nodes
+  const isCode = mode && !/^(?:markdown|plaintext)$/.test(mode) && text.trim().includes('\n')
+  if (!isCode || !codeBlock || state.selection.$from.parent.type.spec.code) return false
+  const code = codeBlock.create({ language: languageOf(mode) }, state.schema.text(text.replace(/\r\n?/g, '\n')))
+  const { tr } = state
+  insertBlocks(tr, [code])
+  dispatch(tr.setMeta('paste', true).scrollIntoView())
+  return true
+}
+
+/** What was copied here is what it is. */
+function readForeignBlocks(html: string): string {
+  if (copiedHere.test(html) || !/<(?:li|pre|code)\b|\bmso-list:/i.test(html)) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  readForeignCode(body)
+  readForeignLists(body)
+  partLists(body)
+  return body.innerHTML
+}
 
 /** Mails and documents write them in ways that the engine takes for nothing. */
 function keepEmptyLines(html: string): string {

@@ -20,7 +20,8 @@ export const OrdinaryClipboard = Extension.create({
     const serializer: Pick<DOMSerializer, 'serializeFragment'> = {
       serializeFragment(fragment: Fragment) {
         const html = writePageHtml(schema.nodes.doc!.create(null, fragment))
-        const addressOf = (element: string, id: string) => (element === 'image-component' ? pictures.get(id) : undefined)
+        const addressOf = (element: string, id: string) =>
+          element === 'image-component' ? pictures.get(id) : undefined
         return parse(toOrdinaryHtml(html, { nameOf, addressOf, keepsStored: true }))
       },
     }

@@ -3,48 +3,68 @@ import { TASK_NODE } from '@/shared/pageHtml'
 const foreignLine = /\bmso-list:\s*l\d+ level(\d)/
 const lists = 'ul, ol'
 
-/**
- * Word processors copy the lines of a list as paragraphs that begin with a drawn sign, and other programs the tasks of
- * one with a box in front. Both become what they show.
- */
-export function readForeignLists(html: string): string {
-  if (!/\bmso-list:|\btype=["']?checkbox/i.test(html)) return html
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+const onlineLine = 'li[data-aria-level]'
 
-  for (const blank of body.querySelectorAll('o\\:p')) blank.remove()
-  for (const line of body.querySelectorAll('p')) moveIntoList(line)
-  for (const box of body.querySelectorAll<HTMLInputElement>('li input[type="checkbox"]')) makeTask(box)
-  return body.innerHTML
+/**
+ * Word processors copy the lines of a list as paragraphs that begin with a drawn sign, or each as a list of its own, and
+ * tasks as lines with a box in front. All of them become what they show.
+ */
+export function readForeignLists(body: HTMLElement): void {
+  for (const blank of body.querySelectorAll('o\\:p, .EOP')) blank.remove()
+  for (const line of body.querySelectorAll('p')) readDrawnLine(line)
+  for (const item of body.querySelectorAll<HTMLElement>(onlineLine)) readOnlineLine(item)
+  for (const item of body.querySelectorAll('li[role="checkbox"]')) {
+    for (const box of item.querySelectorAll('img[aria-roledescription="checkbox"]')) box.remove()
+    makeTask(item, item.getAttribute('aria-checked') === 'true')
+  }
+  for (const box of body.querySelectorAll<HTMLInputElement>('li input[type="checkbox"]')) {
+    const item = box.closest('li')!
+    box.remove()
+    makeTask(item, box.hasAttribute('checked'))
+  }
 }
 
-function moveIntoList(line: HTMLElement): void {
+function readDrawnLine(line: HTMLElement): void {
   const level = Number(foreignLine.exec(line.getAttribute('style') ?? '')?.[1] ?? 0)
   if (level === 0) return
   const sign = line.querySelector('[style*="mso-list:Ignore"]')
-  const kind = /^\s*\w+[.)]/.test(sign?.textContent ?? '') ? 'ol' : 'ul'
+  const text = sign?.textContent?.trim() ?? ''
   sign?.remove()
+  const item = document.createElement('li')
+  line.before(item)
+  item.append(line)
+  moveIntoList(item, level, /^\w+[.)]/.test(text) ? 'ol' : 'ul', parseInt(text, 10))
+}
 
-  let list = line.previousElementSibling
+function readOnlineLine(item: HTMLElement): void {
+  const list = item.parentElement!
+  const around = list.parentElement?.matches('.ListContainerWrapper') ? list.parentElement : list
+  around.before(item)
+  moveIntoList(item, Number(item.dataset['ariaLevel']), list.localName, Number(list.getAttribute('start')))
+  if (!list.children.length) around.remove()
+}
+
+/** Into the list above, or a new one in its place. */
+function moveIntoList(item: HTMLElement, level: number, kind: string, number: number): void {
+  let list = item.previousElementSibling
   if (!list?.matches(level === 1 ? kind : lists)) {
     list = document.createElement(kind)
-    line.before(list)
+    if (number > 1) list.setAttribute('start', String(number))
+    item.before(list)
   }
   for (let depth = 1; depth < level && list.lastElementChild; depth++) {
-    const item: Element = list.lastElementChild
-    const nested = item.lastElementChild
-    list = nested?.matches(lists) ? nested : item.appendChild(document.createElement(kind))
+    const last: Element = list.lastElementChild
+    const nested = last.lastElementChild
+    list = nested?.matches(lists) ? nested : last.appendChild(document.createElement(kind))
   }
-  const item = list.appendChild(document.createElement('li'))
-  item.append(line)
+  list.append(item)
 }
 
 /** A task holds words only; lists below it stay behind it. */
-function makeTask(box: HTMLInputElement): void {
-  const item = box.closest('li')!
+function makeTask(item: Element, isDone: boolean): void {
   const task = document.createElement('div')
   task.dataset['type'] = TASK_NODE
-  task.setAttribute('completed', String(box.hasAttribute('checked')))
-  box.remove()
+  task.setAttribute('completed', String(isDone))
 
   const behind = [...item.children].find(child => child.matches(lists))
   while (item.firstChild && item.firstChild !== behind) task.append(item.firstChild)

@@ -36,12 +36,7 @@ export function toOrdinaryHtml(html: string, options: OrdinaryHtmlOptions = {}):
     })
 }
 
-function writeOrdinary(
-  name: string,
-  stored: string,
-  kept: string,
-  { nameOf, addressOf }: OrdinaryHtmlOptions,
-): string {
+function writeOrdinary(name: string, stored: string, kept: string, { nameOf, addressOf }: OrdinaryHtmlOptions): string {
   const attributes = readAttributes(stored)
   const address = attributes.url ?? (attributes.id && addressOf?.(name, attributes.id))
   const words = readWords(stored, nameOf)

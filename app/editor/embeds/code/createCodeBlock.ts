@@ -1,4 +1,9 @@
-import { commands as engineCommands, getNodeType, type KeyboardShortcutCommand } from '@tiptap/core'
+import {
+  commands as engineCommands,
+  getNodeType,
+  textblockTypeInputRule,
+  type KeyboardShortcutCommand,
+} from '@tiptap/core'
 import type { Command } from '@tiptap/pm/state'
 import { chainCommands } from '@tiptap/pm/commands'
 import type { Editor } from '@tiptap/vue-3'
@@ -8,8 +13,11 @@ import { CodeBlockComponent } from './CodeBlockComponent'
 import { githubCodePaste, windowsLineEnds } from './codeClipboard'
 import * as code from './codeCommands'
 import { createHighlighting } from './createHighlighting'
+import { languageOf } from './languageOf'
 import { writeOutElements } from './writeOutElements'
 
+/** The languages of programs have signs and digits in their names, too. */
+const typedFence = /^(?:```|~~~)([\w+#.-]*)\s$/
 const pairs = ["''", '""', '``', '()', '[]', '{}', '<>', '//']
 
 function run(command: Command): KeyboardShortcutCommand {
@@ -36,6 +44,11 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
             return chain().command(engineCommands.setNode(nameOrType, attributes)).run()
           },
       }
+    },
+
+    addInputRules() {
+      const getAttributes = ([, language]: RegExpMatchArray) => ({ language: languageOf(language) })
+      return [textblockTypeInputRule({ find: typedFence, type: this.type, getAttributes })]
     },
 
     addKeyboardShortcuts() {

@@ -1,4 +1,5 @@
 import { common, createLowlight } from 'lowlight'
+import { languageOf } from './languageOf'
 
 const lowlight = createLowlight(common)
 type Piece = ReturnType<typeof lowlight.highlight>['children'][number]
@@ -13,7 +14,8 @@ export interface Token {
 export const languages = lowlight.listLanguages()
 
 /** Nothing for a language that is not known. */
-export function highlightCode(text: string, language: string): Token[] {
+export function highlightCode(text: string, name: string): Token[] {
+  const language = languageOf(name) ?? ''
   if (!lowlight.registered(language)) return []
   const tokens: Token[] = []
   let offset = 0

@@ -35,7 +35,7 @@ test.each([
   {
     text: '1. a\n\n   ```c++ title\n   b {\n     c\n   ```\n2. d\n   ~~~\n   ```\n   ~~~\n3. e\n\n1. f',
     html:
-      '<ol><li><p>a</p></li></ol><pre><code class="language-c++">b {\n  c</code></pre><ol start="2"><li><p>d</p></li></ol>' +
+      '<ol><li><p>a</p></li></ol><pre><code class="language-cpp">b {\n  c</code></pre><ol start="2"><li><p>d</p></li></ol>' +
       '<pre><code>```</code></pre><ol start="3"><li><p>e</p></li></ol><ol><li><p>f</p></li></ol>',
   },
   {

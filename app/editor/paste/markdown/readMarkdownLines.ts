@@ -1,5 +1,6 @@
 import type { Node, Schema } from '@tiptap/pm/model'
 import { readFormulaLines } from '@/shared/pageHtml/patterns'
+import { languageOf } from '../../embeds/code/languageOf'
 import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
 import { readListLines } from './readListLines'
 
@@ -80,7 +81,7 @@ const readCode: Reader = (lines, at, schema) => {
     .map(line => line.text.replace(ownIndent, ''))
     .join('\n')
   return {
-    blocks: [schema.nodes.codeBlock!.create({ language: language || null }, text ? schema.text(text) : null)],
+    blocks: [schema.nodes.codeBlock!.create({ language: languageOf(language) }, text ? schema.text(text) : null)],
     count: length + 2,
   }
 }

@@ -1,0 +1,65 @@
+import { languageOf } from '../embeds/code/languageOf'
+
+const ownLines = /^(?:address|article|div|dd|dl|dt|h\d|li|ol|p|section|table|tr|ul)$/
+
+/** Code as one text, also where its lines are elements of their own, or a bar with its title and buttons goes with it. */
+export function readForeignCode(body: HTMLElement): void {
+  // Some write it without the element that keeps its lines.
+  for (const code of body.querySelectorAll('code')) {
+    if (code.closest('pre') || !code.querySelector('br, div, p')) continue
+    const pre = document.createElement('pre')
+    code.replaceWith(pre)
+    pre.append(code)
+  }
+
+  for (const pre of body.querySelectorAll('pre')) {
+    const parts = [...pre.querySelectorAll('code')]
+    const code = document.createElement('code')
+    code.textContent = textOf(pre, parts).replaceAll('\u00a0', ' ').replace(/\n$/, '')
+    const language = findLanguage([parts[0], pre, pre.parentElement])
+    if (language) code.className = `language-${language}`
+    const whole = document.createElement('pre')
+    whole.append(code)
+    pre.replaceWith(whole)
+  }
+}
+
+function textOf(pre: HTMLElement, parts: readonly Element[]): string {
+  const isText = ({ nodeType, nodeValue }: Node) => nodeType === Node.TEXT_NODE && nodeValue!.trim() !== ''
+  if (!parts.length || [...pre.childNodes].some(isText)) return linesOf(pre)
+  // What stands beside the only part is its title. Several are its lines.
+  if (parts.length === 1) return linesOf(parts[0]!)
+  return pre.textContent.includes('\n') ? linesOf(pre) : parts.map(linesOf).join('\n')
+}
+
+function findLanguage(elements: readonly (Element | null | undefined)[]): string | null {
+  const names = elements.map(
+    element => /\b(?:lang|language|highlight-source)-([^\s"]+)/.exec(element?.className ?? '')?.[1],
+  )
+  return languageOf(names.find(Boolean))
+}
+
+function linesOf(element: Element): string {
+  let text = ''
+  const endLine = () => {
+    if (text && !text.endsWith('\n')) text += '\n'
+  }
+  function read(node: Node): void {
+    if (node.nodeType === Node.TEXT_NODE) {
+      const isBetweenLines =
+        /^\s*\n\s*$/.test(node.nodeValue!) && isLine(node.previousSibling) && isLine(node.nextSibling)
+      if (!isBetweenLines) text += node.nodeValue
+    } else if (node.nodeName === 'BR') text += '\n'
+    else if (node.nodeName !== 'BUTTON') {
+      if (isLine(node)) endLine()
+      node.childNodes.forEach(read)
+      if (isLine(node)) endLine()
+    }
+  }
+  element.childNodes.forEach(read)
+  return text
+}
+
+function isLine(node: Node | null): boolean {
+  return node !== null && ownLines.test(node.nodeName.toLowerCase())
+}

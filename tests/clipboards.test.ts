@@ -1,0 +1,195 @@
+import { readdir } from 'node:fs/promises'
+import type { Editor } from '@tiptap/core'
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
+import { type Application, startApplication } from './harness/startApplication'
+
+const pixel =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const mix = [
+  'see [[Mix]], $a<b$ and [MOON-1 Moon](https://linear.app/t/issue/MOON-1 "preview:velnor/linear/x")',
+  '![pic](pixel.png)',
+  '- [x] **done**',
+  '    - below',
+  '',
+  '```js',
+  'a {',
+  '  b',
+  '```',
+  'end',
+].join('\n')
+
+let application: Application
+let page: Page
+beforeAll(async () => {
+  const files = { 'Pasted.md': 'one', 'Mix.md': mix, 'pixel.png': Buffer.from(pixel.split(',')[1]!, 'base64') as never }
+  application = await startApplication({ files })
+  page = application.page
+  await openFirstVault(page)
+  await exposeServices(page)
+})
+afterAll(() => application.remove())
+
+async function open(title: string): Promise<void> {
+  await openPage(page, title)
+  await page.waitForSelector('.ProseMirror-focused')
+}
+
+/** The page after a paste into an empty one, without what is made anew each time. */
+async function paste(data: Record<string, string>): Promise<string> {
+  await page.keyboard.press('Control')
+  const html = await page.$eval(
+    '.ProseMirror',
+    (element, data) => {
+      const { editor } = element as unknown as { editor: Editor }
+      editor.commands.clearContent()
+      const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text)
+      element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+      return editor.getHTML()
+    },
+    data,
+  )
+  return readable(html)
+}
+
+function readable(html: string): string {
+  return html
+    .replace(/ (?:data-)?id="[^"]*"/g, '')
+    .replace(/<div data-type="taskItemContent" completed="(true|false)">(.*?)<\/div>/g, (_, isDone, words) => {
+      return `[${isDone === 'true' ? 'x' : ' '}] ${words}`
+    })
+    .replace(/<a [^>]*href="([^"]*)">/g, '<a $1>')
+    .replaceAll(pixel, 'pixel')
+    .replace(/(?:<p><\/p>)+$/, '')
+}
+
+const onlineItem = (kind: string, level: number, start: number, text: string) =>
+  `<div class="ListContainerWrapper SCXW1 BCX8"><${kind} class="ListStyle1" role="list" start="${start}"><li data-leveltext="%1." ` +
+  `data-listid="1" data-aria-posinset="${start}" data-aria-level="${level}" role="listitem" class="OutlineElement">` +
+  `<p class="Paragraph"><span class="TextRun"><span class="NormalTextRun">${text}</span></span><span class="EOP">&nbsp;</span></p></li></${kind}></div>`
+const drawnItem = (level: number, sign: string, text: string) =>
+  `<p class=MsoListParagraph style='margin-left:.5in;mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>` +
+  `${sign}<span>&nbsp;&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>`
+
+test.each([
+  {
+    name: 'a browser: steps with code, which has a bar with its title, and a picture',
+    html:
+      '<meta charset="utf-8"><ol><li><p>Install</p><div class="highlight"><pre><div class="bar"><span>shell</span><button>Copy</button></div>' +
+      '<code class="hljs language-bash">npm i<br>&nbsp; npm test</code></pre></div></li><li>Look <img src="https://a.example/b.png"></li><li>Run</li></ol>',
+    gives:
+      '<ol><li><p>Install</p></li></ol><pre><code class="language-bash">npm i\n  npm test</code></pre>' +
+      '<ol start="2"><li><p>Look</p></li></ol><img src="https://a.example/b.png"><ol start="3"><li><p>Run</p></li></ol>',
+  },
+  {
+    name: 'a browser: code whose lines are elements',
+    html: '<pre><code><div class="line">if a:</div><div class="line">    b</div><div class="line"><br></div><div class="line">c</div></code></pre>',
+    gives: '<pre><code>if a:\n    b\n\nc</code></pre>',
+  },
+  {
+    name: 'a word processor: a heading, numbers that go on below a text, and levels',
+    html:
+      `<html xmlns:o="urn:schemas-microsoft-com:office:office"><body><!--StartFragment--><h1>Plan<o:p></o:p></h1>${drawnItem(1, '1.', 'a')}` +
+      `${drawnItem(2, '·', 'b')}<p class=MsoNormal>Between<o:p></o:p></p>${drawnItem(1, '2.', 'c')}<!--EndFragment--></body></html>`,
+    gives:
+      '<h1>Plan</h1><ol><li><p>a</p><ul><li><p>b</p></li></ul></li></ol><p>Between</p><ol start="2"><li><p>c</p></li></ol>',
+  },
+  {
+    name: 'an online word processor: a check list, bold by style, and lists within lists',
+    html:
+      '<meta charset="utf-8"><b style="font-weight:normal;" id="docs-internal-guid-1"><ul style="margin-top:0;">' +
+      `<li dir="ltr" role="checkbox" aria-checked="true" aria-level="1"><img src="${pixel}" width="17px" height="17px" alt="checked" ` +
+      'aria-roledescription="checkbox" /><p dir="ltr" role="presentation"><span style="font-weight:700;">done</span></p></li>' +
+      `<li dir="ltr" role="checkbox" aria-checked="false" aria-level="1"><img src="${pixel}" alt="unchecked" aria-roledescription="checkbox" />` +
+      '<p dir="ltr" role="presentation"><span style="font-weight:400;">open</span></p></li></ul><br /><ul><li dir="ltr" aria-level="1"><p><span>a</span></p></li>' +
+      '<ul><li dir="ltr" aria-level="2"><p><span>b</span></p></li></ul></ul></b>',
+    gives:
+      '<ul><li>[x] <strong>done</strong></li><li>[ ] open</li></ul><p></p><ul><li><p>a</p><ul><li><p>b</p></li></ul></li></ul>',
+  },
+  {
+    name: 'another online word processor: each line is a list of its own',
+    html: onlineItem('ol', 1, 1, 'a') + onlineItem('ul', 2, 1, 'b') + onlineItem('ol', 1, 2, 'c'),
+    gives: '<ol><li><p>a</p><ul><li><p>b</p></li></ul></li><li><p>c</p></li></ol>',
+  },
+  {
+    name: 'a mail program: lines, an empty one and a quote',
+    html: '<div dir="ltr">Hello<div><br></div><div>see <a href="https://a.example/">this</a></div><blockquote type="cite"><div>old</div></blockquote></div>',
+    gives: '<p>Hello</p><p></p><p>see <a https://a.example/>this</a></p><blockquote><p>old</p></blockquote>',
+  },
+  {
+    name: 'a code editor',
+    html: '<div style="font-family: monospace; white-space: pre;"><div><span># a</span></div><div>&nbsp;&nbsp;<span>- b</span></div></div>',
+    text: '# a\n  - b',
+    data: { 'vscode-editor-data': '{"version":1,"isFromEmptySelection":false,"mode":"python"}' },
+    gives: '<pre><code class="language-python"># a\n  - b</code></pre>',
+  },
+  {
+    name: 'a markdown program: its text',
+    text: '## a\n\n1. b\n   ```python3\n   c:\n     d\n   ```\n2. e $x_1$\n\n$$\ny\n$$\n- [x] f\n***\n**g**',
+    gives:
+      '<h2>a</h2><p></p><ol><li><p>b</p></li></ol><pre><code class="language-python">c:\n  d</code></pre><ol start="2"><li><p>e ' +
+      '<inline-katex-component expression="x_1"></inline-katex-component></p></li></ol><block-katex-component expression="y"></block-katex-component>' +
+      '<ul><li>[x] f</li></ul><hr><p><strong>g</strong></p>',
+  },
+  {
+    name: 'another markdown program: its preview',
+    html:
+      '<ul class="contains-task-list"><li class="task-list-item"><input type="checkbox" class="task-list-item-checkbox" checked> a</li></ul>' +
+      '<pre class="language-js"><code>b\n</code></pre><p>c <mark>d</mark></p>',
+    gives:
+      '<ul><li>[x] a</li></ul><pre><code class="language-js">b</code></pre><p>c <mark class="text-highlight">d</mark></p>',
+  },
+])('from $name', async ({ html, text, data, gives }) => {
+  await open('Pasted')
+  const given = { ...(html && { 'text/html': html }), ...(text && { 'text/plain': text }), ...data }
+  expect(await paste(given as Record<string, string>)).toBe(gives)
+})
+
+test('a picture that is pasted as data becomes a file', async () => {
+  await open('Pasted')
+  await paste({ 'text/html': `<p>a</p><img src="${pixel}" alt="dot.png">` })
+  await eventually(async () => {
+    expect(await page.$eval('.ProseMirror', element => element.innerHTML.includes('data:image'))).toBe(false)
+    expect(await readdir(application.folder)).toContain('dot.png')
+  })
+})
+
+test('others get links, texts and pictures, and a page here what it was', async () => {
+  await open('Mix')
+  await page.waitForSelector('.image-box img')
+  const copied = await page.$eval('.ProseMirror', element => {
+    const { editor } = element as unknown as { editor: Editor }
+    editor.commands.selectAll()
+    const clipboardData = new DataTransfer()
+    element.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }))
+    const [html, text] = ['text/html', 'text/plain'].map(type => clipboardData.getData(type))
+    // As any program that knows only the elements of HTML.
+    const field = document.body.appendChild(document.createElement('div'))
+    field.contentEditable = 'true'
+    field.focus()
+    document.execCommand('insertHTML', false, html)
+    const shown = {
+      words: field.innerText.replace(/\s+/g, ' ').trim(),
+      links: Array.from(field.querySelectorAll('a'), link => link.href),
+      pictures: Array.from(field.querySelectorAll('img'), image => image.src),
+      boxes: field.querySelectorAll('input:checked').length,
+    }
+    field.remove()
+    return { html: html!, text, page: editor.getHTML(), shown }
+  })
+  expect(copied.shown).toEqual({
+    words: 'see Mix, a<b and MOON-1 Moon done below a { b end',
+    links: ['https://linear.app/t/issue/MOON-1'],
+    pictures: [pixel],
+    boxes: 1,
+  })
+  expect(copied.text).toBe('see Mix, a<b and MOON-1 Moon\npic\ndone\nbelow\na {\n  b\nend')
+
+  await open('Pasted')
+  expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))
+})
