@@ -227,6 +227,8 @@ test.each([
     gives: `<pre><code>a</code></pre><ul>${item(`<p>xb</p><ul>${item('<p>c</p>')}</ul>`)}</ul><p></p>`,
   },
   { keys: ['Backspace'], on: '<p>a</p><pre><code>|b\nc</code></pre><p></p>', gives: '<p>a</p><p>b</p><p>c</p><p></p>' },
+  { keys: ['"```c++ a"'], on: '<p>|</p>', gives: '<pre><code class="language-cpp">a</code></pre><p></p>' },
+  { keys: ['"```Python3 a"'], on: '<p>|</p>', gives: '<pre><code class="language-python">a</code></pre><p></p>' },
   {
     keys: ['Control+Alt+2'],
     on: '<p>|a</p><pre><code>b\nc|</code></pre>',
@@ -273,6 +275,11 @@ test.each([
     keys: ['Alt+Shift+ArrowUp'],
     on: `<p>a</p><ul>${item('<p>|b</p>', '<p>c</p>')}</ul><p>d|</p><p>e</p>`,
     gives: `<ul>${item('<p>b</p>', '<p>c</p>')}</ul><p>d</p><p>a</p><p>e</p>`,
+  },
+  {
+    keys: ['Alt+Shift+ArrowUp', 'Alt+Shift+ArrowDown', '"x"'],
+    on: '<table><tr><td><p>a</p></td><td><p>b|</p><p>c</p></td></tr></table><p></p>',
+    gives: '<table><tbody><tr><td><p>a</p></td><td><p>c</p><p>bx</p></td></tr></tbody></table><p></p>',
   },
   {
     keys: ['Alt+Shift+ArrowDown', 'Control+z'],

@@ -6,6 +6,7 @@ import { EditorType } from '@/shared/constants'
 import * as page from '@/shared/pageHtml'
 import { EditorHeading } from './blocks/EditorHeading'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
+import { TextSide } from './blocks/TextSide'
 import { TrailingNode } from './blocks/TrailingNode'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
@@ -86,7 +87,7 @@ basic(() => page.Paragraph)
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
 basic(() => [EditedList, JoinedLists])
-basic(() => GapCursorFocus)
+basic(() => [GapCursorFocus, TextSide])
 basic(() => EditorHeading)
 basic(() => TrailingNode)
 full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHeader, page.TableCell])

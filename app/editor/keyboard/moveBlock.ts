@@ -34,7 +34,8 @@ export function moveBlock(editor: Editor, direction: Direction): boolean {
   const moved = movedBlocks(doc, selection)
   if (!moved) return false
 
-  const blocks = listBlocks(doc, moved)
+  const room = roomOf(doc, moved)
+  const blocks = listBlocks(doc, moved).filter(({ from, to }) => from >= room.from && to <= room.to)
   const target = direction === 'up' ? findPlaceAbove(doc, blocks, moved) : findPlaceBelow(doc, blocks, moved)
   if (target === null) return true
 
@@ -47,6 +48,16 @@ export function moveBlock(editor: Editor, direction: Direction): boolean {
   const shift = landed + (needsList ? 1 : 0) - moved.start
   editor.view.dispatch(tr.setSelection(shiftSelection(tr.doc, selection, shift)).scrollIntoView())
   return true
+}
+
+/** What stands in a cell of a table stays in it, and cells stay where they are. */
+function roomOf(doc: Node, { from, to, depth }: MovedBlocks): { from: number; to: number } {
+  const $from = doc.resolve(from)
+  for (let level = depth; level > 0; level--) {
+    const role: unknown = $from.node(level).type.spec.tableRole
+    if (role) return /cell/.test(String(role)) ? { from: $from.start(level), to: $from.end(level) } : { from, to }
+  }
+  return { from: 0, to: doc.content.size }
 }
 
 function shiftSelection(doc: Node, selection: Selection, shift: number): Selection {

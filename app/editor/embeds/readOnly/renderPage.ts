@@ -18,6 +18,8 @@ const names = (list: string) => new Set(list.split(' '))
 const markup = names(
   'p h1 h2 h3 h4 h5 h6 blockquote ul ol li hr br pre code div span table thead tbody tr th td strong b em i u s del a mark sub sup kbd',
 )
+/** Their signs stand on the side on which their text begins. */
+const sided = names('ul ol blockquote')
 /** Elements of trackers; they stay empty where the table has nothing for them. */
 const mentions = names('github-link jira-link linear-link jira-issue')
 /** What these hold is no text for a reader. Of other unknown elements the text stays. */
@@ -57,7 +59,11 @@ export function renderPage(html: string, elements: ElementTable, images?: NamedI
     if (!markup.has(name)) return renderChildren(element)
 
     const classes = [...element.classList].filter(className => pageClasses.test(className))
-    const attributes = { ...attributesOf(element, markupAttributes), ...(classes.length > 0 && { class: classes }) }
+    const attributes = {
+      ...attributesOf(element, markupAttributes),
+      ...(classes.length > 0 && { class: classes }),
+      ...(sided.has(name) && { dir: 'auto' }),
+    }
     return h(
       name,
       name === 'a' ? { ...attributes, ...linkTo(element.getAttribute('href')) } : attributes,

@@ -1,0 +1,22 @@
+import { Extension } from '@tiptap/core'
+import { DOMSerializer } from '@tiptap/pm/model'
+import { Plugin, PluginKey } from '@tiptap/pm/state'
+import type { NodeViewConstructor } from '@tiptap/pm/view'
+
+/** The signs of lists and quotes stand on the side on which their text begins. Nothing of it is stored. */
+export const TextSide = Extension.create({
+  name: 'textSide',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('textSide'),
+      props: { nodeViews: { bulletList: drawSided, orderedList: drawSided, blockquote: drawSided } },
+    }),
+  ],
+})
+
+const drawSided: NodeViewConstructor = node => {
+  const { dom, contentDOM } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node))
+  const element = dom as HTMLElement
+  element.dir = 'auto'
+  return { dom: element, contentDOM }
+}
