@@ -147,7 +147,7 @@ test.each([
 ])('from $name', async ({ html, text, data, gives }) => {
   await open('Pasted')
   const given = { ...(html && { 'text/html': html }), ...(text && { 'text/plain': text }), ...data }
-  expect(await paste(given as Record<string, string>)).toBe(gives)
+  expect(await paste(given)).toBe(gives)
 })
 
 test('a picture that is pasted as data becomes a file', async () => {

@@ -16,7 +16,7 @@ export const TextSide = Extension.create({
 
 const drawSided: NodeViewConstructor = node => {
   const { dom, contentDOM } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node))
-  const element = dom as HTMLElement
+  const element = dom
   element.dir = 'auto'
   return { dom: element, contentDOM }
 }

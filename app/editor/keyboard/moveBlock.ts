@@ -54,8 +54,8 @@ export function moveBlock(editor: Editor, direction: Direction): boolean {
 function roomOf(doc: Node, { from, to, depth }: MovedBlocks): { from: number; to: number } {
   const $from = doc.resolve(from)
   for (let level = depth; level > 0; level--) {
-    const role: unknown = $from.node(level).type.spec.tableRole
-    if (role) return /cell/.test(String(role)) ? { from: $from.start(level), to: $from.end(level) } : { from, to }
+    const role = $from.node(level).type.spec.tableRole as string | undefined
+    if (role) return role.endsWith('cell') ? { from: $from.start(level), to: $from.end(level) } : { from, to }
   }
   return { from: 0, to: doc.content.size }
 }

@@ -105,7 +105,7 @@ function replacePicture(transaction: Transaction, src: string, id: string): void
   doc.descendants((node, position) => {
     const at = transaction.mapping.map(position)
     if (node.type.name === Image.name && node.attrs.src === src) {
-      const { alt, title, width } = node.attrs
+      const { alt, title, width } = node.attrs as Record<string, unknown>
       transaction.replaceWith(at, at + 1, type.create({ id, alt, title, width }))
     }
     // The line that named the picture for others has nothing left to say.
