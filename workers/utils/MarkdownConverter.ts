@@ -7,8 +7,8 @@ import type { ConvertedRecord, RenewedPage } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
-import { mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
-import { renewAddresses } from './links/renewAddresses'
+import { findMovedFiles, mayHoldOutdatedLinks, type MovedFiles } from './links/mayHoldOutdatedLinks'
+import { createFollowAddress, renewAddresses, renewPictures } from './links/renewAddresses'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -38,7 +38,8 @@ export class MarkdownConverter {
 
   /** Pages after others to which they link have got new names or places. */
   renewLinks(vaultId: string, records: readonly ConvertedRecord[], formerPaths: Record<string, string>): RenewedPage[] {
-    return records.map(record => this.renewPage(record, formerPaths, this.contextOf(vaultId, record)))
+    const movedFiles = findMovedFiles(formerPaths, { storage: this.storage, vaultId })
+    return records.map(record => this.renewPage(record, formerPaths, movedFiles, this.contextOf(vaultId, record)))
   }
 
   private contextOf(vaultId: string, record: ConvertedRecord): ConversionContext {
@@ -70,16 +71,18 @@ export class MarkdownConverter {
   private renewPage(
     record: ConvertedRecord,
     formerPaths: Record<string, string>,
+    movedFiles: MovedFiles,
     context: ConversionContext,
   ): RenewedPage {
     const page = { content: record.content ?? '', mdContent: record.mdContent ?? '' }
-    const content = renewAddresses(page.content, formerPaths, context)
-    if (content === page.content && !mayHoldOutdatedLinks(page.mdContent, formerPaths, context)) return page
+    const follow = createFollowAddress(formerPaths, context)
+    const content = renewAddresses(page.content, follow)
+    const source = renewPictures(page.mdContent, follow)
+    const isSame = content === page.content && source === page.mdContent
+    const hasMoved = (record.id ?? '') in formerPaths
+    if (isSame && !mayHoldOutdatedLinks(page.mdContent, movedFiles, hasMoved, context)) return page
     try {
-      return {
-        content,
-        mdContent: writeOverSource(this.parse(content, context), page.mdContent, this.lineEnd, context),
-      }
+      return { content, mdContent: writeOverSource(this.parse(content, context), source, this.lineEnd, context) }
     } catch (error) {
       this.report(describeFailure(error, 'page', page.content))
       return page

@@ -1,6 +1,7 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import type { RuntimeConfig } from '@/shared/config'
 import { EntityType } from '@/shared/constants'
+import { withoutPageEnding } from '@/shared/vaultFolder'
 import { PathTrie } from './PathTrie'
 
 const knownKinds = new Set<string>(Object.values(EntityType))
@@ -100,7 +101,10 @@ export class EntityStorage {
     if (kind === EntityType.INTEGRATION_DATA && record.key) index.paths.add(`jira:${record.key}`, record.id, false)
 
     if (!record.filepath) return
-    index.paths.add(record.filepath, record.id)
+    // Links name every page as if its file ended like ours.
+    const name = withoutPageEnding(record.filepath)
+    const isPageFile = kind === EntityType.DOCUMENT && name !== record.filepath
+    index.paths.add(isPageFile ? `${name}.md` : record.filepath, record.id)
     index.idsByFilepath.set(record.filepath, record.id)
   }
 

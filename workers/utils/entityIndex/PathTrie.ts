@@ -1,6 +1,9 @@
+import { pathKey } from '@/shared/vaultFolder'
+
 interface Place {
   id: string
-  /** From the last folder to the first; the file's own name is the key that leads here. */
+  name: string
+  /** From the last folder to the first. */
   folders: string[]
 }
 
@@ -9,6 +12,7 @@ interface Place {
  * short lists, and these are compared folder by folder.
  */
 export class PathTrie {
+  /** By the names as file systems compare them that ignore case. */
   private readonly placesByName = new Map<string, Place[]>()
 
   /** On Windows links are written with "/" too. */
@@ -18,15 +22,24 @@ export class PathTrie {
   add(path: string, id: string, split = true): void {
     const [name, ...folders] = this.reversedSegments(path, split)
     if (!name) return
-    const places = this.placesByName.get(name)
-    if (!places) this.placesByName.set(name, [{ id, folders }])
-    else if (!places.some(place => place.id === id && isSamePath(place.folders, folders))) places.push({ id, folders })
+    const place = { id, name, folders }
+    const places = this.placesByName.get(pathKey(name))
+    if (!places) this.placesByName.set(pathKey(name), [place])
+    else if (!places.some(known => known.id === id && isSamePath(known, place))) places.push(place)
   }
 
-  /** The ids of all whose path ends with this one, in the order in which they were added. */
+  /**
+   * The ids of all whose path ends with this one, in the order in which they were added. Where there is none, those whose
+   * path differs in case alone.
+   */
   find(path: string, split = true): string[] {
     const [name, ...folders] = this.reversedSegments(path, split)
-    return name ? idsOf(this.placesEndingWith(name, folders)) : []
+    if (!name) return []
+    const exact = idsOf(this.placesEndingWith(name, folders))
+    if (exact.length > 0 || !split) return exact
+    const keys = folders.map(pathKey)
+    const places = this.placesByName.get(pathKey(name)) ?? []
+    return idsOf(places.filter(place => keys.every((key, at) => pathKey(place.folders[at] ?? '') === key)))
   }
 
   /** As much of the path's end as it takes to name one record only. */
@@ -39,8 +52,8 @@ export class PathTrie {
   }
 
   private placesEndingWith(name: string, folders: string[]): Place[] {
-    const places = this.placesByName.get(name) ?? []
-    return folders.length ? places.filter(place => folders.every((folder, at) => place.folders[at] === folder)) : places
+    const places = this.placesByName.get(pathKey(name)) ?? []
+    return places.filter(place => place.name === name && folders.every((folder, at) => place.folders[at] === folder))
   }
 
   private reversedSegments(path: string, split: boolean): string[] {
@@ -54,6 +67,7 @@ function idsOf(places: Place[]): string[] {
   return places.length > 1 ? [...new Set(places.map(place => place.id))] : places.map(place => place.id)
 }
 
-function isSamePath(one: string[], other: string[]): boolean {
-  return one.length === other.length && one.every((folder, at) => folder === other[at])
+function isSamePath(one: Place, other: Place): boolean {
+  if (one.name !== other.name || one.folders.length !== other.folders.length) return false
+  return one.folders.every((folder, at) => folder === other.folders[at])
 }

@@ -1,5 +1,6 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
+import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { pickClosestPath } from './pickClosestPath'
@@ -33,7 +34,9 @@ function pickLinkTarget(
   context: ConversionContext,
 ): IndexedRecord | undefined {
   const pathOf = ({ filepath }: Pick<IndexedRecord, 'filepath'>) => withSlashes(filepath ?? '', context.storage.sep)
-  const present = candidates.filter(candidate => `/${pathOf(candidate)}`.replace(/(?:\.md)?$/, '.md').endsWith(link))
+  const endOf = (candidate: IndexedRecord) => `/${withoutPageEnding(pathOf(candidate))}.md`.slice(-link.length)
+  const exact = candidates.filter(candidate => endOf(candidate) === link)
+  const present = exact.length ? exact : candidates.filter(candidate => pathKey(endOf(candidate)) === pathKey(link))
   if (!present.length) return context.spellings ? undefined : candidates[0]
   // A page that is being copied into the vault still has its own neighbours.
   const isElsewhere = context.entity.filepath && !pathOf(context.entity).startsWith(context.vaultFolder)

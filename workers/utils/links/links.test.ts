@@ -61,6 +61,8 @@ test.each([
   ['/Plan.md', 'near'],
   ['/In the cloud.md', 'named'],
   ['/otes.md', undefined],
+  ['/work/notes.md', 'deep'],
+  ['/plan.md', 'near'],
 ])('the link %s leads to the page %s', (link, id) => {
   for (const os of ['linux', 'windows'] as const) {
     expect(findLinkedRecord(link, createContext(os))?.record.id).toBe(id)

@@ -1,20 +1,54 @@
 import { EntityType } from '@/shared/constants'
+import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
 import { extractWikilinks, resolveWikilink } from './wikilinks'
 
-/** Whether a link of the text may lead elsewhere since these pages have moved. Their former paths stand by their ids. */
+/** By the names that the files had, since a whole folder of them may have moved: their paths, and where they are now. */
+export type MovedFiles = ReadonlyMap<string, readonly { from: string; to: string }[]>
+
+/** The former paths stand by the ids of pages and pictures. */
+export function findMovedFiles(
+  formerPaths: Record<string, string>,
+  { storage, vaultId }: Pick<ConversionContext, 'storage' | 'vaultId'>,
+): MovedFiles {
+  const moved = new Map<string, { from: string; to: string }[]>()
+  for (const [id, path] of Object.entries(formerPaths)) {
+    const records = [EntityType.DOCUMENT, EntityType.IMAGE].map(kind => storage.getById(vaultId, kind, id))
+    const to = withSlashes(records.find(record => record)?.filepath ?? '', storage.sep)
+    const from = withSlashes(path, storage.sep)
+    const name = keyOf(from)
+    moved.set(name, [...(moved.get(name) ?? []), { from, to }])
+  }
+  return moved
+}
+
+/** Whether a link of the text may lead elsewhere since these files have moved. */
 export function mayHoldOutdatedLinks(
   markdown: string,
-  formerPaths: Record<string, string>,
-  { storage, vaultId, entity }: ConversionContext,
+  movedFiles: MovedFiles,
+  hasMoved: boolean,
+  { storage, vaultId }: ConversionContext,
 ): boolean {
-  const paths = Object.values(formerPaths).map(path => withSlashes(path, storage.sep))
-  const hasMoved = entity.id !== undefined && entity.id in formerPaths
+  if (markdown.includes('"preview:velnor/page"')) return true
   // Of namesakes a link means the nearest.
-  const isAmbiguous = (link: string) => storage.getByIndex(vaultId, EntityType.DOCUMENT, link).length > 1
+  const isAmbiguous = (link: string) =>
+    storage.getByIndex(vaultId, EntityType.DOCUMENT, link).length > 1 ||
+    storage.getByIndex(vaultId, EntityType.IMAGE, link.slice(0, -'.md'.length)).length > 1
+
+  function isOutdated(link: string): boolean {
+    const key = pathKey(link.slice(0, -'.md'.length))
+    const endsSo = (path: string) => pathKey(withoutPageEnding(path)).endsWith(key)
+    const moved = (movedFiles.get(keyOf(link)) ?? []).filter(({ from }) => endsSo(from))
+    return moved.some(({ to }) => !endsSo(to)) || ((hasMoved || moved.length > 0) && isAmbiguous(link))
+  }
+
   return markdown
     .split('\n')
     .flatMap(extractWikilinks)
     .flatMap(link => resolveWikilink(link.slice(2, -2).replaceAll('\\|', '|')))
-    .some(({ link }) => paths.some(path => path.endsWith(link)) || (hasMoved && isAmbiguous(link)))
+    .some(({ link }) => isOutdated(link))
+}
+
+function keyOf(path: string): string {
+  return pathKey(withoutPageEnding(path.slice(path.lastIndexOf('/') + 1)))
 }

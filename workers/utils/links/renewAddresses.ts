@@ -1,58 +1,91 @@
-import { unescape } from 'lodash-es'
+import { once, unescape } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
-import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
-import { findLinkedFile } from '@/shared/pageHtml/patterns'
+import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
+import { findAddressedFile } from '@/shared/pageHtml/patterns'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
+import { escapePath, pathBetween } from './addresses'
 
-const links = /(<a [^>]*?href=")([^"]+)/g
+const attributes = /(<(?:a|img) [^>]*?(?:href|src)=")([^"]+)/g
 /** Lines such as "[plan]: Plan.md", which give links their address. */
-const definitions = /(<p>\[[^\]^<][^\]<]*\]: *)([^<\s?#]+\.md(?:[?#][^<\s]*)?)(?=(?: +["'(][^<]*)?<\/p>)/g
+const definitions = /(<p>\[[^\]^<][^\]<]*\]: *)([^<\s?#]+\.\w+(?:[?#][^<\s]*)?)(?=(?: +["'(][^<]*)?<\/p>)/g
+/** Pictures within a line, which a page keeps as they are written. */
+const writtenPictures = /<code[ >][^]*?<\/code>|(!\[[^\]<]*\]\()((?:[^()<>\s&]|&amp;|\([^()<>\s]*\))+)/g
+const code = '```[^]*?(?:```|$)|~~~[^]*?(?:~~~|$)|`[^`\\n]+`'
+const pictures = new RegExp(
+  String.raw`${code}|(!\[(?:[^\]\n]|\\\])*\]\()(<[^<>\n]+>|(?:[^()<>\s]|\([^()<>\s]*\))+)|(<img\s[^<>]*?src=")([^"]+)`,
+  'g',
+)
 
-/**
- * The page with links to where the files of other pages are now. Only those that name a file by the way there need it: the
- * others know their page by its id.
- */
-export function renewAddresses(html: string, formerPaths: Record<string, string>, context: ConversionContext): string {
-  if (!html.includes('<a ')) return html
-  const idsByPath = new Map(
-    Object.entries(formerPaths).map(([id, path]) => [withSlashes(path, context.storage.sep), id]),
+/** From an address to the one that leads to the same file now. */
+export type FollowAddress = (address: string) => string
+
+/** Files and the page itself may have moved. Their former paths stand by the ids of their records. */
+export function createFollowAddress(formerPaths: Record<string, string>, context: ConversionContext): FollowAddress {
+  const { storage, vaultId, entity } = context
+  // A whole folder may have moved, and most pages hold no address.
+  const idsByPath = once(
+    () => new Map(Object.entries(formerPaths).map(([id, path]) => [withSlashes(path, storage.sep), id])),
   )
-  const here = pathOf(context.entity.filepath, context)
-  const formerHere = pathOf(formerPaths[context.entity.id ?? ''], context) || here
+  const here = pathOf(entity.filepath, context)
+  const formerHere = pathOf(formerPaths[entity.id ?? ''], context) || here
 
-  const renew = (link: string, start: string, escaped: string) => {
-    const address = unescape(escaped)
-    const file = findLinkedFile(address, formerHere)
-    const target = file && findPresentPath(file, idsByPath.get(file), context)
-    if (!target || findLinkedFile(address, here) === target) return link
-    return start + escapeAttribute(writeAddress(here, target, address))
+  function findPresentPath(file: string): string | null {
+    const movedId = idsByPath().get(file)
+    const records = [EntityType.DOCUMENT, EntityType.IMAGE, EntityType.DEVICE_MEDIA].map(kind =>
+      movedId
+        ? storage.getById(vaultId, kind, movedId)
+        : storage.getByFilepath(vaultId, kind, file.replaceAll('/', storage.sep)),
+    )
+    const paths = records.map(record => pathOf(record?.filepath, context))
+    return paths.find(path => path && (movedId || path === file)) ?? null
   }
-  return html.replace(links, renew).replace(definitions, renew)
+
+  return address => {
+    const named = findAddressedFile(address, formerHere)
+    if (!named) return address
+    const isWhole = /\.\w+$/.test(named) && findPresentPath(named) !== null
+    const target = findPresentPath(isWhole ? named : `${named}.md`)
+    if (!target) return address
+    const reached = findAddressedFile(address, here)
+    return (isWhole ? reached : `${reached}.md`) === target ? address : writeAddress(here, target, address, isWhole)
+  }
 }
 
-function findPresentPath(file: string, movedId: string | undefined, context: ConversionContext): string | null {
-  const { storage, vaultId } = context
-  if (movedId) return pathOf(storage.getById(vaultId, EntityType.DOCUMENT, movedId)?.filepath, context)
-  const page = storage.getByFilepath(vaultId, EntityType.DOCUMENT, file.replaceAll('/', storage.sep))
-  return pathOf(page?.filepath, context) === file ? file : null
+/**
+ * The page with links and pictures to where their files are now. Only those that name a file by the way there need it: the
+ * others know their page or image by its id.
+ */
+export function renewAddresses(html: string, follow: FollowAddress): string {
+  if (!/<a |<img |!\[/.test(html)) return html
+  return html
+    .replace(attributes, (_all, start: string, address: string) => start + escapeAttribute(follow(unescape(address))))
+    .replace(definitions, (_all, start: string, address: string) => start + escapeText(follow(unescape(address))))
+    .replace(writtenPictures, (all: string, start?: string, address?: string) =>
+      start && address ? start + escapeText(follow(unescape(address))) : all,
+    )
+}
+
+/** The same for the pictures in the text of a file: the page knows most of them by their ids. */
+export function renewPictures(markdown: string, follow: FollowAddress): string {
+  if (!/!\[|<img\s/.test(markdown)) return markdown
+  return markdown.replace(pictures, (all: string, ...[start, address, tag, src]: (string | undefined)[]) => {
+    if (tag && src) return tag + escapeAttribute(follow(unescape(src)))
+    if (!start || !address) return all
+    const isEnclosed = address.startsWith('<')
+    const given = isEnclosed ? address.slice(1, -1) : address
+    const renewed = follow(given)
+    return renewed === given ? all : start + renewed
+  })
 }
 
 function pathOf(filepath: string | null | undefined, { storage }: ConversionContext): string {
   return withSlashes(filepath ?? '', storage.sep)
 }
 
-/** The way from one file to another, in the manner of the link's former address. */
-function writeAddress(from: string, to: string, former: string): string {
+/** In the manner of the link's former address. */
+function writeAddress(from: string, to: string, former: string, isWhole: boolean): string {
   const [path = ''] = former.split(/[?#]/, 1)
-  const folders = from.split('/').slice(0, -1)
-  const segments = to.split('/')
-  const parting = folders.findIndex((folder, at) => folder !== segments[at])
-  const shared = parting < 0 ? folders.length : parting
-  const way = [...folders.slice(shared).fill('..'), ...segments.slice(shared).map(escapeSegment)].join('/')
+  const way = escapePath(pathBetween(from, to))
   const start = path.startsWith('./') && !way.startsWith('../') ? './' : ''
-  return start + (path.endsWith('.md') ? way : way.replace(/\.md$/, '')) + former.slice(path.length)
-}
-
-function escapeSegment(segment: string): string {
-  return segment.replace(/[ %?#:<>()"\\]/g, sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`)
+  return start + (isWhole ? way : way.replace(/\.md$/, '')) + former.slice(path.length)
 }

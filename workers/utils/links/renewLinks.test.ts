@@ -50,3 +50,58 @@ test('the links of a page that moves itself lead where they led', () => {
     content: content!.replace('Work', '..'),
   })
 })
+
+const place = (folder: string, name: string) => `/v/${folder}${name}`
+
+test.each([
+  { name: 'has a namesake at the new place', text: '![](image.png)', renewed: '![](../Work/image.png)' },
+  {
+    name: 'has none there',
+    text: '![a|300](<image 2.png> "b")\n\n* c',
+    renewed: '![a|300](../Work/image%202.png "b")\n\n* c',
+  },
+  {
+    name: 'stands in a line',
+    text: 'see ![](image%202.png) `![](image.png)`',
+    renewed: 'see ![](../Work/image%202.png) `![](image.png)`',
+  },
+  { name: 'is embedded by its name', text: '![[image 2.png]]', renewed: '![[image 2.png]]' },
+  {
+    name: 'is embedded by a name that is another one there',
+    text: '![[image.png]]',
+    renewed: '![image.png](../Work/image.png)',
+  },
+])('the page that has moved leads to its own picture, which $name', ({ text, renewed }) => {
+  const storage = new EntityStorage({ os: 'linux' })
+  const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
+  storage.set('v', 'vault', { id: 'v', filepath: '/v' })
+  for (const [folder, name] of [
+    ['Work/', 'image.png'],
+    ['Work/', 'image 2.png'],
+    ['Home/', 'image.png'],
+  ] as const)
+    storage.set('v', 'image', { id: folder + name, name, filepath: place(folder, name) })
+  const [content] = converter.parseMDtoHTML('v', [{ content: text, filepath: '/v/Work/Plan.md' }])
+  const moved = { id: 'p', content, mdContent: text, filepath: '/v/Home/Plan.md' }
+  const [page] = converter.renewLinks('v', [moved], { p: '/v/Work/Plan.md' })
+  expect(page?.mdContent).toBe(renewed)
+})
+
+test('a page whose name holds a "#" is linked so that other programs find it too, and the link follows it', () => {
+  const storage = new EntityStorage({ os: 'linux' })
+  const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
+  storage.set('v', 'vault', { id: 'v', filepath: '/v' })
+  storage.set('v', 'document', { id: 'b', title: 'Bob #1', filepath: '/v/Men/Bob #1.md' })
+  const page = { id: 'p', filepath: '/v/Work/Plan.md' }
+  const link = (oc: string) => `<inline-document-link id="b"${oc} title="Bob #1"></inline-document-link>`
+  const content = `<p>${link('')} ${link(' oc="#Top|him"')}</p>`
+  const [mdContent] = converter.parseHTMLtoMD('v', [{ ...page, content }])
+  expect(mdContent).toBe(
+    '[Bob #1](../Men/Bob%20%231.md "preview:velnor/page") [him](../Men/Bob%20%231.md#Top "preview:velnor/page")',
+  )
+  expect(converter.parseMDtoHTML('v', [{ ...page, content: mdContent }])).toEqual([content])
+
+  storage.set('v', 'document', { id: 'b', title: 'Bob', filepath: '/v/Bob.md' })
+  const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent }], { b: '/v/Men/Bob #1.md' })
+  expect(renewed?.mdContent).toBe('[[Bob]] [[Bob#Top|him]]')
+})

@@ -4,6 +4,7 @@ import { EntityType } from '@/shared/constants'
 import { videoWatchAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
+import { escapePath, pathBetween } from '../links/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
 import { escapeAddress, escapeQuotes, escapeReferences } from './writeLink'
 import { writeStoredElement } from './writeStoredElement'
@@ -23,31 +24,12 @@ export function writeImage(image: Node, context: ConversionContext): string {
   return `![${text}${width ? `|${width}` : ''}](${/[()<>&]/.test(address) ? escapeAddress(address) : address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
 }
 
-/** The shortest end of the file's path that finds it, or its address on the web. */
-function targetOf(image: IndexedRecord, { storage, vaultId, vaultFolder, entity }: ConversionContext): string {
+/** The way from the page to the file, as every program reads it, or its address on the web. */
+function targetOf(image: IndexedRecord, { storage, vaultFolder, entity }: ConversionContext): string {
   if (!image.filepath || !/[\\/]/.test(image.filepath)) return image.remoteUri ?? ''
-  const filepath = image.filepath.replace(/^file:\/\//, '')
-  const shortest = withSlashes(storage.getLeastCommonPath(vaultId, EntityType.IMAGE, filepath), storage.sep)
-  const path = withSlashes(filepath, storage.sep)
-  const inVault = path.startsWith(vaultFolder) ? path.slice(vaultFolder.length) : path
-  if (shortest.length <= inVault.length) return escapePath(shortest)
-  // Another file's path ends in the same way as this whole one: only the way from the page tells them apart.
-  return escapePath(entity.filepath ? pathBetween(withSlashes(entity.filepath, storage.sep), path) : inVault)
-}
-
-function pathBetween(page: string, file: string): string {
-  const [from, to] = [page.split('/').slice(0, -1), file.split('/')]
-  const away = from.findIndex((folder, at) => folder !== to[at])
-  const shared = away < 0 ? from.length : away
-  return [...from.slice(shared).map(() => '..'), ...to.slice(shared)].join('/')
-}
-
-/** The reader and other programs decode it; a blank or a bracket would end the target. */
-function escapePath(path: string): string {
-  return path.replace(
-    /[%#?\s()<>"]/g,
-    character => `%${character.charCodeAt(0).toString(16).padStart(2, '0').toUpperCase()}`,
-  )
+  const path = withSlashes(image.filepath.replace(/^file:\/\//, ''), storage.sep)
+  const page = withSlashes(entity.filepath ?? '', storage.sep) || vaultFolder
+  return escapePath(page ? pathBetween(page, path) : path)
 }
 
 function normalizeFileAddress(src: string, vaultFolder: string): string {

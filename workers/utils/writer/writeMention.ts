@@ -3,6 +3,7 @@ import { EntityType } from '@/shared/constants'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
+import { escapePath, pathBetween } from '../links/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
 import { writeStoredElement } from './writeStoredElement'
 
@@ -38,7 +39,8 @@ function writeIssue(text: string, url: string, kind: string): string {
 }
 
 /** As much of the page's path as it takes to find it, then the anchor or the name that belong to the link. */
-function writePageLink(node: Node, { storage, vaultId, vaultFolder, spellings }: ConversionContext): string {
+function writePageLink(node: Node, context: ConversionContext): string {
+  const { storage, vaultId, vaultFolder, spellings } = context
   const { id, preview, oc, title: lastTitle } = node.attrs as Record<string, string | undefined>
   const prefix = preview ? '!' : ''
   const page = storage.getById(vaultId, EntityType.DOCUMENT, id ?? '')
@@ -52,10 +54,20 @@ function writePageLink(node: Node, { storage, vaultId, vaultFolder, spellings }:
   const path = normalizeDocumentLink(vaultFolder, withSlashes(page.filepath ?? '', storage.sep)) || title
   const shortest = storage.getLeastCommonPath(vaultId, EntityType.DOCUMENT, `${path}.md`)
   const target = withSlashes(shortest, storage.sep).replace(/\.md$/, '')
+  // Other programs take what follows the sign for a heading.
+  if (target.includes('#') && !preview && page.filepath) return writePagePath(page.filepath, title, oc ?? '', context)
   if (oc && !(oc.startsWith('|') && oc.slice(1).trim() === target)) return `${prefix}[[${target}${oc}]]`
 
   const needsName = target !== title && title && !/[[\]\n]/.test(title)
   return `${prefix}[[${target}${needsName ? `|${title}` : ''}]]`
+}
+
+function writePagePath(filepath: string, title: string, oc: string, context: ConversionContext): string {
+  const [anchor = '', alias] = oc.split('|', 2)
+  const { storage, entity, vaultFolder } = context
+  const from = withSlashes(entity.filepath ?? '', storage.sep) || vaultFolder
+  const address = escapePath(pathBetween(from, withSlashes(filepath, storage.sep))) + anchor.replaceAll(' ', '%20')
+  return writeIssue((alias ?? title).replace(/[\\[\]]/g, '\\$&'), address, 'page')
 }
 
 /** An event without a file cannot be linked; its element keeps it, and its name shows wherever HTML does. */

@@ -128,7 +128,7 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
       return reading.place !== 'line' ? noteSpelling(nodes, token, reading) : null
     }
     case 'link':
-      return readMention(token)?.map(node => node.mark(marks)) ?? readLink(token, marks, reading)
+      return readMention(token, reading.context)?.map(node => node.mark(marks)) ?? readLink(token, marks, reading)
     default:
       return null
   }
