@@ -52,6 +52,7 @@ export interface HostBridge {
   openExternal(address: string): Promise<void>
   openSystemPreferences(pane: string): void
   showItemInFolder(path: string): void
+  openFile(path: string): Promise<boolean>
   /** The chosen path; null when the person cancelled. */
   selectDirectory(options?: DirectoryOptions): Promise<string | null>
   /** The path that the host asked for, or null to cancel. Answers what is wrong with it. */

@@ -21,6 +21,8 @@ export interface HostRequests extends DeviceRequests {
   'system:openExternal': Request<string, void>
   'system:openPreferences': Request<string, void>
   'system:showItemInFolder': Request<string, void>
+  /** A file of a vault, with the system's program for it. False when it is not there. */
+  'system:openFile': Request<string, boolean>
   'system:selectDirectory': Request<DirectoryOptions, string | null>
   'system:answerPath': Request<string | null, string | null>
   'system:createFolder': Request<{ path: string; folderName: string }, string | undefined>

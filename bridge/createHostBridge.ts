@@ -34,6 +34,7 @@ export function createHostBridge(
     openExternal: address => host.request('system:openExternal', address),
     openSystemPreferences: pane => host.send('system:openPreferences', pane),
     showItemInFolder: path => host.send('system:showItemInFolder', path),
+    openFile: path => host.request('system:openFile', path),
     selectDirectory: (options = {}) => host.request('system:selectDirectory', options),
     answerPath: path => host.request('system:answerPath', path),
     createFolder: (path, folderName) => host.request('system:createFolder', { path, folderName }),

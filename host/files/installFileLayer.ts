@@ -4,6 +4,7 @@ import { scopedLogger } from '../log/scopedLogger'
 import type { HostPort } from '../requests/RequestTable'
 import { FileLayer } from './FileLayer'
 import { logFailures } from './logFailures'
+import { openFile } from './openFile'
 import { registerPickers } from './registerPickers'
 
 const log = scopedLogger('FileWriterBase')
@@ -26,6 +27,7 @@ export function installFileLayer(host: Host): FileLayer {
     }) as never)
   }
   requests.register('system:createFolder', ({ path, folderName }) => layer.directory.createFolder(path, folderName))
+  requests.register('system:openFile', path => openFile(path, layer, shell))
   shell.serveImages(path => layer.isInVault(path))
   registerPickers(host, layer)
   requests.registerPort('importer-loader-port', port => serveImporter(port, layer))

@@ -6,6 +6,7 @@ import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { findLinkedPage } from '../links/findLinkedPage'
+import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { isTyping } from '../suggestions/isTyping'
 import { isOwnedAddress } from './addressOwners'
@@ -125,9 +126,10 @@ function openLink(context: EditorContext): Plugin {
           utils.navigation.openExternalLink(address)
           return true
         }
-        const page = findLinkedPage(address, entities.page.byId(context.documentId ?? ''), entities.page.list())
+        const from = entities.page.byId(context.documentId ?? '')
+        const page = findLinkedPage(address, from, entities.page.list())
         if (page) void openLinkedPage(context.services, page, { event })
-        return page !== undefined
+        return page !== undefined || openLinkedFile(context.services, address, from)
       },
       handleDOMEvents: {
         // The browser, or the desktop's window, would open the link once more.
