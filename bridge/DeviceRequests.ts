@@ -64,6 +64,7 @@ export const DEVICE_ACTIONS = {
   PROJECT_CREATE_BATCH: 'project:createBatch',
   PROJECT_UPDATE: 'project:update',
   PROJECT_REMOVE: 'project:delete',
+  PROJECT_LIST_STAYING: 'project:listStaying',
 
   VAULT_EXISTS: 'vault:exists',
   VAULT_MAKE_ANEW: 'vault:makeAnew',

@@ -83,7 +83,8 @@ export class FileLayer {
       'project:create': folder => folders.create(folder),
       'project:createBatch': batch => folders.createBatch(batch),
       'project:update': change => folders.update(change),
-      'project:delete': folder => (folder.isArchived ? remover.trashArchived(folder) : remover.trash(folder)),
+      'project:delete': folder => remover.trashFolder(folder),
+      'project:listStaying': folder => reader.withinOrNull(folder.filepath, () => remover.listStaying(folder)),
 
       'attachment:exists': ({ filepath }) => reader.exists(filepath),
       'attachment:read': async ({ filepath }) => (await reader.readBase64(filepath)) ?? '',

@@ -12,6 +12,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from './TestVault'
 
@@ -239,15 +240,30 @@ test('an attachment is moved once, and never over another file', async () => {
   expect(vault.read('.trash/photo.png')).toBe('mine')
 })
 
-test('a page that another program makes while its folder is archived comes into the archive', async () => {
-  for (const name of ['Old/Deep/Late.md', 'Old/.velnor.yaml', '.trash/Late.md']) vault.put(name, name)
-  await vault.ask['project:delete']({
-    filepath: vault.in('Old'),
-    vaultId: vault.page('', '').vaultId,
-    isArchived: true,
-  })
-  expect([vault.read('.trash/Late.md'), vault.read('.trash/Late 1.md')]).toEqual(['.trash/Late.md', 'Old/Deep/Late.md'])
-  expect(existsSync(vault.in('Old'))).toBe(false)
+test.each([
+  { name: 'goes when nothing else is in it', others: [], left: [] },
+  {
+    name: 'stays with what nobody has given up, wherever it lies',
+    others: ['Old/Deep/Late.md', 'Old/.git/HEAD'],
+    left: ['Old', 'Old/.git', 'Old/.git/HEAD', 'Old/.velnor.yaml', 'Old/Deep', 'Old/Deep/Late.md'],
+  },
+])('a deleted folder $name', async ({ others, left }) => {
+  for (const name of ['Old/.velnor.yaml', 'Old/Plan.md', 'Old/Empty/Log.md', ...others]) vault.put(name, name)
+  const files = ['Old/Plan.md', 'Old/Empty/Log.md'].map(name => vault.in(name))
+  await vault.ask['project:delete']({ filepath: vault.in('Old'), vaultId: vault.id, files })
+  expect(vault.files()).toEqual(left)
+})
+
+test('what another program puts into a folder until it is in the trash is there, and told', async () => {
+  vault.put('Old/Plan.md', 'mine')
+  await vault.watch()
+  let count = 0
+  const copy = setInterval(() => existsSync(vault.in('Old')) && vault.put(`Old/Late ${++count}.md`, 'late'))
+  while (count < 3) await wait(1)
+  await vault.ask['project:delete']({ filepath: vault.in('Old'), vaultId: vault.id, files: [vault.in('Old/Plan.md')] })
+  clearInterval(copy)
+  expect(vault.files()).toHaveLength(count + 1)
+  await vault.untilTold('add document Old/Late 1.md')
 })
 
 test('of two folders that others swap while one is deleted here, neither goes', async () => {
@@ -255,7 +271,7 @@ test('of two folders that others swap while one is deleted here, neither goes', 
   vault.put('B/b.md', 'b')
   await vault.watch()
   for (const [from, to] of ['AC', 'BA', 'CB']) renameSync(vault.in(from!), vault.in(to!))
-  const folder = { vaultId: vault.id, filepath: vault.in('A') }
+  const folder = { vaultId: vault.id, filepath: vault.in('A'), files: [vault.in('A/a.md')] }
   expect(await vault.ask['project:delete'](folder)).toEqual({ filepath: vault.in('A') })
   expect(vault.files()).toEqual(['A', 'A/b.md', 'B', 'B/a.md'])
 })

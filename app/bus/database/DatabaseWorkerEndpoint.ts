@@ -32,8 +32,15 @@ export class DatabaseWorkerEndpoint extends WorkerEndpoint {
     await this.request(DatabaseOperation.DELETE, table, vaultId, { entity: { id }, meta })
   }
 
-  request(operation: string, table: string, vaultId = CONFIGURATION, fields: object = {}): Promise<unknown> {
-    return this.invoke(operation, { table, vaultId, payload: { vaultId, ...fields }, callerContext: `window/${table}` })
+  request(
+    operation: string,
+    table: string,
+    vaultId = CONFIGURATION,
+    fields: object = {},
+    timeout?: number,
+  ): Promise<unknown> {
+    const request = { table, vaultId, payload: { vaultId, ...fields }, callerContext: `window/${table}` }
+    return this.invoke(operation, request, timeout)
   }
 
   /** The code of the database worker reads the answers of the window's services from `payload`. */

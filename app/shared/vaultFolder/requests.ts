@@ -47,8 +47,10 @@ export interface VaultFolderRequests {
   'project:create': Request<FolderWrite, FileOutcome>
   'project:createBatch': Request<FolderWrite[], FileOutcome[]>
   'project:update': Request<{ mods: FolderWrite; oldObj: FolderWrite }, FileOutcome>
-  /** Of a folder that `isArchived`, no page goes to the system's trash. */
-  'project:delete': Request<{ vaultId: string; filepath?: string | null; isArchived?: boolean }, FileOutcome>
+  /** With these `files` in it. What else lies there stays, and the directory with it. */
+  'project:delete': Request<{ vaultId: string; filepath?: string | null; files: string[] }, FileOutcome>
+  /** The paths of what would stay. Null when that cannot be told. */
+  'project:listStaying': Request<{ filepath: string; files: string[] }, string[] | null>
 
   'attachment:exists': Request<{ filepath: string }, boolean>
   /** The bytes as base64; empty text when the file cannot be read. */

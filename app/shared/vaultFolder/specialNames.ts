@@ -2,6 +2,12 @@
 export const MY_DAY_FOLDER = 'My Day'
 /** Directly under the vault folder: the archived pages. What is deleted goes to the system's own trash. */
 export const TRASH_FOLDER = '.trash'
+
+/** Whoever moves a whole folder to the archive archives what lies in it. */
+export function isInArchive(path: string): boolean {
+  return path.split(/[\\/]/).slice(0, -1).includes(TRASH_FOLDER)
+}
+
 /** Directly under the vault folder: events of the built-in calendar, written and never read back. */
 export const EVENTS_FOLDER = '.events'
 export const TASKS_FOLDER = '.tasks'

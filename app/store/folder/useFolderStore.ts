@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { useServices } from '@/services'
-import { DatabaseOperation } from '@/shared/constants'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { isProjectRecord } from '@/shared/recordKinds'
 import type { Folder } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -10,6 +10,9 @@ import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { tellFailure } from '../records/tellFailure'
 import { useVaultTable } from '../records/vaultTable'
+
+/** Milliseconds: there can be thousands of files in it, and the disk a slow one. */
+const LONGEST_REMOVAL = 3_600_000
 
 /** A folder in the order in which the tree shows it. */
 export interface FolderTreeEntry {
@@ -83,19 +86,20 @@ export const useFolderStore = defineStore('folder', () => {
     await Promise.all(changes.map(update))
   }
 
-  /** The database deletes everything inside along with the folder, and does not report that. */
+  /** The database deletes everything inside along with the folder. */
   async function deleteFolder(id: string): Promise<void> {
     const folder = byId(id)
     if (!folder) return
     const documents = useDocumentStore()
 
     await documents.flush()
-    await orTell('deleted', workers.database.delete(folder.vaultId, id, 'projects'))
+    const stayingIds = await remove(folder, 'deleted')
     // More may have been put into it meanwhile.
-    const pageIds = withFoldersInside(id).flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
+    const goneIds = withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId))
+    const pageIds = goneIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
     for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
     documents.mutations.batchDelete(pageIds)
-    await forget(withFoldersInside(id))
+    await forget(goneIds)
   }
 
   /** The database archives the pages inside and reports them. */
@@ -103,17 +107,25 @@ export const useFolderStore = defineStore('folder', () => {
     const folder = byId(id)
     if (!folder) return
     await useDocumentStore().flush()
-    const { ARCHIVE } = DatabaseOperation
-    await orTell('archived', workers.database.request(ARCHIVE, 'projects', folder.vaultId, { entity: folder }))
-    await forget(withFoldersInside(id))
+    const stayingIds = await remove(folder, 'archived')
+    await forget(withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId)))
   }
 
-  async function orTell(action: 'deleted' | 'archived', work: Promise<unknown>): Promise<void> {
+  /** Answers the folders that stay, because there are other files in them. */
+  async function remove(folder: Folder, action: 'deleted' | 'archived'): Promise<string[]> {
+    const { ARCHIVE, DELETE } = DatabaseOperation
+    const operation = action === 'deleted' ? DELETE : ARCHIVE
+    const message = `“${folder.name || 'The folder'}” is being ${action}…`
+    const sign = setTimeout(() => services.serviceRegistry.emit(ServiceKey.TOAST, 'message', { message }), 1000)
     try {
-      await work
+      const asked = { entity: folder }
+      const answer = await workers.database.request(operation, 'projects', folder.vaultId, asked, LONGEST_REMOVAL)
+      return (answer as { stayingIds?: string[] } | null)?.stayingIds ?? []
     } catch (error) {
       tellFailure(services, `The folder could not be ${action}.`)
       throw error
+    } finally {
+      clearTimeout(sign)
     }
   }
 

@@ -1,5 +1,6 @@
 import type { FileOutcome, FolderWrite } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import { listGivenUp } from '../links/folderContents'
 import type { DeviceIO } from './DeviceEntityWriter'
 
 export const ProjectDeviceMessage = {
@@ -25,7 +26,9 @@ export class ProjectDeviceIO implements DeviceIO<FolderWrite> {
     return (await this.context.invoke('deviceService', ProjectDeviceMessage.UPDATE, { mods, oldObj })).payload
   }
 
-  async delete(folder: FolderWrite): Promise<FileOutcome> {
-    return (await this.context.invoke('deviceService', ProjectDeviceMessage.DELETE, folder)).payload
+  async delete({ vaultId, filepath }: FolderWrite): Promise<FileOutcome> {
+    const files = await listGivenUp(this.context, vaultId, (filepath ?? '') + this.context.$config.sep)
+    const removal = { vaultId, filepath, files }
+    return (await this.context.invoke('deviceService', ProjectDeviceMessage.DELETE, removal)).payload
   }
 }

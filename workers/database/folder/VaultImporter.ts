@@ -234,6 +234,11 @@ export class VaultImporter {
     await indexAttachments(this.tools, attachments)
     await followImages(this.tools, attachments)
     await importPages(this.tools, pages)
+    const { Documents } = this.context.$deviceService
+    Documents.links.arrive(
+      this.vault.id,
+      attachments.map(({ filepath }) => filepath),
+    )
     if (this.reporter.skipped.length) this.tellSkipped(this.reporter.skipped)
   }
 

@@ -1,3 +1,5 @@
+import { partition } from 'lodash-es'
+import { decodePath } from '@/shared/pageHtml/patterns'
 import type { Image, StoredDocument } from '@/shared/records'
 import { isInsideFolder, lastSegment, type FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
@@ -9,6 +11,7 @@ import { findChanges, type FolderFile } from './findChanges'
 import { indexAttachments, toFolderRecord } from './importFolders'
 import { indexPages } from './importPages'
 import type { ImportTools } from './ImportTools'
+import { keepOnePageADay } from './keepOnePageADay'
 import { makeChunks } from './Lanes'
 import { convertTexts, readPages, toRecord } from './readPages'
 import { fromDevice, fromImporter } from './saveOptions'
@@ -19,7 +22,6 @@ import { StoredFiles } from './StoredFiles'
 export async function copyFiles(tools: ImportTools, paths: string[]): Promise<void> {
   const entries = (await Promise.all(paths.map(path => listChosen(tools, path)))).flat()
   const { folders, pages, attachments, unsupported, unreadable } = findChanges(entries, new StoredFiles())
-  for (const { id, filepath } of unsupported) tools.reporter.skip({ id, filepath, reason: UNSUPPORTED })
   for (const { id, filepath, failure } of unreadable) tools.reporter.skip({ id, filepath, reason: reasonOf(failure) })
   // A vault without a folder keeps only the images that its pages show.
   const copied = tools.vault.filepath ? attachments.length : 0
@@ -36,6 +38,7 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
   const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
   const copiedTasks = new CopiedTasks(tools)
   const copiedLinks = await CopiedLinks.begin(tools)
+  const linkedNames = new Set<string>()
   for (const chunk of makeChunks(pages, tools.batchSize)) {
     const read = await readPages(tools, chunk)
     const { html, images } = await convertTexts(tools, read)
@@ -44,9 +47,23 @@ export async function copyFiles(tools: ImportTools, paths: string[]): Promise<vo
     const records = read.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
     await savePages(tools, records, isAsItWas)
     copiedLinks.add(read, contents)
+    for (const { file } of read) for (const name of listLinkedNames(file.content)) linkedNames.add(name)
     tools.reporter.progress(chunk.length)
   }
   await copiedLinks.renew()
+
+  const isLinked = ({ filepath }: FolderEntry) => Boolean(tools.vault.filepath) && linkedNames.has(nameOf(filepath))
+  const [linked, others] = partition(unsupported, isLinked)
+  await copyAttachments(tools, linked, newFolders)
+  for (const { id, filepath } of others) tools.reporter.skip({ id, filepath, reason: UNSUPPORTED })
+}
+
+/** Files of any kind that a text leads to, such as a PDF, belong to it. */
+function listLinkedNames(markdown: string): string[] {
+  const links = markdown.matchAll(/\]\(<?([^()<>\n"]+)|\[\[([^[\]|#\n]+)/g)
+  return [...links].flatMap(([, address = '', name = '']) =>
+    (address ? decodePath(address) : name).trim().split('/').at(-1)!,
+  )
 }
 
 async function listChosen({ loader }: ImportTools, path: string): Promise<FolderEntry[]> {
@@ -98,21 +115,11 @@ async function saveImages(tools: ImportTools, images: Image[], copies: Map<strin
  * The repository gives each page a free path. Where a name had to change, the markdown is written anew, so that it
  * names the files as they are called now.
  */
-async function savePages(
-  { context, vault }: ImportTools,
-  records: Fields<StoredDocument>[],
-  isAsItWas: boolean,
-): Promise<void> {
-  const { Documents } = context.$deviceService
-  const days = records.flatMap(({ dailyDoc }) => dailyDoc ?? [])
-  const taken = days.length ? await Documents.listByQuery(vault.id, { dailyDoc: { eq: days } }) : []
-  const takenDays = new Set(taken.map(page => page.dailyDoc))
-
-  const pages = records.map(({ filepath: _filepath, mdContent, ...page }) => {
-    // A day has one page, and the vault's own stays it.
-    const dailyDoc = takenDays.has(page.dailyDoc) ? null : page.dailyDoc
-    takenDays.add(dailyDoc)
-    return { ...page, ...(isAsItWas && { mdContent }), dailyDoc }
-  })
-  await Documents.saveBulk(vault.id, pages, fromImporter)
+async function savePages(tools: ImportTools, records: Fields<StoredDocument>[], isAsItWas: boolean): Promise<void> {
+  await keepOnePageADay(tools, records)
+  const pages = records.map(({ filepath: _filepath, mdContent, ...page }) => ({
+    ...page,
+    ...(isAsItWas && { mdContent }),
+  }))
+  await tools.context.$deviceService.Documents.saveBulk(tools.vault.id, pages, fromImporter)
 }

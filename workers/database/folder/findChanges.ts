@@ -1,5 +1,5 @@
 import { FileType } from '@/shared/constants'
-import type { FolderEntry } from '@/shared/vaultFolder'
+import { isInArchive, type FolderEntry } from '@/shared/vaultFolder'
 import type { StoredFiles, StoredFolder, StoredPage } from './StoredFiles'
 
 /** A page file with what is known of its page. */
@@ -33,7 +33,7 @@ export function findChanges(
   stored: StoredFiles,
   isUnchanged: (stored: StoredPage, entry: FolderEntry) => boolean = () => false,
 ): FolderChanges {
-  const entries = listed.filter(({ failure }) => !failure)
+  const entries = listed.filter(entry => !entry.failure && !isArchivedFolder(entry))
   const folderIds = findFolderIds(entries, stored)
   const parentOf = (entry: FolderEntry) => folderIds.get(entry.dir) ?? null
   const files = entries.filter(entry => !entry.isDirectory)
@@ -61,6 +61,11 @@ export function findChanges(
  */
 export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry, lastComparison = Infinity): boolean {
   return Date.parse(entry.updatedAt ?? '') === Date.parse(updatedAt) && (entry.changedAt ?? 0) <= lastComparison
+}
+
+/** The archive has pages, but no folders. */
+export function isArchivedFolder({ isDirectory, filepath }: FolderEntry): boolean {
+  return isDirectory && isInArchive(filepath)
 }
 
 function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string, string> {

@@ -5,6 +5,7 @@ import { CopiedTasks } from './CopiedTasks'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { inLanes, Lanes, makeChunks } from './Lanes'
+import { keepOnePageADay } from './keepOnePageADay'
 import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
 import { fromDevice } from './saveOptions'
@@ -81,9 +82,10 @@ async function readAhead(
 async function storeNewPages(tools: ImportTools, pages: ReadPage[], copiedTasks: CopiedTasks): Promise<void> {
   const { Documents, Images } = tools.context.$deviceService
   const { html, images } = await convertTexts(tools, pages)
-  const contents = await copiedTasks.separate(pages, html)
+  const shown = await Images.storeShown(tools.vault.id, images, html)
+  const contents = await copiedTasks.separate(pages, shown)
   const records = pages.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
-  await Images.saveBulk(tools.vault.id, images, fromDevice)
+  await keepOnePageADay(tools, records)
   await Documents.saveBulk(tools.vault.id, records, { ...fromDevice, areNew: true })
   Documents.expected.settle(records.map(({ id }) => id))
   tools.reporter.progress(pages.length)

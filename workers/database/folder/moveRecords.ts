@@ -1,6 +1,15 @@
 import type { Folder, Image, StoredDocument } from '@/shared/records'
-import { dayOfFile, folderOf, lastSegment, TRASH_FOLDER, type FolderEntry, type Separator } from '@/shared/vaultFolder'
+import {
+  dayOfFile,
+  folderOf,
+  isInArchive,
+  lastSegment,
+  withoutPageEnding,
+  type FolderEntry,
+  type Separator,
+} from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
+import { isArchivedFolder } from './findChanges'
 import { fromDevice } from './saveOptions'
 import { readStoredFiles, type StoredFiles } from './StoredFiles'
 
@@ -20,7 +29,10 @@ export async function moveRecords(
   const { Documents, Projects, Images } = context.$deviceService
   const { sep } = context.$config
   const stored = await readStoredFiles(context, vaultId)
-  const folderIds = new Map(entries.filter(entry => entry.isDirectory).map(entry => [entry.filepath, entry.id]))
+  const present = entries.filter(entry => entry.isDirectory && !isArchivedFolder(entry))
+  const folderIds = new Map(present.map(entry => [entry.filepath, entry.id]))
+  const archived = [...stored.folders.values()].filter(({ filepath }) => isInArchive(newPath(filepath)))
+  for (const folder of archived) stored.folders.delete(folder.filepath)
   for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
@@ -36,6 +48,7 @@ export async function moveRecords(
   if (folders.length) await Projects.saveBulk(vaultId, folders, fromDevice)
   if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
   if (pages.length) await Documents.saveBulk(vaultId, pages, fromDevice)
+  if (archived.length) await Projects.deleteBulk(vaultId, archived, { writeToDevice: false })
 }
 
 /** After moves that happened one after the other. */
@@ -96,13 +109,13 @@ function movedPage(
   if (!page || path === filepath) return []
   const folder = folderOf(filepath, sep)
   const fileName = lastSegment(filepath, sep)
-  const title = fileName.replace(/\.md$/, '')
+  const title = withoutPageEnding(fileName)
   return [
     {
       id: page.id,
       filepath,
       projectId: folderIds.get(folder) ?? null,
-      archived: lastSegment(folder, sep) === TRASH_FOLDER,
+      archived: isInArchive(filepath),
       dailyDoc: dayOfFile(title, lastSegment(folder, sep)),
       // A title can hold what a file's name cannot, so it changes only with the name.
       ...(fileName !== lastSegment(path, sep) && { title }),

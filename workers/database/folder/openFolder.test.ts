@@ -12,79 +12,14 @@ import {
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
-import type { Document, Folder, Vault, Version } from '@/shared/records'
+import type { Document, Version } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
-import { UtilsWorker } from '../../utils/UtilsWorker'
-import { TestWindow } from '../testing/TestWindow'
-
-/** The database worker with real files, a real watcher and the real converters. */
-class Application {
-  vault!: Vault
-  private readonly utils = new UtilsWorker({ postMessage: () => {}, addEventListener: () => {} })
-
-  private constructor(
-    readonly window: TestWindow,
-    private readonly disk: TestVault,
-  ) {}
-
-  static async open(disk: TestVault, vault?: Vault): Promise<Application> {
-    const { TestDisk } = await import('../testing/TestDisk')
-    const device = new TestDisk()
-    device.answer = (operation, payload) => {
-      const handler = (disk.ask as Record<string, ((payload: unknown) => unknown) | undefined>)[operation]
-      return handler?.(payload) ?? null
-    }
-    if (!vault) globalThis.indexedDB = new (await import('fake-indexeddb')).IDBFactory()
-    const window = await TestWindow.open(device)
-    const application = new Application(window, disk)
-    application.connect()
-    application.vault = vault ?? (await window.createVault({ id: disk.id, filepath: disk.path }))
-    return application
-  }
-
-  async pages(): Promise<Document[]> {
-    return (await this.window.list(this.vault.id, 'documents')) as unknown as Document[]
-  }
-
-  async folders(): Promise<Folder[]> {
-    return (await this.window.list(this.vault.id, 'projects')) as unknown as Folder[]
-  }
-
-  /** Hands on what the watcher tells, as the window does. */
-  async follow(): Promise<void> {
-    const events = this.disk.events.splice(0)
-    if (events.length) await this.window.ask('file-watcher-batch', { payload: { events } })
-  }
-
-  private connect(): void {
-    const { window, utils, disk } = this
-    void utils.processMessage('utils initialize', { context: { config: window.controller.context.$config } })
-    for (const operation of [
-      'index entity',
-      'remove entity',
-      'parse html to md',
-      'parse md to html',
-      'import md',
-      'renew links',
-    ]) {
-      window.answers[`utils utils ${operation}`] = payload => utils.processMessage(`utils ${operation}`, payload)
-    }
-    const postMessage = window.postMessage.bind(window)
-    window.postMessage = message => {
-      if (message.operation !== 'generic transfer port') return postMessage(message)
-      const { port } = message.payload as { port: MessagePort }
-      port.onmessage = async ({ data }: MessageEvent<VaultFileRequest[] | 'done'>) => {
-        if (data === 'done') port.close()
-        else port.postMessage(await disk.layer.readBatch(data))
-      }
-    }
-  }
-}
+import { FolderApplication } from '../../../tests/harness/FolderApplication'
 
 vi.setConfig({ testTimeout: 20_000 })
 
 let disk: TestVault
-let application: Application
+let application: FolderApplication
 beforeEach(() => {
   disk = new TestVault()
 })
@@ -104,7 +39,7 @@ test('a folder is loaded: pages, folders, days, archived pages, and links among 
   disk.put('.trash/Old.md', 'Old')
   disk.put('.git/x.md', 'no page')
   writeFileSync(disk.in('Latin.md'), Buffer.from('caf\u00e9', 'latin1'))
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const message = 'Some files of "Notes" cannot be read and are left out: Latin.md (Not UTF-8 text)'
   expect(application.window.sentTo('toast message')).toEqual([{ message }])
@@ -135,7 +70,7 @@ describe('what others do while the vault is open', () => {
     vi.spyOn(console, 'warn').mockReturnValue()
     disk.put('F/a.md', 'Text of a')
     disk.put('b.md', 'See [[a]]')
-    application = await Application.open(disk)
+    application = await FolderApplication.open(disk)
     await disk.ask['project:listRecursive']({ id: null, filepath: disk.path })
     await load()
   })
@@ -396,7 +331,7 @@ describe('what others do while the vault is open', () => {
 test('a page that is emptied and brought back has the file that it had', async () => {
   const text = '* by _hand_,\n  on two lines\n\n[a]\n\n[a]: https://b.c\n'
   disk.put('a.md', text)
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const [{ id, content }] = (await application.pages()) as [Document]
   for (const [body, written] of [
@@ -410,7 +345,7 @@ test('a page that is emptied and brought back has the file that it had', async (
 
 test('a letter that is taken back does not bring back signs that others have replaced meanwhile', async () => {
   disk.put('a.md', '* by hand\n')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await disk.ask['project:listRecursive']({ id: null, filepath: disk.path })
   await load()
   const [{ id, content }] = (await application.pages()) as [Document]
@@ -430,7 +365,7 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   disk.put('code.md', '`[[Plan]]` is [[Plan]]')
   disk.put('theirs.md', 'See [[Plan]]')
   disk.put('way.md', '+ the [way](Work/Plan.md)')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const { window } = application
   await window.quiet()
@@ -469,7 +404,7 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   await window.save(disk.id, 'documents', { id: trip.id, ...{ title: 'Tour' } })
   const { vault } = application
   await window.kill()
-  application = await Application.open(disk, vault)
+  application = await FolderApplication.open(disk, vault)
   await vi.waitFor(() => expect(disk.read('hand.md')).toContain('* [[Tour]]'), { timeout: 5000 })
 })
 
@@ -478,7 +413,7 @@ test.each([
   { kind: 'folder', table: 'projects', operation: 'project:update', field: 'name', file: 'Third/a.md' },
 ] as const)('a $kind that is renamed before and after a kill stays one', async ({ table, operation, field, file }) => {
   disk.put('A/a.md', 'Text')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const { id } = (await application.window.list(disk.id, table))[0]!
   const unanswered = new Promise<void>(resolve => {
@@ -495,7 +430,7 @@ test.each([
   let proceed = () => {}
   const renamed = new Promise<boolean>(resolve => (proceed = () => resolve(true)))
   vi.spyOn(disk.ask, 'vault:exists').mockReturnValue(renamed)
-  application = await Application.open(disk, application.vault)
+  application = await FolderApplication.open(disk, application.vault)
   await application.window.save(disk.id, table, { id, [field]: 'Third' })
   proceed()
   await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
@@ -505,7 +440,7 @@ test.each([
 
 test('a page that is renamed while its folder is listed stays one, and keeps its id', async () => {
   disk.put('First.md', 'Text')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const { id } = (await application.pages())[0]!
   await application.window.kill()
@@ -520,7 +455,7 @@ test('a page that is renamed while its folder is listed stays one, and keeps its
       return entries
     })
   })
-  application = await Application.open(disk, application.vault)
+  application = await FolderApplication.open(disk, application.vault)
   await listed
   let write = () => {}
   const mayWrite = new Promise<void>(resolve => (write = resolve))
@@ -538,7 +473,7 @@ test('a page that is renamed while its folder is listed stays one, and keeps its
 test('an image whose folder is renamed while the folder is compared goes with it', async () => {
   disk.put('Notes/Plan.md', '![[photo.png]]')
   disk.put('Notes/photo.png', 'bytes')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const { window } = application
   const [folder] = await application.folders()
@@ -564,7 +499,7 @@ test('what cannot be read costs nothing but itself', async () => {
   for (const name of ['Latin/a.md', 'Linked/b.md']) disk.put(name, 'Text')
   writeFileSync(disk.in('Latin/.velnor.yaml'), Buffer.from('---\nicon: caf\u00e9\n---', 'latin1'))
   symlinkSync(disk.outside, disk.in('Linked/.velnor.yaml'))
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   expect((await application.pages()).map(({ title }) => title).sort()).toEqual(['a', 'b'])
   const message =
@@ -576,7 +511,7 @@ test('what cannot be read costs nothing but itself', async () => {
 test.skipIf(!process.getuid?.())('a locked folder costs only what lies in it', async () => {
   for (const name of ['Locked/a.md', 'b.md']) disk.put(name, 'Text')
   chmodSync(disk.in('Locked'), 0)
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   chmodSync(disk.in('Locked'), 0o700)
   expect(await application.pages()).toMatchObject([{ title: 'b' }])
@@ -589,7 +524,7 @@ test('what others did while the application was closed arrives, and unchanged fi
   for (const name of names) disk.put(name, `Text of ${name}`)
   disk.put('same.md', '![[photo.png]]')
   disk.put('photo.png', 'bytes')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
   const before = await application.pages()
   const { vault } = application
@@ -605,7 +540,7 @@ test('what others did while the application was closed arrives, and unchanged fi
   utimesSync(disk.in('restored.md'), new Date(), new Date('2024-01-01'))
   const read = vi.spyOn(disk.ask, 'entity:batchRead')
 
-  application = await Application.open(disk, vault)
+  application = await FolderApplication.open(disk, vault)
   await vi.waitFor(async () => expect(await application.pages()).toHaveLength(4), { timeout: 10_000 })
   const pages = await application.pages()
   const idOf = (list: Document[], name: string) => list.find(({ title }) => title === name)?.id
@@ -627,7 +562,7 @@ test('what others did while the application was closed arrives, and unchanged fi
 
 test('of a large folder every page is shown before its text is there, and what is done with it then stays', async () => {
   for (let number = 0; number < 130; number++) disk.put(`F/${number}.md`, `See [[${(number + 1) % 130}]]`)
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   const { window } = application
   const convert = window.answers['utils utils import md']!
   let shown: Document[] = []
@@ -652,7 +587,7 @@ describe('an import that is under way', () => {
   const size = 200
   beforeEach(async () => {
     for (let number = 0; number < size; number++) disk.put(`F/${number}.md`, `See [[${size - 1 - number}]]`)
-    application = await Application.open(disk)
+    application = await FolderApplication.open(disk)
   })
 
   /** Does something when the first pages are stored, and holds up the others until then. */
@@ -673,7 +608,7 @@ describe('an import that is under way', () => {
     void load()
     await new Promise<void>(resolve => inBetween(() => window.kill().then(resolve)))
 
-    application = await Application.open(disk, vault)
+    application = await FolderApplication.open(disk, vault)
     await vi.waitFor(async () => expect(await application.pages()).toHaveLength(size), { timeout: 10_000 })
     const pages = await application.pages()
     const linked = pages.map(({ content }) => /id="(.*?)"/.exec(content)?.[1])
@@ -704,7 +639,7 @@ test('chosen files are copied beside what is there, and the pages show their own
   disk.put('map.png', 'on no page yet')
   disk.put('Trip.md', 'Mine')
   disk.put('My Day/2024-03-05.md', 'My day')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
 
   const source = new TestVault()
@@ -741,7 +676,7 @@ test.each([
   { name: 'a new folder', there: 'notes/Plan.md', chosen: ['notes'], links: '[[notes 1/Plan|Plan]] [b](Plan.md)' },
 ])('links among copied files lead to the copies, past $name', async ({ there, chosen, links }) => {
   disk.put(there, 'Mine')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await load()
 
   const source = new TestVault()
@@ -764,7 +699,7 @@ test.each([
 })
 
 test('a vault that gets a folder names each page in its links as its file is called', async () => {
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   const { window } = application
   const vault = await window.createVault({ id: 'new', filepath: null })
   const link = '<p><inline-document-link id="c" title="Plan"></inline-document-link></p>'
@@ -785,7 +720,7 @@ test('a vault that gets a folder names each page in its links as its file is cal
 
 test('a vault that lies in another one keeps its page of the day', async () => {
   disk.put('Inner/My Day/2024-03-05.md', 'inner')
-  application = await Application.open(disk)
+  application = await FolderApplication.open(disk)
   await application.window.createVault({ id: 'inner', filepath: disk.in('Inner') })
   await load()
   const [day] = await application.pages()
@@ -793,4 +728,63 @@ test('a vault that lies in another one keeps its page of the day', async () => {
   await application.window.save(disk.id, 'documents', { id, title, content: '<p>captured</p>' })
   await application.window.controller.folders.settleOwedWrites(disk.id)
   expect(disk.read('Inner/My Day/2024-03-05.md')).toBe('captured')
+})
+
+test('what a page names comes alive when it is there, and the file stays as it is', async () => {
+  const text = 'See [[later]] and [[Deep/Last|it]]\n\n![](photo.png)\n\n![[shot.png]]'
+  disk.put('Plan.md', text)
+  application = await FolderApplication.open(disk)
+  await load()
+  await application.window.quiet()
+  const contentOf = async (title: string) => (await application.pages()).find(page => page.title === title)?.content
+  expect(await contentOf('Plan')).toContain('[[later]]')
+
+  for (const name of ['photo.png', 'Deep/Last.md', 'shot.png', 'Later.md']) disk.put(name, 'late')
+  await disk.untilTold('add document Later.md')
+  await application.follow()
+  await vi.waitFor(async () => {
+    expect((await contentOf('Plan'))?.match(/<inline-document-link|<image-component/g)).toHaveLength(4)
+  }, 10_000)
+  expect(disk.read('Plan.md')).toBe(text)
+})
+
+test.each([
+  { name: 'deletes', work: () => rmSync(disk.in('Gamma'), { recursive: true }), archived: [] },
+  {
+    name: 'moves to the archive',
+    work: () => renameSync(disk.in('Gamma'), disk.in('.trash/Gamma')),
+    archived: ['Low', 'Top'],
+  },
+])('a folder that another program $name is no longer listed', async ({ work, archived }) => {
+  for (const file of ['Gamma/Top.md', 'Gamma/Deep/Low.md', '.trash/Old.md', 'Plan.md']) disk.put(file, file)
+  application = await FolderApplication.open(disk)
+  await load()
+  await disk.watch()
+  const look = async () => [
+    (await application.folders()).map(({ name }) => name),
+    (await application.pages()).flatMap(page => (page.archived ? page.title : [])).sort(),
+  ]
+  work()
+  await vi.waitFor(async () => {
+    await application.follow()
+    expect(await look()).toEqual([[], [...archived, 'Old'].sort()])
+  }, 10_000)
+  await application.window.ask('database load vault changes', { payload: application.vault })
+  expect(await look()).toEqual([[], [...archived, 'Old'].sort()])
+})
+
+test('of two files for one day both are shown, and so are pages whose files end otherwise than ours', async () => {
+  for (const file of ['2026-12-28 Monday.md', '2026-12-28.md']) disk.put(`My Day/${file}`, file)
+  disk.put('Old.MD', 'See [[Long]]')
+  disk.put('Long.markdown', 'long')
+  application = await FolderApplication.open(disk)
+  await load()
+  const pages = await application.pages()
+  expect(pages.map(({ title, dailyDoc }) => [title, dailyDoc ?? null]).sort()).toEqual([
+    ['2026-12-28 Monday', null],
+    ['2026-12-28', '2026-12-28'],
+    ['Long', null],
+    ['Old', null],
+  ])
+  expect(pages.find(({ title }) => title === 'Old')?.content).toContain('<inline-document-link')
 })

@@ -77,6 +77,7 @@ export function toRecord(
     metadata: {
       ...file.metadata,
       order: stored?.order ?? file.metadata.order,
+      dailyDoc: stored ? stored.dailyDoc : file.metadata.dailyDoc,
       // Not every system can set a file's birth time.
       createdAt: stored?.createdAt ?? file.metadata.createdAt,
     },

@@ -40,12 +40,12 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
     page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt,
   )
   const { html, images } = await convertTexts(tools, changed, stored)
+  const contents = await Images.storeShown(vaultId, images, html)
   const records = [
-    ...changed.map((page, index) => toRecord(tools, page, html[index] ?? '', storedOf(page))),
+    ...changed.map((page, index) => toRecord(tools, page, contents[index] ?? '', storedOf(page))),
     ...touched.map(page => withoutText(toRecord(tools, page, '', storedOf(page)))),
   ]
 
-  await Images.saveBulk(vaultId, images, fromDevice)
   const changes = records.map(record => ({ ...record, replaces: stored.get(record.id) }))
   const saved = await Documents.saveBulk(vaultId, changes, fromDevice)
   const refused = new Set(saved.filter(page => !page.filepath).map(({ id }) => id))

@@ -1,7 +1,17 @@
 import { unescape } from 'lodash-es'
-import { collectContentIds, findLinkedFile, referencePatterns } from '@/shared/pageHtml/patterns'
+import {
+  collectContentIds,
+  collectPictureAddresses,
+  decodePath,
+  findAddressedFile,
+  referencePatterns,
+} from '@/shared/pageHtml/patterns'
+import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 
-/** Which pages of a vault link to which: by their ids, or by the addresses of their files, of which the names count. */
+/**
+ * Which pages of a vault refer to which pages and pictures: by their ids, or by the addresses of their files, of which the
+ * names count. A text such as "[[Plan]]" refers to a page that is still to come.
+ */
 export class PageLinks {
   private readonly linkedFrom = new Map<string, readonly string[]>()
   private readonly linkingTo = new Map<string, Set<string>>()
@@ -14,11 +24,12 @@ export class PageLinks {
     return Boolean(this.linkedFrom.get(pageId)?.length)
   }
 
-  set(pageId: string, html: string | undefined): void {
+  set(pageId: string, html = ''): void {
     this.delete(pageId)
-    const links = [...collectContentIds(html, referencePatterns.links), ...listFileNames(html)]
+    const ids = [referencePatterns.links, referencePatterns.images].flatMap(pattern => collectContentIds(html, pattern))
+    const links = new Set([...ids, ...listFileNames(html).map(fileKey), ...listAwaited(html).map(awaitedKey)])
     // Copied: an id that is cut out of a text keeps all of the text in memory.
-    const linked = JSON.parse(JSON.stringify(links)) as string[]
+    const linked = JSON.parse(JSON.stringify([...links])) as string[]
     this.linkedFrom.set(pageId, linked)
     for (const id of linked) {
       const linking = this.linkingTo.get(id)
@@ -32,23 +43,65 @@ export class PageLinks {
     this.linkedFrom.delete(pageId)
   }
 
+  /** The window shows these as they stand in the text. */
   hasAddresses(pageId: string): boolean {
-    return Boolean(this.linkedFrom.get(pageId)?.some(link => link.endsWith('.md')))
+    return Boolean(this.linkedFrom.get(pageId)?.some(link => link.startsWith(FILE)))
+  }
+
+  /** By the id of a page or a picture. */
+  listReferringTo(id: string): string[] {
+    return [...(this.linkingTo.get(id) ?? [])]
   }
 
   /** With the paths that their files had. */
   listLinkingTo(formerPaths: Record<string, string>): string[] {
-    const links = Object.entries(formerPaths).flatMap(([id, path]) => [id, nameOf(path)])
-    return [...new Set(links.flatMap(link => [...(this.linkingTo.get(link) ?? [])]))]
+    const links = Object.entries(formerPaths).flatMap(([id, path]) => [id, fileKey(path)])
+    return [...new Set(links.flatMap(link => this.listReferringTo(link)))]
+  }
+
+  /** The pages whose text names a page or a file of which there was none. */
+  listAwaiting(paths: readonly string[]): string[] {
+    return [...new Set(paths.flatMap(path => this.listReferringTo(awaitedKey(path))))]
   }
 }
 
-function listFileNames(html = ''): string[] {
-  if (!html.includes('<a ')) return []
-  const addresses = [...html.matchAll(/<a [^>]*?href="([^"]+)/g)].map(([, address = '']) => unescape(address))
-  return [...new Set(addresses.flatMap(address => nameOf(findLinkedFile(address, '') ?? '') || []))]
+const FILE = 'file '
+
+function fileKey(path: string): string {
+  return FILE + pathKey(withoutPageEnding(nameOf(path)))
+}
+
+function awaitedKey(path: string): string {
+  return `awaited ${pathKey(withoutPageEnding(nameOf(path)))}`
 }
 
 function nameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+}
+
+function listFileNames(html: string): string[] {
+  const links = html.includes('<a ') ? listAttributes(html, /<a [^>]*?href="([^"]+)/g) : []
+  const addresses = [...links, ...listPictures(html), ...collectPictureAddresses(html)]
+  return addresses.flatMap(address => findAddressedFile(address, '') || [])
+}
+
+/** A name can hold a "#", or an anchor begins with it. */
+function listAwaited(html: string): string[] {
+  if (!html.includes('[[') && !html.includes('<img ')) return []
+  const names = [...html.matchAll(/\[\[([^[\]<>\n|]+)/g)].flatMap(([, text = '']) => {
+    const name = unescape(text).trim()
+    const anchors = [...name.matchAll(/#/g)].map(({ index }) => name.slice(0, index).trim())
+    return [name, ...anchors].filter(Boolean)
+  })
+  return [...names, ...listPictures(html).map(decodePath)]
+}
+
+/** A picture of the vault is known by its id, unless its file was not there. */
+function listPictures(html: string): string[] {
+  const addresses = html.includes('<img ') ? listAttributes(html, /<img [^>]*?src="([^"]+)/g) : []
+  return addresses.filter(address => !/^[a-z]+:/i.test(address))
+}
+
+function listAttributes(html: string, pattern: RegExp): string[] {
+  return [...html.matchAll(pattern)].map(([, value = '']) => unescape(value))
 }

@@ -1,11 +1,11 @@
-import type { Vault } from '@/shared/records'
-import { TRASH_FOLDER, type FolderEntry } from '@/shared/vaultFolder'
+import type { Image, Vault } from '@/shared/records'
+import type { CommonFields } from '../base/Fields'
 import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 
 /**
- * Before a directory goes to the system's trash: takes out what belongs to pages elsewhere. False when something of
- * theirs could not be moved. `goneIds` are the pages that go with the directory.
+ * What lies in a directory that is about to go, and belongs to pages elsewhere or is shown there, moves to them. False when
+ * something of theirs could not be moved. `goneIds` are the pages that go as well.
  */
 export async function clearDirectory(
   context: WorkerContext,
@@ -18,54 +18,41 @@ export async function clearDirectory(
   await Promise.all([Documents.files.settleAll(vault.id), Images.files.settleAll(vault.id)])
 
   const inside = (await Images.list(vault.id)).filter(({ filepath }) => filepath?.startsWith(folder))
-  const pages = await Documents.listByIds(
-    vault.id,
-    inside.map(({ entityId }) => entityId),
-  )
-  const pageIds = new Set(pages.flatMap(({ id }) => (goneIds.has(id) ? [] : id)))
-  await Images.moveBesidePages(
-    vault.id,
-    inside.filter(({ entityId }) => pageIds.has(entityId)),
-  )
+  await Images.moveBesidePages(vault.id, await findHeirs(context, vault.id, inside, goneIds))
   return !(await hasFilesInside(context, vault.id, folder, goneIds))
 }
 
-/** The same for a directory whose contents the user has not given up: everything in it moves to the archive. */
-export async function archiveDirectory(context: WorkerContext, vault: Vault, path: string): Promise<boolean> {
-  if (!(await clearDirectory(context, vault, path))) return false
-  if (!(await context.invoke('deviceService', 'project:isDir', path)).payload) {
-    return (await context.invoke('deviceService', 'vault:exists', vault)).payload
-  }
-
-  const directory = { id: null, filepath: path }
-  const entries = (await context.invoke('deviceService', 'project:listRecursive', directory)).payload
-  // Images that are still there were left by deleted pages, and hidden files are settings of this folder.
-  // A page that was put there meanwhile moves with its record.
-  const { Documents, Images } = context.$deviceService
-  const pages = await Documents.table(vault.id).listByPrefix('filepath', path + context.$config.sep)
-  const left = new Set([...(await Images.list(vault.id)), ...pages].map(({ filepath }) => filepath))
-  const files = entries?.filter(({ isFile, name, filepath }) => isFile && !name.startsWith('.') && !left.has(filepath))
-  for (const file of files ?? []) if (!(await moveToArchive(context, vault, file))) return false
-  return entries !== null && !entries.some(({ failure, isDirectory }) => failure && isDirectory)
+/** Of these images the ones that are still needed, each with the page to which it belongs from now on. */
+async function findHeirs(
+  { $deviceService: { Documents } }: WorkerContext,
+  vaultId: string,
+  images: Image[],
+  goneIds: ReadonlySet<string>,
+): Promise<Image[]> {
+  const showing = await Documents.links.listShowing(
+    vaultId,
+    images.map(({ id }) => id),
+  )
+  const pageIds = images.flatMap(({ id, entityId }) => [entityId, ...showing.get(id)!]).filter(id => !goneIds.has(id))
+  const staying = new Set((await Documents.table(vaultId).getExisting([...new Set(pageIds)])).map(({ id }) => id))
+  return images.flatMap(image => {
+    const heir = [image.entityId, ...showing.get(image.id)!].find(id => staying.has(id))
+    return heir ? { ...image, entityId: heir } : []
+  })
 }
 
-async function moveToArchive(context: WorkerContext, vault: Vault, file: FolderEntry): Promise<boolean> {
-  const { Documents } = context.$deviceService
-  const base = [vault.filepath, TRASH_FOLDER, file.name].join(context.$config.sep)
-  const to = await Documents.getAvailableFilepath(base, undefined, Documents.paths(vault.id) ?? undefined, file.ext)
-  const move = { vaultId: vault.id, from: file.filepath, to }
-  return !(await context.invoke('deviceService', 'attachment:move', move)).payload.failure
-}
-
-/** Where anything lies, or has yet to leave, that stays when these folders go. */
+/** Where anything lies, or has yet to leave, that stays when these folders and pages go. */
 export async function listPlacesInUse(
   { $deviceService }: WorkerContext,
   vaultId: string,
   goneFolderIds: ReadonlySet<string>,
+  goneIds: ReadonlySet<string> = new Set(),
 ): Promise<string[]> {
   const { Projects, Documents, Images } = $deviceService
-  const pageIds = new Set(await Documents.table(vaultId).listKeys())
-  const pagePaths = (await Documents.table(vaultId).listIndexed('filepath')).map(({ value }) => value as string)
+  const pagePaths = (await Documents.table(vaultId).listIndexed('filepath')).filter(
+    ({ key }) => !goneIds.has(String(key)),
+  )
+  const pageIds = new Set((await Documents.table(vaultId).listKeys()).filter(id => !goneIds.has(String(id))))
   const folders = (await Projects.table(vaultId).list()).filter(({ id }) => !goneFolderIds.has(id))
   const images = (await Images.table(vaultId).list()).filter(({ entityId }) => pageIds.has(entityId))
   const imageIds = new Set(images.map(({ id }) => id))
@@ -75,10 +62,28 @@ export async function listPlacesInUse(
     table === Images.tableName ? imageIds.has(recordId) : table === Documents.tableName && pageIds.has(recordId),
   )
   return [
-    ...pagePaths,
+    ...pagePaths.map(({ value }) => value as string),
     ...[...folders, ...images].flatMap(({ filepath }) => filepath ?? []),
     ...leaving.flatMap(placesOf),
   ]
+}
+
+/** The files in a directory whose records have given them up. Only these may go with it. */
+export async function listGivenUp(
+  { $deviceService }: WorkerContext,
+  vaultId: string,
+  folder: string,
+): Promise<string[]> {
+  const { Documents, Images } = $deviceService
+  const owed = await Documents.database(vaultId).table<OwedWrite>(OWED_WRITES).list()
+  const lists = [Documents.tableName, Images.tableName].map(async tableName => {
+    const own = owed.filter(row => row.table === tableName && placesOf(row).some(path => path.startsWith(folder)))
+    const table = Documents.database(vaultId).table<CommonFields & { id: string }>(tableName)
+    const records = await table.getExisting(own.map(({ recordId }) => recordId))
+    const placed = new Set(records.flatMap(({ id, filepath }) => (filepath ? id : [])))
+    return own.filter(({ recordId }) => !placed.has(recordId)).flatMap(placesOf)
+  })
+  return (await Promise.all(lists)).flat()
 }
 
 /** A page or an image that is stored elsewhere, and whose file is still on its way out. */

@@ -43,7 +43,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   /** Pages that an import shows before it has stored them. */
   readonly expected = new ExpectedPages()
 
-  private readonly links = new LinkKeeper(this)
+  readonly links = new LinkKeeper(this)
 
   override async save(vaultId: string, page: Fields<StoredDocument>, options?: SaveOptions): Promise<StoredDocument> {
     await this.expected.untilStored([page.id])
@@ -136,7 +136,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {
-    return readPageFile(file, this.context.$config.sep)
+    return readPageFile(file)
   }
 
   override async initialIndex(vaultId: string): Promise<void> {

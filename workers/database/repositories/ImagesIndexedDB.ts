@@ -1,20 +1,14 @@
 import { EntityType } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type Image, type SaveOptions, type Vault } from '@/shared/records'
-import {
-  attachmentPathBase,
-  isInsideFolder,
-  lastSegment,
-  ReservedPaths,
-  safeFileName,
-  TRASH_FOLDER,
-  type Separator,
-} from '@/shared/vaultFolder'
+import { attachmentPathBase, isInsideFolder, ReservedPaths, safeFileName, TRASH_FOLDER } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter } from '../base/BaseIndexedDB'
 import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/settings'
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import type { WriteTransaction } from '../layer/Transaction'
+import { fromDevice } from '../folder/saveOptions'
+import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { IMAGE_DATA } from './ImageDataIndexedDB'
 import { AttachmentWriter } from './images/AttachmentWriter'
@@ -40,6 +34,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override contentKey = ''
   override parserIndex = EntityType.IMAGE
   override encryption = createFieldEncryption(this.context, DatagramType.IMAGE_OBJECT)
+  /** Other texts may show an image under the id that it had for a moment. */
+  private readonly storedIds = new Map<string, string>()
   readonly bytes: ImageBytes = new ImageBytes(this.context, this)
   readonly sealing: ImageSealing = new ImageSealing(this.context, this, this.bytes)
   override writer: RecordWriter<Image> = new AttachmentWriter(new AttachmentDeviceIO(this.context), this.bytes)
@@ -54,6 +50,27 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override async saveBulk(vaultId: string, images: Fields<Image>[], options?: SaveOptions): Promise<Image[]> {
     const fields = await this.bytes.store(vaultId, images, completeSettings(options))
     return super.saveBulk(vaultId, fields, options)
+  }
+
+  /**
+   * The images that texts show for the first time. Answers the texts with the ids under which they are stored: the
+   * converters may not have known yet that there is a record of a file.
+   */
+  async storeShown(vaultId: string, images: Image[], contents: string[]): Promise<string[]> {
+    const saved = await this.saveBulk(vaultId, images, fromDevice)
+    const known = saved.filter(({ id }, index) => id !== images[index]!.id)
+    if (known.length > 0) {
+      images.forEach(({ id }, index) => id !== saved[index]!.id && this.storedIds.set(id, saved[index]!.id))
+      const made = images.filter(({ id }) => this.storedIds.has(id))
+      this.context.emit('utils', 'utils remove entity', { vaultId, type: EntityType.IMAGE, entity: made })
+      this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.IMAGE, entity: known })
+    }
+    if (this.storedIds.size === 0) return contents
+    return contents.map(content =>
+      content.replace(/(<image-component id=")([^"]+)/g, (_all, start: string, id: string) => {
+        return start + (this.storedIds.get(id) ?? id)
+      }),
+    )
   }
 
   /** The cloud keeps the images of deleted pages, which may come back. Until then they need no file. */
@@ -154,8 +171,11 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     await super.saveBulk(vaultId, detached, { writeToDevice: false, postprocess: false })
   }
 
-  /** The bytes that are kept here are the old ones. */
+  /** With new bytes, those that are kept here are the old ones. */
   override async followSave(transaction: WriteTransaction, before: Image, after: Image): Promise<void> {
+    if (before.filepath && after.filepath && before.filepath !== after.filepath) {
+      await oweLinks(transaction, after.id, before.filepath)
+    }
     if (typeof transaction.source !== 'number' || before.dataStamp === after.dataStamp) return
     await transaction.table(IMAGE_DATA).delete(after.id)
     await transaction.table<Image>(this.tableName).update(after.id, { isOnDisk: false })
@@ -180,16 +200,15 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
 
   private async follow(vaultId: string, change: ChangeRecord<Image>): Promise<void> {
     const { type, key, obj } = change
-    if (type === ChangeType.DELETE) await this.context.$deviceService.ImageData.delete(vaultId, key)
-    else if (obj && isNewInMarkdown(change, this.context.$config.sep)) {
-      await this.rewriteDocumentWithImage(vaultId, obj)
-    }
+    const { ImageData, Documents } = this.context.$deviceService
+    if (change.oldObj?.filepath && 'filepath' in (change.mods ?? {})) Documents.links.renewSoon(vaultId)
+    if (type === ChangeType.DELETE) await ImageData.delete(vaultId, key)
+    else if (obj && isNewInMarkdown(change)) await this.rewriteDocumentWithImage(vaultId, obj)
   }
 }
 
-/** What was read from the folder is in the page's file already, and a folder takes the names along. */
-function isNewInMarkdown({ type, source, obj, oldObj, mods }: ChangeRecord<Image>, sep: Separator): boolean {
+/** What was read from the folder is in the page's file already. */
+function isNewInMarkdown({ type, source, obj, oldObj, mods }: ChangeRecord<Image>): boolean {
   if (source === 'device') return false
-  if (type === ChangeType.CREATE || 'remoteUri' in (mods ?? {})) return true
-  return lastSegment(obj?.filepath ?? '', sep) !== lastSegment(oldObj?.filepath ?? '', sep)
+  return type === ChangeType.CREATE || 'remoteUri' in (mods ?? {}) || Boolean(obj?.filepath && !oldObj?.filepath)
 }

@@ -6,19 +6,21 @@ import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import { OWED_WRITES } from '../base/files/owedWrites'
-import { completeSettings, deletionSource } from '../base/settings'
-import type { WorkerContext } from '../context'
+import { completeSettings } from '../base/settings'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import type { WriteTransaction } from '../layer/Transaction'
+import { clearDirectory, listPlacesInUse } from '../links/folderContents'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { archiveDirectory, clearDirectory, listPlacesInUse } from './emptyDirectory'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
 /** The window is to hear of what happens to the pages inside. */
 const TOLD_TO_ALL = '*'
 const ATTEMPTS = 10
+
+/** Some of its folders may have stayed. */
+export type RemovedFolder = Fields<Folder> & { stayingIds: string[] }
 
 /** The folders of a vault, and its projects, which are folders too. Each is a directory of the vault folder. */
 export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
@@ -86,32 +88,26 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     await moveWithFolder(transaction, this.paths(after.vaultId), before.filepath + sep, after.filepath + sep)
   }
 
-  /** What lies in the folder and in all folders in it is kept, in the archive. */
-  async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
+  /** The pages in the folder and in all folders in it are kept, in the archive. */
+  async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     const { Documents } = this.context.$deviceService
     return this.untilGone(folder, async () => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
       const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
       await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
-      await this.inDirectory(vaultId, folder.id, archiveDirectory)
-      return this.deleteFolders(vaultId, folder, folderIds, options, { isArchived: true })
+      return this.removeFolders(vaultId, folder, folderIds, [], options)
     })
   }
 
-  /** Goes with everything inside, or stays with it. */
-  override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Fields<Folder>> {
-    const { Documents } = this.context.$deviceService
+  /** Goes with all pages inside, or stays with them. */
+  override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     return this.untilGone(folder, async () => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
-      const goneIds = new Set(pages.map(({ id }) => id))
-      const clear: typeof archiveDirectory = (context, vault, path) => clearDirectory(context, vault, path, goneIds)
-      await this.inDirectory(vaultId, folder.id, clear)
-      await Documents.deleteBulk(vaultId, pages, { writeToDevice: true, clientId: TOLD_TO_ALL })
-      return this.deleteFolders(vaultId, folder, folderIds, options)
+      return this.removeFolders(vaultId, folder, folderIds, idsOf(pages), options)
     })
   }
 
-  /** Images of pages elsewhere must not go with the directories. */
+  /** What pages elsewhere have or show there must not go with the directories. */
   override async prepareRemoteDeletion(vaultId: string, ids: string[]): Promise<void> {
     const vault = this.vault(vaultId)
     if (!vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
@@ -122,15 +118,17 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   /** Nothing that stays has its place in them, and nothing of it lies in their directories. */
-  override async mayGo(vaultId: string, ids: string[]): Promise<boolean> {
+  override async mayGo(vaultId: string, ids: string[], pageIds: string[] = []): Promise<boolean> {
     const gone = new Set(ids)
     const folders = await this.table(vaultId).list()
     if (folders.some(({ id, parentId }) => parentId && gone.has(parentId) && !gone.has(id))) return false
-    if (!this.shouldWrite(vaultId, { writeToDevice: true })) return (await this.listPagesIn(vaultId, gone)).length === 0
+    if ((await this.listPagesIn(vaultId, gone)).some(({ id }) => !pageIds.includes(id))) return false
+    if (!this.shouldWrite(vaultId, { writeToDevice: true })) return true
 
+    const { sep } = this.context.$config
     const going = folders.filter(({ id }) => gone.has(id))
-    const removable = new Set(await this.listRemovable(vaultId, going))
-    return outermost(going, this.context.$config.sep).every(folder => removable.has(folder))
+    const inUse = await listPlacesInUse(this.context, vaultId, gone, new Set(pageIds))
+    return !going.some(({ filepath }) => filepath && inUse.some(path => path.startsWith(filepath + sep)))
   }
 
   /** Those inside a directory that goes, go with it. */
@@ -148,13 +146,16 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
    */
   override async followRemoval(transaction: WriteTransaction, vaultId: string, removed: Folder[]): Promise<void> {
     if (removed.length === 0) return
+    const { Images } = this.context.$deviceService
     const { sep } = this.context.$config
-    const images = transaction.table<Image>(this.context.$deviceService.Images.tableName)
+    const images = transaction.table<Image>(Images.tableName)
     const left = (await images.list()).filter(({ filepath }) =>
       removed.some(folder => filepath?.startsWith(folder.filepath + sep)),
     )
+    const owed = await Images.files.readOwed(transaction, vaultId, idsOf(left))
     if (this.vault(vaultId)?.type === 'local') await images.deleteMany(idsOf(left))
     else await images.putMany(left.map(image => ({ ...image, filepath: null, isOnDisk: false })))
+    for (const image of left) await Images.files.owe(transaction, vaultId, image.id, image, owed.get(image.id))
   }
 
   /** Siblings together, and parents before their children: a path is made from the parent's. */
@@ -182,16 +183,12 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return pages.filter(({ projectId }) => projectId && folderIds.has(projectId))
   }
 
-  /** The directory will go to the system's trash with all that is still in it, so what is to be kept leaves first. */
-  private async inDirectory(
-    vaultId: string,
-    folderId: string,
-    empty: (context: WorkerContext, vault: Vault, path: string) => Promise<boolean>,
-  ): Promise<void> {
+  /** What is to be kept leaves the directory first. */
+  private async clear(vaultId: string, folderId: string, pageIds: readonly string[]): Promise<void> {
     const vault = this.vault(vaultId)
     const path = (await this.table(vaultId).get(folderId))?.filepath
     if (!path || !vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
-    if (!(await empty(this.context, vault, path))) this.refuseDeletion(folderId)
+    if (!(await clearDirectory(this.context, vault, path, new Set(pageIds)))) this.refuseDeletion(folderId)
   }
 
   private refuseDeletion(folderId: string): never {
@@ -200,47 +197,84 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   /** Other devices may put something into the folder while it is emptied, and then it is emptied again. */
-  private async untilGone(folder: Fields<Folder>, empty: () => Promise<boolean>): Promise<Fields<Folder>> {
-    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) if (await empty()) return folder
+  private async untilGone(folder: Fields<Folder>, empty: () => Promise<string[] | null>): Promise<RemovedFolder> {
+    for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+      const stayingIds = await empty()
+      if (stayingIds) return { ...folder, stayingIds }
+    }
     return this.refuseDeletion(folder.id)
   }
 
   /**
-   * All in one moment. Their directories go to the trash, with all in them. They stay when something was put into them or
-   * taken out since they were emptied: the result tells whether they went.
+   * All in one moment, with these pages. Whose directory holds something that nobody here knows stays: answers their ids.
+   * Null when something was put into the folders or taken out since they were emptied.
    */
-  private async deleteFolders(
+  private async removeFolders(
     vaultId: string,
     folder: Fields<Folder>,
     folderIds: string[],
+    pageIds: string[],
     options?: SaveOptions,
-    forHost: { isArchived?: boolean } = {},
-  ): Promise<boolean> {
-    const { sep } = this.context.$config
-    const settings = completeSettings(options)
-    const source = deletionSource(settings, this.clientId)
-    const removesDirectory = this.shouldWrite(vaultId, settings)
-    const { Images } = this.context.$deviceService
-    const tables = [this.tableName, Images.tableName, OWED_WRITES]
-    return this.writes.inTurn(vaultId, folderIds, async () => {
+  ): Promise<string[] | null> {
+    await this.clear(vaultId, folder.id, pageIds)
+    const { Documents, Images } = this.context.$deviceService
+    const settings = completeSettings({ ...options, clientId: TOLD_TO_ALL })
+    const removesFiles = this.shouldWrite(vaultId, settings)
+    const tables = [this.tableName, Documents.tableName, Images.tableName, OWED_WRITES]
+    const staying = removesFiles ? await this.listStaying(vaultId, folder.id, folderIds, pageIds) : []
+    const isGone = await this.writes.inTurn(vaultId, folderIds, async () => {
       const subtree = subtreeOf(folder.id, await this.table(vaultId).list())
       const isAsListed = subtree.size === folderIds.length && folderIds.every(id => subtree.has(id))
-      if (!isAsListed || !(await this.mayGo(vaultId, folderIds))) return false
+      const goingIds = folderIds.filter(id => !staying.includes(id))
+      if (!isAsListed || !(await this.mayGo(vaultId, goingIds, pageIds))) return false
 
-      await this.database(vaultId).write(tables, { source }, async transaction => {
-        const rows = await transaction.table<Folder>(this.tableName).deleteMany(folderIds)
-        const removed = removesDirectory ? outermost(rows, sep) : []
+      await this.database(vaultId).write(tables, { source: TOLD_TO_ALL }, async transaction => {
+        const pages = await transaction.table<StoredDocument>(Documents.tableName).deleteMany(pageIds)
+        const rows = await transaction.table<Folder>(this.tableName).deleteMany(goingIds)
+        if (!removesFiles) return
+        const owedPages = await Documents.files.readOwed(transaction, vaultId, pageIds)
+        for (const page of pages) await Documents.files.oweRemoval(transaction, vaultId, page, owedPages.get(page.id))
+        const removed = outermost(rows, this.context.$config.sep)
         const owed = await this.files.readOwed(transaction, vaultId, idsOf(removed))
-        for (const row of removed) {
-          const earlier = owed.get(row.id)
-          const onDisk = earlier?.onDisk ? { ...earlier.onDisk, ...forHost } : null
-          await this.files.owe(transaction, vaultId, row.id, { ...row, ...forHost }, earlier && { ...earlier, onDisk })
-        }
+        for (const row of removed) await this.files.owe(transaction, vaultId, row.id, row, owed.get(row.id))
         await this.followRemoval(transaction, vaultId, removed)
       })
-      if (removesDirectory) this.files.start(vaultId, folderIds)
       return true
     })
+    if (!isGone) return null
+    if (removesFiles) {
+      this.files.start(vaultId, folderIds)
+      Documents.files.start(vaultId, pageIds)
+    }
+    if (staying.includes(folder.id)) this.tellStaying(folder)
+    return staying
+  }
+
+  /** The folders around files that no page has or shows. */
+  private async listStaying(
+    vaultId: string,
+    folderId: string,
+    folderIds: readonly string[],
+    pageIds: readonly string[],
+  ): Promise<string[]> {
+    const { context } = this
+    const { Documents, Images } = context.$deviceService
+    const filepath = (await this.table(vaultId).get(folderId))?.filepath
+    if (!filepath) return []
+    const pages = await Documents.table(vaultId).getExisting([...pageIds])
+    // Those of pages elsewhere have left.
+    const images = await Images.table(vaultId).list()
+    const files = [...pages, ...images].flatMap(({ filepath: path }) => path ?? [])
+    const answer = await context.invoke('deviceService', 'project:listStaying', { filepath, files })
+    const folders = await this.table(vaultId).getExisting([...folderIds])
+    const isAround = (path: string) => answer.payload?.some(file => file.startsWith(path + context.$config.sep))
+    return folders.flatMap(({ id, filepath: path }) => (path && isAround(path) ? id : []))
+  }
+
+  private tellStaying(folder: Fields<Folder>): void {
+    const name = folder.name ? `“${folder.name}”` : 'The folder'
+    const message = `${name} stays, because there are files in it that velnor does not show.`
+    this.context.emit('toast', 'message', { message })
   }
 }
 

@@ -57,21 +57,19 @@ test('what is put elsewhere in its list keeps a name that not every system would
 
 describe('an archived folder', () => {
   const photo = { id: 'photo', entityId: 'top', name: 'photo.png', ext: 'png', data: 'bytes' }
-  const inArchive = ['.trash/Low.md', '.trash/Top.md', '.trash/letter.pdf', '.trash/photo.png', 'My Day/2026-03-04.md']
+  const inArchive = ['.trash/Low.md', '.trash/Top.md', '.trash/photo.png', 'My Day/2026-03-04.md']
 
   beforeEach(async () => {
-    window.disk.files.set(`${vault.filepath}/Notes/letter.pdf`, 'of another program')
     await window.save(vault.id, 'images', photo)
     await vi.waitFor(() => expect(files()).toContain('Notes/photo.png'))
   })
 
-  test('leaves its pages in the archive, with all files that lay beside them', async () => {
+  test('leaves its pages in the archive, with their images', async () => {
     await request('database archive', 'notes')
     expect(await window.list(vault.id, 'projects')).toEqual([])
     await vi.waitFor(() => expect(files()).toEqual(inArchive))
     expect(await paths('images')).toEqual({ photo: '.trash/photo.png' })
     expect(window.disk.trash.size).toBe(0)
-    await vi.waitFor(() => expect(window.sentTo('deviceService project:delete')).toMatchObject([{ isArchived: true }]))
 
     await savePage({ id: 'top', archived: false })
     await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Top.md', 'photo.png'])))
@@ -81,11 +79,11 @@ describe('an archived folder', () => {
   test('takes along a folder that is put into it meanwhile', async () => {
     await saveFolder({ id: 'late', name: 'Late', parentId: null })
     await savePage({ id: 'last', title: 'Last', projectId: 'late' })
-    window.answers['deviceService project:isDir'] = async () => {
+    window.answers['deviceService project:listStaying'] = async () => {
       window.answers = {}
       await saveFolder({ id: 'late', parentId: 'notes' })
       await vi.waitFor(() => expect(files()).toContain('Notes/Late/Last.md'))
-      return true
+      return []
     }
     await request('database archive', 'notes')
 
@@ -106,6 +104,24 @@ describe('an archived folder', () => {
     await request('database archive', 'notes')
     await vi.waitFor(() => expect(files()).toEqual(inArchive))
   })
+})
+
+test('a folder stays with the files in it that velnor does not show', async () => {
+  window.disk.files.set(`${vault.filepath}/Notes/letter.pdf`, 'of another program')
+  expect(await request('database delete', 'notes')).toMatchObject({ stayingIds: ['notes'] })
+  expect(await paths('projects')).toEqual({ notes: 'Notes' })
+  await vi.waitFor(() => expect(files()).toEqual(['Notes/letter.pdf']))
+  const message = 'The folder stays, because there are files in it that velnor does not show.'
+  expect(window.sentTo('toast message')).toEqual([{ message }])
+})
+
+test('an image that a page elsewhere shows leaves a folder that is deleted, though its own page goes', async () => {
+  await window.save(vault.id, 'images', { id: 'shot', entityId: 'low', name: 'shot.png', ext: 'png', data: 'a' })
+  await savePage({ id: 'other', title: 'Other', content: '<image-component id="shot"></image-component>' })
+  await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['Notes/Deep/shot.png', 'Other.md'])))
+  await request('database delete', 'notes')
+  await vi.waitFor(() => expect(files()).toEqual(['Other.md', 'shot.png']))
+  expect(await window.list(vault.id, 'images')).toMatchObject([{ entityId: 'other' }])
 })
 
 test('a deleted folder leaves the images of pages that have moved out of it', async () => {
@@ -148,12 +164,11 @@ test('a deleted folder goes with everything inside', async () => {
 
 describe('while a folder is deleted', () => {
   const meanwhile = (work: () => Promise<unknown>) => {
-    const { Documents } = window.controller
-    const deleteBulk = Documents.deleteBulk.bind(Documents)
-    vi.spyOn(Documents, 'deleteBulk').mockImplementationOnce(async (...given) => {
+    window.answers['deviceService project:listStaying'] = async () => {
+      window.answers = {}
       await work()
-      await deleteBulk(...given)
-    })
+      return []
+    }
   }
 
   test('what another device puts into it goes too', async () => {

@@ -35,7 +35,7 @@ export async function moveWithFolder(
       // At once: whoever looks for a free name next finds nothing on the disk yet.
       paths?.reserve(moved.filepath!)
       await table.put(moved, row).catch(ignoreTakenPath)
-      if (name === 'documents') await oweLinks(transaction, row.id, row.filepath!)
+      if (name !== 'projects') await oweLinks(transaction, row.id, row.filepath!)
     }
   }
 

@@ -6,7 +6,7 @@ import { readPageFile, toPageMetadata } from './pageFiles'
 /** What a page's file gets, after the page was read from a file with this header. */
 function rewritten(yamlHeader: FileMetadata, change: Partial<StoredDocument> = {}): FileMetadata {
   const metadata = { ...yamlHeader, yamlHeader }
-  const page = readPageFile({ id: 'a', name: 'A', content: '', filepath: '/vault/A.md', metadata }, '/')
+  const page = readPageFile({ id: 'a', name: 'A', content: '', filepath: '/vault/A.md', metadata })
   return toPageMetadata({ ...page, ...change } as StoredDocument)
 }
 

@@ -2,7 +2,7 @@ import { PageStatus } from '@/shared/constants'
 import { deserializeTaskDateObject, isValidDate, serializeTaskDateObject } from '@/shared/dates'
 import { isRecord } from '@/shared/isRecord'
 import type { StoredDateObject, StoredDocument } from '@/shared/records'
-import { folderOf, lastSegment, TRASH_FOLDER, type FileMetadata, type Separator } from '@/shared/vaultFolder'
+import { isInArchive, type FileMetadata } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
 
 /**
@@ -18,7 +18,7 @@ export function toPageMetadata(page: StoredDocument): FileMetadata {
  * The page that a file holds. Anyone can write files: only the keys of pages are taken over, everything else stays in
  * `yamlHeader`. A key that is gone from the file is unset.
  */
-export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocument> {
+export function readPageFile(file: ReadFile): Fields<StoredDocument> {
   const { id, name, content, mdContent, filepath, parentId, metadata } = file
   const { pinned, pinOrder, pageStatus, icon, properties, template, order, dailyDoc, yamlHeader } = metadata
   const page = {
@@ -28,7 +28,7 @@ export function readPageFile(file: ReadFile, sep: Separator): Fields<StoredDocum
     mdContent,
     filepath,
     projectId: parentId ?? null,
-    archived: lastSegment(folderOf(filepath, sep), sep) === TRASH_FOLDER,
+    archived: isInArchive(filepath),
     start: readStoredDate(metadata.start),
     end: readStoredDate(metadata.end),
     pinned: pinned === true,

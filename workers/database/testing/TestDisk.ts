@@ -32,8 +32,10 @@ export class TestDisk {
         Promise.all(folders.map(({ filepath }) => this.attempt(filepath, () => {}))),
       'project:update': ({ mods, oldObj }: { mods: { filepath: string }; oldObj: { filepath: string } }) =>
         this.attempt(mods.filepath, () => this.moveFolder(oldObj.filepath, mods.filepath)),
-      'project:delete': ({ filepath }: { filepath: string }) =>
-        this.attempt(filepath, () => this.trashFolder(filepath)),
+      'project:delete': ({ filepath, files }: { filepath: string; files: string[] }) =>
+        this.attempt(filepath, () => files.forEach(path => this.toTrash(path))),
+      'project:listStaying': ({ filepath, files }: { filepath: string; files: string[] }) =>
+        this.inFolder(filepath).flatMap(([path]) => (files.includes(path) ? [] : path)),
       'project:isDir': (folder: string) => this.inFolder(folder).length > 0,
       // Of the vault as a whole nothing is told, so no test is disturbed by an import.
       'project:listRecursive': ({ filepath }: { filepath: string }) =>
@@ -68,10 +70,6 @@ export class TestDisk {
   private toTrash(path: string): void {
     const text = this.files.get(path)
     if (this.files.delete(path)) this.trash.set(path, text!)
-  }
-
-  private trashFolder(folder: string): void {
-    for (const [path] of this.inFolder(folder)) this.toTrash(path)
   }
 
   private inFolder(folder: string): [path: string, content: string][] {

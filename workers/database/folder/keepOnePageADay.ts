@@ -1,0 +1,25 @@
+import { sortBy } from 'lodash-es'
+import type { StoredDocument } from '@/shared/records'
+import type { Fields } from '../base/BaseIndexedDB'
+import type { ImportTools } from './ImportTools'
+
+/**
+ * Sync programs leave two files for one day when they cannot join them. The second becomes a page like any other: as one of
+ * that day it would be shown nowhere.
+ */
+export async function keepOnePageADay(
+  { context, vault }: ImportTools,
+  records: Fields<StoredDocument>[],
+): Promise<void> {
+  const ofDays = records.filter(({ dailyDoc }) => dailyDoc)
+  if (ofDays.length === 0) return
+  const { Documents } = context.$deviceService
+  const days = [...new Set(ofDays.map(({ dailyDoc }) => dailyDoc!))]
+  const stored = await Documents.table(vault.id).listByIndex('dailyDoc', days)
+  const holders = new Map(stored.map(({ dailyDoc, id }) => [dailyDoc, id]))
+  for (const record of sortBy(ofDays, ({ title, dailyDoc }) => title !== dailyDoc)) {
+    const holder = holders.get(record.dailyDoc) ?? record.id
+    holders.set(record.dailyDoc, holder)
+    if (holder !== record.id) record.dailyDoc = null
+  }
+}
