@@ -75,7 +75,7 @@ class Walk {
     const inside = (name: string) => join(directory, name)
     const pathTo = (path: string) => relative(directory, path).replaceAll(' ', '%20')
 
-    const actions: Record<string, (() => unknown) | false | undefined> = {
+    const actions: Record<string, (() => unknown) | false | '' | undefined> = {
       'person makes a page': () =>
         this.save('documents', {
           id: crypto.randomUUID(),
@@ -165,15 +165,18 @@ class Walk {
     return pages.flatMap(({ title, content, filepath }) => {
       const path = relative(this.disk.path, filepath ?? '')
       if (!existsSync(filepath ?? '')) return `${title} has no file`
+      const markdown = readFileSync(filepath!, 'utf8')
       const shown = [...content.matchAll(/<image-component id="([^"]+)" alt="(\w+)/g)].flatMap(([, id, name]) => {
         const file = String(images.get(id!)?.filepath)
         return existsSync(file) && readFileSync(file, 'utf8') === name ? [] : `${title} does not show ${name}: ${file}`
       })
       const dead = [...content.matchAll(/\[\[(\w+)\]\]|<img [^>]*src="([^"]+)/g)].flatMap(([text, name, src]) => {
-        const isThere = name ? titles.has(name.toLowerCase()) : existsSync(join(dirname(filepath!), src!))
+        // Who copies the text of a link just before it comes alive has a text.
+        const isThere = name
+          ? titles.has(name.toLowerCase()) && markdown.includes(text)
+          : existsSync(join(dirname(filepath!), src!))
         return isThere ? `${title} shows ${text} as text` : []
       })
-      const markdown = readFileSync(filepath!, 'utf8')
       const unread = [...markdown.matchAll(/!\[(\w+)\]\(([^)]+)\)/g)].flatMap(([text, name, address]) => {
         const isExempt = this.movedByOthers.has(basename(path)) || this.movedByOthers.has(`${name}.png`)
         const file = this.disk.in(findAddressedFile(address!, path) ?? '')

@@ -62,8 +62,16 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     if (known.length > 0) {
       images.forEach(({ id }, index) => id !== saved[index]!.id && this.storedIds.set(id, saved[index]!.id))
       const made = images.filter(({ id }) => this.storedIds.has(id))
-      this.context.emit('utils', 'utils remove entity', { vaultId, type: EntityType.IMAGE, entity: made })
-      this.context.emit('utils', 'utils index entity', { vaultId, type: EntityType.IMAGE, entity: known })
+      this.context.emit('utils', 'utils remove entity', {
+        vaultId,
+        type: EntityType.IMAGE,
+        entity: made.map(image => ({ ...image })),
+      })
+      this.context.emit('utils', 'utils index entity', {
+        vaultId,
+        type: EntityType.IMAGE,
+        entity: known.map(image => ({ ...image })),
+      })
     }
     if (this.storedIds.size === 0) return contents
     return contents.map(content =>
