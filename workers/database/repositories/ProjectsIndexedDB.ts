@@ -119,15 +119,15 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   /** Nothing that stays has its place in them, and nothing of it lies in their directories. */
   override async mayGo(vaultId: string, ids: string[], pageIds: string[] = []): Promise<boolean> {
-    const gone = new Set(ids)
+    const [gone, gonePages] = [new Set(ids), new Set(pageIds)]
     const folders = await this.table(vaultId).list()
     if (folders.some(({ id, parentId }) => parentId && gone.has(parentId) && !gone.has(id))) return false
-    if ((await this.listPagesIn(vaultId, gone)).some(({ id }) => !pageIds.includes(id))) return false
+    if ((await this.listPagesIn(vaultId, gone)).some(({ id }) => !gonePages.has(id))) return false
     if (!this.shouldWrite(vaultId, { writeToDevice: true })) return true
 
     const { sep } = this.context.$config
     const going = folders.filter(({ id }) => gone.has(id))
-    const inUse = await listPlacesInUse(this.context, vaultId, gone, new Set(pageIds))
+    const inUse = await listPlacesInUse(this.context, vaultId, gone, gonePages)
     return !going.some(({ filepath }) => filepath && inUse.some(path => path.startsWith(filepath + sep)))
   }
 
@@ -233,7 +233,9 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
         const rows = await transaction.table<Folder>(this.tableName).deleteMany(goingIds)
         if (!removesFiles) return
         const owedPages = await Documents.files.readOwed(transaction, vaultId, pageIds)
-        for (const page of pages) await Documents.files.oweRemoval(transaction, vaultId, page, owedPages.get(page.id))
+        await Promise.all(
+          pages.map(page => Documents.files.oweRemoval(transaction, vaultId, page, owedPages.get(page.id))),
+        )
         const removed = outermost(rows, this.context.$config.sep)
         const owed = await this.files.readOwed(transaction, vaultId, idsOf(removed))
         for (const row of removed) await this.files.owe(transaction, vaultId, row.id, row, owed.get(row.id))

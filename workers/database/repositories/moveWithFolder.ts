@@ -30,13 +30,15 @@ export async function moveWithFolder(
     const table = transaction.table<Placed & { id: string }>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
-    for (const row of inside) {
+    // All at once: others wait for this transaction, and there can be thousands.
+    const work = inside.map(async row => {
       const moved = move(row)
       // At once: whoever looks for a free name next finds nothing on the disk yet.
       paths?.reserve(moved.filepath!)
       await table.put(moved, row).catch(ignoreTakenPath)
-      if (name !== 'projects') await oweLinks(transaction, row.id, row.filepath!)
-    }
+    })
+    await Promise.all(work)
+    if (name !== 'projects') await Promise.all(inside.map(row => oweLinks(transaction, row.id, row.filepath!)))
   }
 
   const owedWrites = transaction.table<OwedWrite>(OWED_WRITES)
