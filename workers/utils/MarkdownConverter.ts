@@ -8,7 +8,7 @@ import { createConversionContext, type ConversionContext } from './ConversionCon
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { findMovedFiles, mayHoldOutdatedLinks, type MovedFiles } from './links/mayHoldOutdatedLinks'
-import { createFollowAddress, renewAddresses, renewPictures } from './links/renewAddresses'
+import { createFollowAddress, renewAddresses, renewPictures, type FollowAddress } from './links/renewAddresses'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -37,9 +37,18 @@ export class MarkdownConverter {
   }
 
   /** Pages after others to which they link have got new names or places. */
-  renewLinks(vaultId: string, records: readonly ConvertedRecord[], formerPaths: Record<string, string>): RenewedPage[] {
+  renewLinks(
+    vaultId: string,
+    records: readonly ConvertedRecord[],
+    formerPaths: Record<string, string>,
+    otherFiles: Record<string, string> = {},
+  ): RenewedPage[] {
     const movedFiles = findMovedFiles(formerPaths, { storage: this.storage, vaultId })
-    return records.map(record => this.renewPage(record, formerPaths, movedFiles, this.contextOf(vaultId, record)))
+    return records.map(record => {
+      const context = this.contextOf(vaultId, record)
+      const follow = createFollowAddress(formerPaths, otherFiles, context)
+      return this.renewPage(record, follow, movedFiles, (record.id ?? '') in formerPaths, context)
+    })
   }
 
   private contextOf(vaultId: string, record: ConvertedRecord): ConversionContext {
@@ -70,16 +79,15 @@ export class MarkdownConverter {
 
   private renewPage(
     record: ConvertedRecord,
-    formerPaths: Record<string, string>,
+    follow: FollowAddress,
     movedFiles: MovedFiles,
+    hasMoved: boolean,
     context: ConversionContext,
   ): RenewedPage {
     const page = { content: record.content ?? '', mdContent: record.mdContent ?? '' }
-    const follow = createFollowAddress(formerPaths, context)
     const content = renewAddresses(page.content, follow)
     const source = renewPictures(page.mdContent, follow)
     const isSame = content === page.content && source === page.mdContent
-    const hasMoved = (record.id ?? '') in formerPaths
     if (isSame && !mayHoldOutdatedLinks(page.mdContent, movedFiles, hasMoved, context)) return page
     try {
       return { content, mdContent: writeOverSource(this.parse(content, context), source, this.lineEnd, context) }

@@ -50,9 +50,9 @@ export class UtilsWorker extends WorkerService {
       const { converter } = await this.converters
       return (await converter()).parseMDtoHTML(vaultId, entity)
     },
-    'utils renew links': async ({ vaultId, entity, formerPaths }) => {
+    'utils renew links': async ({ vaultId, entity, formerPaths, otherFiles }) => {
       const { converter } = await this.converters
-      return (await converter()).renewLinks(vaultId, entity, formerPaths)
+      return (await converter()).renewLinks(vaultId, entity, formerPaths, otherFiles)
     },
     'utils import md': ({ vaultId, entity }) => {
       const pages = this.lastImport.then(() => this.importPages(vaultId, entity))

@@ -788,3 +788,19 @@ test('of two files for one day both are shown, and so are pages whose files end 
   ])
   expect(pages.find(({ title }) => title === 'Old')?.content).toContain('<inline-document-link')
 })
+
+test('links to files of other kinds hold when their folder or their page moves', async () => {
+  disk.put('Plan.md', 'The [letter](Papers/tax%202026.pdf) and a [site](example.com/a.html)')
+  disk.put('Papers/tax 2026.pdf', 'pdf')
+  application = await FolderApplication.open(disk)
+  await load()
+  const { window } = application
+  await window.quiet()
+  const [folder] = await application.folders()
+  await window.save(disk.id, 'projects', { id: folder!.id, ...{ name: 'Taxes' } })
+  const written = (path: string) => `The [letter](${path}tax%202026.pdf) and a [site](example.com/a.html)`
+  await vi.waitFor(() => expect(disk.read('Plan.md')).toBe(written('Taxes/')), 5000)
+  const [page] = await application.pages()
+  await window.save(disk.id, 'documents', { id: page!.id, ...{ projectId: folder!.id } })
+  await vi.waitFor(() => expect(disk.read('Taxes/Plan.md')).toBe(written('')), 5000)
+})

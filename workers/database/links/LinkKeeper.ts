@@ -106,11 +106,20 @@ export class LinkKeeper {
     if (owed.length === 0) return
     const formerPaths = Object.fromEntries(owed.map(({ recordId, formerPath }) => [recordId, formerPath]))
     const moved = Object.keys(formerPaths)
-    // From another place, the links of a page itself may lead to namesakes.
-    const pageIds = new Set([...links.listLinkingTo(formerPaths), ...moved.filter(id => links.hasLinks(id))])
+    const folders = await this.repository.context.$deviceService.Projects.table(vaultId).getExisting(moved)
+    const movedFolders = folders.flatMap(({ id, filepath }) =>
+      filepath ? { from: formerPaths[id]!, to: filepath } : [],
+    )
+    // From another place, the links of a page itself may lead to namesakes. With a folder, files move of which nobody here
+    // knows the names.
+    const pageIds = new Set([
+      ...links.listLinkingTo(formerPaths),
+      ...moved.filter(id => links.hasLinks(id)),
+      ...(movedFolders.length > 0 ? links.listWithAddresses() : []),
+    ])
     const [withAddresses, others] = partition([...pageIds], id => links.hasAddresses(id))
-    await renewLinks(this.repository, vaultId, others, formerPaths)
-    await renewLinks(this.repository, vaultId, withAddresses, formerPaths, TOLD_TO_ALL)
+    await renewLinks(this.repository, vaultId, others, formerPaths, undefined, movedFolders)
+    await renewLinks(this.repository, vaultId, withAddresses, formerPaths, TOLD_TO_ALL, movedFolders)
     await clearOwedLinks(database, owed)
   }
 

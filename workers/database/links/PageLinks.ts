@@ -48,6 +48,10 @@ export class PageLinks {
     return Boolean(this.linkedFrom.get(pageId)?.some(link => link.startsWith(FILE)))
   }
 
+  listWithAddresses(): string[] {
+    return [...this.linkedFrom.keys()].filter(id => this.hasAddresses(id))
+  }
+
   /** By the id of a page or a picture. */
   listReferringTo(id: string): string[] {
     return [...(this.linkingTo.get(id) ?? [])]

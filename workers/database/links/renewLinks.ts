@@ -3,6 +3,7 @@ import { FileFailureCode } from '@/shared/vaultFolder'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { wholeRecord, type Draft } from '../base/records/Draft'
 import { completeSettings } from '../base/settings'
+import { findOtherFiles, type MovedFolder } from './findOtherFiles'
 
 /** The converters shall have time for a page that is saved meanwhile. */
 const AT_ONCE = 20
@@ -14,6 +15,7 @@ export async function renewLinks(
   pageIds: string[],
   formerPaths: Record<string, string>,
   clientId?: ChangeSource,
+  movedFolders?: readonly MovedFolder[],
 ): Promise<void> {
   const settings = completeSettings({ updatedAt: false, clientId })
   if (!repository.shouldWrite(vaultId, settings)) return
@@ -22,7 +24,7 @@ export async function renewLinks(
     // A file is looked at below, so our own last change has to be in it.
     await repository.files.settle(vaultId, ids)
     await repository.writes.storeInTurn(vaultId, ids, settings, waiting =>
-      draftPages(repository, vaultId, waiting, formerPaths),
+      draftPages(repository, vaultId, waiting, formerPaths, movedFolders),
     )
   }
 }
@@ -32,6 +34,7 @@ async function draftPages(
   vaultId: string,
   ids: string[],
   formerPaths: Record<string, string>,
+  movedFolders?: readonly MovedFolder[],
 ): Promise<Draft<StoredDocument>[]> {
   const { context } = repository
   const stored = await repository.writes.draftStored(vaultId, ids)
@@ -39,7 +42,8 @@ async function draftPages(
   const entity = pages.map(wholeRecord).map(({ id, filepath, content, mdContent }) => {
     return { id, vaultId, filepath, content, mdContent }
   })
-  const renewed = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths })
+  const otherFiles = movedFolders && (await findOtherFiles(context, entity, formerPaths, movedFolders))
+  const renewed = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths, otherFiles })
 
   const drafts = pages.flatMap((page, index) => {
     const { content, mdContent } = renewed[index] ?? {}

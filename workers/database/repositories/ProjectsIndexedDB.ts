@@ -11,6 +11,7 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import type { WriteTransaction } from '../layer/Transaction'
 import { clearDirectory, listPlacesInUse } from '../links/folderContents'
+import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
@@ -86,6 +87,16 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     if (!before.filepath || !after.filepath || before.filepath === after.filepath) return
     const { sep } = this.context.$config
     await moveWithFolder(transaction, this.paths(after.vaultId), before.filepath + sep, after.filepath + sep)
+    await oweLinks(transaction, after.id, before.filepath)
+  }
+
+  /** Pages elsewhere may link to files in it. */
+  override subprocessLocalChanges(vaultId: string, { mods, oldObj }: ChangeRecord<Folder>): void {
+    if (oldObj?.filepath && 'filepath' in (mods ?? {})) this.context.$deviceService.Documents.links.renewSoon(vaultId)
+  }
+
+  override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Folder>): void {
+    this.subprocessLocalChanges(vaultId, change)
   }
 
   /** The pages in the folder and in all folders in it are kept, in the archive. */

@@ -19,8 +19,15 @@ const pictures = new RegExp(
 /** From an address to the one that leads to the same file now. */
 export type FollowAddress = (address: string) => string
 
-/** Files and the page itself may have moved. Their former paths stand by the ids of their records. */
-export function createFollowAddress(formerPaths: Record<string, string>, context: ConversionContext): FollowAddress {
+/**
+ * Files and the page itself may have moved. Their former paths stand by the ids of their records; of files without one the
+ * paths stand by the former paths.
+ */
+export function createFollowAddress(
+  formerPaths: Record<string, string>,
+  otherFiles: Record<string, string>,
+  context: ConversionContext,
+): FollowAddress {
   const { storage, vaultId, entity } = context
   // A whole folder may have moved, and most pages hold no address.
   const idsByPath = once(
@@ -37,7 +44,7 @@ export function createFollowAddress(formerPaths: Record<string, string>, context
         : storage.getByFilepath(vaultId, kind, file.replaceAll('/', storage.sep)),
     )
     const paths = records.map(record => pathOf(record?.filepath, context))
-    return paths.find(path => path && (movedId || path === file)) ?? null
+    return paths.find(path => path && (movedId || path === file)) ?? otherFiles[file] ?? null
   }
 
   return address => {

@@ -68,9 +68,12 @@ export interface UtilsRequests {
    * yet. They must be stored with the pages, or the images are gone after the next start. Other requests go first.
    */
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
-  /** Pages with new links to those that have moved. Their former paths stand by their ids. */
+  /**
+   * Pages with new links to those that have moved. Their former paths stand by their ids; `otherFiles` are what else they
+   * link to, from where it was to where it is.
+   */
   'utils renew links': Request<
-    InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string> },
+    InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string>; otherFiles?: Record<string, string> },
     RenewedPage[]
   >
   'generic emit': Request<{ event: string; payload?: unknown }, void>

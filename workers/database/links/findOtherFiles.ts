@@ -1,0 +1,43 @@
+import { unescape } from 'lodash-es'
+import { findAddressedFile } from '@/shared/pageHtml/patterns'
+import { withoutPageEnding } from '@/shared/vaultFolder'
+import type { WorkerContext } from '../context'
+
+export interface MovedFolder {
+  from: string
+  to: string
+}
+
+interface LinkingPage {
+  id: string
+  filepath?: string | null
+  content?: string
+}
+
+/**
+ * The files to which these pages link that are neither pages nor pictures, such as a PDF, from where they were to where they
+ * are. Nothing is kept of them, so the disk is asked. They move only with their folders.
+ */
+export async function findOtherFiles(
+  context: WorkerContext,
+  pages: readonly LinkingPage[],
+  formerPaths: Record<string, string>,
+  movedFolders: readonly MovedFolder[],
+): Promise<Record<string, string>> {
+  const { sep } = context.$config
+  const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
+  const named = pages.flatMap(({ id, filepath, content = '' }) => {
+    const from = withSlashes(formerPaths[id] ?? filepath ?? '')
+    const addresses = content.includes('<a ') ? [...content.matchAll(/<a [^>]*?href="([^"]+)/g)] : []
+    return addresses.flatMap(([, address = '']) => findAddressedFile(unescape(address), from) ?? [])
+  })
+  const others = [...new Set(named)].filter(path => /\.\w+$/.test(path) && withoutPageEnding(path) === path)
+  const found = others.map(async path => {
+    const folder = movedFolders.find(({ from }) => path.startsWith(`${withSlashes(from)}/`))
+    const present = folder ? withSlashes(folder.to) + path.slice(folder.from.length) : path
+    const filepath = sep === '/' ? present : present.replaceAll('/', sep)
+    const { payload: isThere } = await context.invoke('deviceService', 'entity:exists', { filepath })
+    return isThere ? [[path, present]] : []
+  })
+  return Object.fromEntries((await Promise.all(found)).flat()) as Record<string, string>
+}
