@@ -97,17 +97,17 @@ test(
     const chance = createChance(seed)
     const pages = '[aria-label="Pages"] [role="treeitem"] .name'
 
-    async function click(selector: string, held?: KeyInput, button: 'left' | 'right' = 'left'): Promise<void> {
+    async function click(selector: string, held?: KeyInput): Promise<void> {
       const found = await page.$$(selector)
-      const target = found[chance(Math.max(found.length, 1))]
       if (held) await page.keyboard.down(held)
-      await target?.click({ button }).catch(() => {})
+      // One of them may be out of sight.
+      await found[chance(found.length || 1)]?.click().catch(() => {})
       if (held) await page.keyboard.up(held)
     }
-    const choose = async (name: string) => {
-      const entry = await page.waitForSelector(`[role="menu"] ::-p-text(${name})`, { timeout: 3000 }).catch(() => null)
-      await entry?.click()
-      return entry !== null
+    async function openMenu(): Promise<void> {
+      const [first] = await page.$$(pages)
+      await first!.click({ button: 'right' })
+      await page.waitForSelector('.context-menu-container ::-p-text(Rename)')
     }
 
     const walk: Record<string, () => Promise<unknown>> = {
@@ -144,19 +144,19 @@ test(
         await press('Escape')
       },
       'a menu': async () => {
-        await click(pages, undefined, 'right')
-        await page.waitForSelector('[role="menu"]', { timeout: 3000 }).catch(() => {})
+        await openMenu()
         await press('Escape')
       },
       'another name': async () => {
-        await click(pages, undefined, 'right')
-        if (await choose('Rename')) await page.waitForSelector('.name-field:focus')
+        await openMenu()
+        await page.locator('.context-menu-container ::-p-text(Rename)').click()
+        await page.waitForSelector('.name-field:focus')
+        await type('!')
         await click(pages)
       },
-      'a copy, and its notice': async () => {
-        await click(pages, undefined, 'right')
-        await choose('Duplicate')
-        await click('.notification-close')
+      'a notice': async () => {
+        await page.evaluate(() => window.services.utils.page.newPage({ title: 'Copy' }, { showNotification: true }))
+        await page.locator('.notification-close').click()
       },
       'the vaults': async () => {
         await click('.workspace-selector')

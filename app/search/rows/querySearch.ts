@@ -1,7 +1,7 @@
 import type { AppServices } from '@/services'
 import type { QueryOptions } from '@/shared/bus/requests/search'
 import { SearchIndex, SearchOperation, ServiceKey } from '@/shared/constants'
-import { useAppSettingsStore, useEventStore, useVaultStore } from '@/store'
+import { useAppSettingsStore, useDocumentStore, useEventStore, useVaultStore } from '@/store'
 import { sortResults } from './sortResults'
 import type { FoundRows } from './useSearchRows'
 
@@ -31,5 +31,6 @@ export async function querySearch(
   const { isHidden } = useEventStore()
   const hits = (response?.documents ?? []).filter(hit => hit.searchIndexType !== SearchIndex.EVENT || !isHidden(hit.id))
   const rows = sortResults(hits, commandManager.getAvailableCommands())
-  return { rows, isIndexing: response?.isIndexing || vaults.loadingProgress !== null }
+  const isReading = !useDocumentStore().isLoaded || vaults.loadingProgress !== null
+  return { rows, isIndexing: response?.isIndexing || isReading }
 }

@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { hasModifier, isWriting } from '@/ui/focus/fields'
-import { typeAhead } from '@/ui/focus/heldKeys'
+import { keepForText } from '@/ui/focus/heldKeys'
 import { expectText, isTextOnItsWay, returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
 import { pressesFocusedControl } from '../shortcuts/focusedControl'
 
@@ -16,11 +16,8 @@ export function useStrayKeys(): void {
       return
     // The blank presses a button that was reached by keys. After a click the next blank is one between two words.
     if (pressesFocusedControl(event) && !wasFocusedByPointer()) return
-    if (event.target instanceof HTMLSelectElement || returnToText() || !isTextOnItsWay()) return
-
-    void typeAhead(() => Promise.resolve())
-    event.preventDefault()
-    event.target?.dispatchEvent(new KeyboardEvent('keydown', event))
+    if (event.target instanceof HTMLSelectElement || returnToText()) return
+    if (isTextOnItsWay()) keepForText(event)
   }
 
   onMounted(() => window.addEventListener('keydown', catchKey))

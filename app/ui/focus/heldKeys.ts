@@ -4,28 +4,13 @@ import { whenArrived } from './writing'
 /** Milliseconds. Whatever has not come by then will not, and its keys must not stay away from everything else. */
 const LONGEST_WAIT = 5000
 
-let held: KeyboardEvent[] = []
+const held: KeyboardEvent[] = []
 let holders = 0
 
 /**
- * An action can take a moment to lead somewhere, and people type on meanwhile. Their keys wait until the function that
- * this returns is called, and then go to whoever has the focus.
+ * What is typed during an action belongs to where that leads. It can take a moment, and people type on meanwhile: their
+ * keys wait, and then go to whoever has the focus.
  */
-export function holdKeys(): () => void {
-  if (holders++ === 0) window.addEventListener('keydown', hold, { capture: true })
-  const giveUp = setTimeout(release, LONGEST_WAIT)
-  let isReleased = false
-
-  function release(): void {
-    if (isReleased) return
-    isReleased = true
-    clearTimeout(giveUp)
-    if (--holders === 0) pressHeldKeys()
-  }
-  return release
-}
-
-/** What is typed during an action belongs to where that leads. */
 export async function typeAhead<Result>(action: () => Promise<Result>): Promise<Result> {
   const release = holdKeys()
   try {
@@ -35,20 +20,44 @@ export async function typeAhead<Result>(action: () => Promise<Result>): Promise<
   }
 }
 
+/** For a key that came before the text for which it was meant. */
+export function keepForText(key: KeyboardEvent): void {
+  hold(key)
+  void whenArrived().then(holdKeys())
+}
+
+function holdKeys(): () => void {
+  holders++
+  window.addEventListener('keydown', hold, { capture: true })
+  const giveUp = setTimeout(release, LONGEST_WAIT)
+  let isReleased = false
+
+  function release(): void {
+    if (isReleased) return
+    isReleased = true
+    clearTimeout(giveUp)
+    holders--
+    void pressHeldKeys()
+  }
+  return release
+}
+
 /** A shortcut means the window, wherever the focus is. */
 function hold(event: KeyboardEvent): void {
-  if (event.isComposing || hasModifier(event)) return
+  if (!event.isTrusted || event.isComposing || hasModifier(event)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   held.push(event)
 }
 
-/** One of these keys may begin to hold the others again. */
-function pressHeldKeys(): void {
-  window.removeEventListener('keydown', hold, { capture: true })
-  const keys = held
-  held = []
-  for (const key of keys) pressAgain(key)
+async function pressHeldKeys(): Promise<void> {
+  // One of these keys may begin to hold the others again.
+  while (holders === 0 && held.length > 0) {
+    pressAgain(held.shift()!)
+    // What a key has begun goes on before the next one, as between real keys.
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
 }
 
 /** The browser writes nothing for a key that a script presses. */

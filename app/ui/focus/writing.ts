@@ -20,8 +20,9 @@ export interface PageText {
 const texts = shallowReactive(new Set<PageText>())
 const focused = shallowRef<Element | null>(null)
 const wasLeft = shallowRef(false)
+/** What got the focus by a press of the pointer. */
+const pressed = new WeakSet<Element>()
 let isPointerInUse = false
-let cameByPointer = false
 let isTextExpected = (): boolean => false
 
 /** The caret is in the text of a page. */
@@ -45,21 +46,27 @@ export function followFocus(): void {
 }
 
 function look(): void {
-  if (document.activeElement === focused.value) return
-  focused.value = document.activeElement
-  cameByPointer = isPointerInUse
+  const { activeElement } = document
+  if (activeElement === focused.value) return
+  focused.value = activeElement
+  if (activeElement) notePress(activeElement, isPointerInUse)
   if (isTextWritten.value) wasLeft.value = false
+}
+
+function notePress(element: Element, isPressed: boolean): void {
+  if (isPressed) pressed.add(element)
+  else pressed.delete(element)
 }
 
 /** Whoever goes on from a pressed control with these keys means it from then on. */
 function noteKey(key: string): void {
   isPointerInUse = false
-  if (/^(?:Arrow|Page|Home|End|Tab)/.test(key)) cameByPointer = false
+  if (focused.value && /^(?:Arrow|Page|Home|End|Tab)/.test(key)) pressed.delete(focused.value)
 }
 
 /** A control that was pressed has the focus too, but nobody means it with the next letter. */
 export function wasFocusedByPointer(): boolean {
-  return cameByPointer
+  return focused.value !== null && pressed.has(focused.value)
 }
 
 /** A text takes part while it is open. Returns its way out. */
@@ -102,7 +109,11 @@ export function returnToText(): boolean {
 
 /** Back to where somebody was before; once that has gone, to the text, unless they left it on purpose. */
 export function returnFocus(place: HTMLElement | null): void {
-  if (place) return place.focus({ preventScroll: true })
+  if (place) {
+    const wasPressed = pressed.has(place)
+    place.focus({ preventScroll: true })
+    return notePress(place, wasPressed)
+  }
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   if (!wasLeft.value) returnToText()
 }
