@@ -7,11 +7,11 @@ import { type Application, startApplication } from '../../tests/harness/startApp
 import { type BackendProcess, startBackend, type TestAccount } from '../../tests/harness/startBackend'
 import { figuresOfOneRun } from './yardstick/figuresOfOneRun'
 import { awaitYardstickPages, openYardstickVault } from './yardstick/openYardstickVault'
+import { timeLetters } from './yardstick/timeLetters'
 import { timeOpeningPage } from './yardstick/timeOpening'
 
 const passphrase = 'a passphrase for the bench'
 const editedPage = 5432
-const letters = 5
 
 async function signIn(page: Page, backend: BackendProcess, { email, password }: TestAccount): Promise<void> {
   await exposeServices(page)
@@ -49,18 +49,10 @@ async function download(device: Application, backend: BackendProcess, account: T
   return Date.now() - startedAt
 }
 
-/** From a key on one device until the other shows its letter. */
-async function timeLetters(writer: Page, reader: Page): Promise<number> {
+async function timeLettersOfPage(writer: Page, reader: Page): Promise<number> {
   for (const page of [writer, reader]) await timeOpeningPage(page, editedPage)
   await writer.locator('.tab-content .ProseMirror h2').click()
-  const times: number[] = []
-  for (let typed = 'ж'; typed.length <= letters; typed += 'ж') {
-    const startedAt = Date.now()
-    await writer.keyboard.type('ж')
-    await reader.waitForFunction(text => document.body.textContent.includes(text), { polling: 'mutation' }, typed)
-    times.push(Date.now() - startedAt)
-  }
-  return Math.max(...times)
+  return timeLetters(writer, reader)
 }
 
 async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edit: number }> {
@@ -78,7 +70,7 @@ async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edi
     }
     const up = await upload(page)
     const down = await download(device, backend, account, isEncrypted)
-    return { first: up + down, edit: isEncrypted ? NaN : await timeLetters(page, device.page) }
+    return { first: up + down, edit: isEncrypted ? NaN : await timeLettersOfPage(page, device.page) }
   } finally {
     for (const part of parts.reverse()) await part.remove()
   }
