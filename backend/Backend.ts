@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import type { Accounts } from './accounts/Accounts'
+import type { Guesses } from './accounts/Guesses'
 import type { Mailer } from './accounts/Mailer'
 import type { Tokens } from './accounts/Tokens'
 import type { LiveSockets } from './live/LiveSockets'
@@ -16,6 +17,7 @@ export interface Backend {
   records: Records
   publications: Publications
   accounts: Accounts
+  guesses: Guesses
   tokens: Tokens
   live: LiveSockets
   mailer: Mailer

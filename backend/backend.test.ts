@@ -55,10 +55,41 @@ describe('accounts', () => {
       expect(stored).not.toContain(secret)
   })
 
-  test('guessing is stopped', async () => {
-    const { email, password } = await backend.register()
-    for (let attempt = 0; attempt < 10; attempt++) await ask(stranger(), 'POST auth/challenge', { email })
-    expect((await backend.auth.login(email, password)).status).toBe(429)
+  test('guessing is stopped, but nobody who only asks or guesses elsewhere keeps the owner out', async () => {
+    const own = await startBackend({ VELNOR_TRUSTED_PROXIES: '127.0.0.1' })
+    onTestFinished(() => own.remove())
+    const { email, password, credentials } = await own.register()
+    const post = async (ip: string, route: string, body: object) => {
+      const headers = { 'Content-Type': 'application/json', 'X-Forwarded-For': ip }
+      const address = `${own.url}/api/v1/auth/${route}`
+      const answer = await fetch(address, { method: 'POST', headers, body: JSON.stringify(body) })
+      return { status: answer.status, data: (await answer.json()) as { id: string } }
+    }
+    const guess = async (ip: string) => {
+      const { status, data } = await post(ip, 'challenge', { email })
+      if (status !== 200) return status
+      return (await post(ip, 'login', { id: data.id, clientKey: 'a'.repeat(1024), proof: 'a' })).status
+    }
+
+    for (let attempt = 0; attempt < 20; attempt++) await post('10.0.0.1', 'challenge', { email })
+    for (let attempt = 0; attempt < 10; attempt++) expect(await guess('10.0.0.1')).toBe(401)
+    expect(await guess('10.0.0.1')).toBe(429)
+    expect((await own.auth.login(email, password)).status).toBe(200)
+
+    for (let caller = 2; caller < 11; caller++) {
+      for (let attempt = 0; attempt < 10; attempt++) await guess(`10.0.0.${caller}`)
+    }
+    expect(await guess('10.0.0.99')).toBe(429)
+    expect((await own.auth.login(email, password)).status).toBe(200)
+    await post('10.0.0.99', 'refresh', { refreshToken: credentials.refreshToken })
+    expect(await guess('10.0.0.99')).toBe(401)
+  })
+
+  test('asking for mails does not keep the owner from getting one', async () => {
+    const { email } = await backend.register()
+    for (let attempt = 0; attempt < 5; attempt++) await backend.auth.resetPassword(email)
+    expect((await backend.auth.resetPassword(email)).status).toBe(429)
+    expect(new URL(await backend.mailedLink()).searchParams.get('email')).toBe(email)
   })
 
   test('a reset link sets the password once, opens nothing else and ends all sessions', async () => {
@@ -164,6 +195,13 @@ describe('records', () => {
       status,
       data: { error: expect.any(String) as string },
     })
+  })
+
+  test('a body that is nested too deep is refused', async () => {
+    const { credentials } = await withVault()
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${credentials.accessToken}` }
+    const body = `{"id":"a","b":${'['.repeat(100_000)}${']'.repeat(100_000)}}`
+    expect((await fetch(`${backend.url}/api/v1/v/documents`, { method: 'POST', headers, body })).status).toBe(400)
   })
 
   test('a second account gets nothing of the first, by any route or namespace', async () => {

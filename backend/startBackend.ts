@@ -1,8 +1,9 @@
 import type { AddressInfo } from 'node:net'
 import cors from '@fastify/cors'
 import fastify, { type FastifyError } from 'fastify'
-import { apiRoot, clockHeader } from '@/shared/cloud/contract'
+import { apiRoot, clockHeader, uploadTime } from '@/shared/cloud/contract'
 import { Accounts } from './accounts/Accounts'
+import { Guesses } from './accounts/Guesses'
 import { Mailer } from './accounts/Mailer'
 import { Tokens } from './accounts/Tokens'
 import type { Backend } from './Backend'
@@ -10,6 +11,7 @@ import { forAnybody, guardRoutes } from './http/guardRoutes'
 import { Refusal } from './http/Refusal'
 import { LiveSockets } from './live/LiveSockets'
 import { Records } from './records/Records'
+import { largeBody } from './records/shapes'
 import { routes } from './routes'
 import type { Settings } from './settings'
 import { Publications } from './sharing/Publications'
@@ -22,6 +24,8 @@ interface RunningBackend {
   address: string
   close(): Promise<void>
 }
+
+const longestSilence = 60_000
 
 export async function startBackend(settings: Settings, pages: Backend['pages']): Promise<RunningBackend> {
   const backend = createBackend(settings, pages)
@@ -59,6 +63,8 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
     bodyLimit: 256 * 1024,
     trustProxy: settings.trustedProxies || false,
     forceCloseConnections: true,
+    requestTimeout: uploadTime(largeBody.bodyLimit),
+    http: { headersTimeout: 30_000 },
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 1500 },
   })
   const storage = new Storage(settings.data)
@@ -77,13 +83,24 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
     tokens,
     live,
     accounts,
+    guesses: new Guesses(),
     mailer: new Mailer(settings),
     pages,
   }
 }
 
-function shapeAnswers({ server, records }: Backend): void {
-  server.addHook('onRequest', (_request, reply, done) => {
+function shapeAnswers({ server, settings, records }: Backend): void {
+  let hasWarned = Boolean(settings.trustedProxies)
+  server.addHook('onRequest', ({ headers, raw }, reply, done) => {
+    // Until the body is here: half a request would stay open for good.
+    raw.socket.setTimeout(longestSilence)
+    if (!hasWarned && headers['x-forwarded-for']) {
+      hasWarned = true
+      console.warn(
+        'velnor: requests come through a proxy, and VELNOR_TRUSTED_PROXIES does not name it. ' +
+          'All who come through it count as one caller, and can lock each other out.',
+      )
+    }
     reply.headers({
       [clockHeader]: records.now(),
       'Cache-Control': 'no-store',
@@ -92,8 +109,12 @@ function shapeAnswers({ server, records }: Backend): void {
     })
     done()
   })
+  server.addHook('preValidation', ({ raw }, _reply, done) => {
+    raw.socket.setTimeout(0)
+    done()
+  })
   server.setErrorHandler((error: FastifyError, { method, routeOptions }, reply) => {
-    const status = error.statusCode ?? 500
+    const status = error.statusCode ?? (isNestedTooDeep(error) ? 400 : 500)
     if (status < 500 || error instanceof Refusal) return reply.code(status).send({ error: error.message })
     if (isDiskFull(error)) return reply.code(507).send({ error: 'the disk of the backend is full' })
     // The route and not the address, which may hold a token.
@@ -104,4 +125,9 @@ function shapeAnswers({ server, records }: Backend): void {
 
 function isDiskFull({ code }: FastifyError): boolean {
   return code === 'SQLITE_FULL' || code === 'ENOSPC'
+}
+
+/** Such a body can be read, and then not be written. */
+function isNestedTooDeep(error: Error): boolean {
+  return error instanceof RangeError && error.message.includes('call stack')
 }

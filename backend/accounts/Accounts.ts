@@ -20,6 +20,10 @@ export class Accounts {
     return this.backend.storage.one('SELECT * FROM accounts WHERE email = ?', email)
   }
 
+  byId(userId: string): Account | undefined {
+    return this.backend.storage.one('SELECT * FROM accounts WHERE id = ?', userId)
+  }
+
   create(email: string, password?: SrpVerifier): string {
     const { storage, records } = this.backend
     const id = randomUUID()

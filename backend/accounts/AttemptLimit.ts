@@ -7,12 +7,24 @@ export class AttemptLimit {
 
   constructor(private readonly limit: number) {}
 
-  count(key: string): void {
+  isReached(key: string): boolean {
+    return (this.counts.get(key)?.attempts ?? 0) >= this.limit
+  }
+
+  add(key: string): void {
     const count = this.counts.get(key) ?? this.counts.set(key, { attempts: 0 })
-    if (++count.attempts > this.limit) throw new Refusal(429, 'too many attempts')
+    count.attempts++
+  }
+
+  /** Refuses the attempt that is one too many. */
+  count(key: string): void {
+    if (this.isReached(key)) throw tooMany()
+    this.add(key)
   }
 
   forgive(key: string): void {
     this.counts.take(key)
   }
 }
+
+export const tooMany = () => new Refusal(429, 'too many attempts')

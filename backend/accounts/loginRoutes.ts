@@ -16,11 +16,11 @@ const withEmail = z.object({ email: z.string().max(254).refine(validEmail, 'not 
 const withRefreshToken = z.object({ refreshToken: z.string() })
 const challengeAnswer = z.object({ id: z.string(), clientKey: hexDigits(1024), proof: hexDigits(1, 128) })
 
-export function loginRoutes({ server, settings, accounts, tokens, live, mailer }: Backend): void {
+export function loginRoutes({ server, settings, accounts, guesses, tokens, live, mailer }: Backend): void {
   const challenges = new ShortMemory<{ email: string; challenge: PasswordChallenge }>(60_000)
   const byCaller = new AttemptLimit(200)
-  const logins = new AttemptLimit(10)
-  const resets = new AttemptLimit(5)
+  const resetsByCaller = new AttemptLimit(5)
+  const resets = new AttemptLimit(20)
 
   server.post(`${root}/register`, forAnybody, ({ body, ip }) => {
     byCaller.count(ip)
@@ -33,7 +33,7 @@ export function loginRoutes({ server, settings, accounts, tokens, live, mailer }
   server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
     byCaller.count(ip)
     const { email } = read(withEmail, body)
-    logins.count(email)
+    guesses.requireFew(email, ip)
     // An address without a password gets a challenge like any other, which nobody can meet.
     const account = accounts.byEmail(email)
     const salt = account?.salt ?? createHash('sha256').update(email).digest('hex')
@@ -43,19 +43,26 @@ export function loginRoutes({ server, settings, accounts, tokens, live, mailer }
     return { id, salt, serverKey: challenge.serverKey }
   })
 
-  server.post(`${root}/login`, forAnybody, ({ body }) => {
+  server.post(`${root}/login`, forAnybody, ({ body, ip }) => {
     const answer = read(challengeAnswer, body)
     const asked = challenges.take(answer.id)
+    // Many challenges can be asked for before the first of them is met.
+    if (asked) guesses.requireFew(asked.email, ip)
     const account = asked?.challenge.isMetBy(answer) && accounts.byEmail(asked.email)
-    if (!account || account.verifier !== asked?.challenge.verifier) throw new Refusal(401, 'invalid email or password')
-    logins.forgive(account.email)
+    if (!account || account.verifier !== asked?.challenge.verifier) {
+      if (asked) guesses.addWrong(asked.email, ip)
+      throw new Refusal(401, 'invalid email or password')
+    }
+    guesses.trust(account.email, ip)
     return tokens.startSession(account.id)
   })
 
-  server.post(`${root}/refresh`, forAnybody, ({ body }) => {
+  server.post(`${root}/refresh`, forAnybody, ({ body, ip }) => {
     const { refreshToken } = read(withRefreshToken, body)
     const grant = tokens.find('refresh', refreshToken)
     if (!grant) throw new Refusal(401, 'session ended')
+    const email = accounts.byId(grant.userId)?.email
+    if (email) guesses.trust(email, ip)
     return tokens.renew(grant, refreshToken)
   })
 
@@ -71,9 +78,11 @@ export function loginRoutes({ server, settings, accounts, tokens, live, mailer }
   server.post(`${root}/reset`, forAnybody, async ({ body, ip }) => {
     byCaller.count(ip)
     const { email } = read(withEmail, body)
-    resets.count(email)
+    resetsByCaller.count(`${email} ${ip}`)
     const account = accounts.byEmail(email)
-    if (!account) return {}
+    // After so many mails there are links enough in the box that still open the account.
+    if (!account || resets.isReached(email)) return {}
+    resets.add(email)
 
     const query = new URLSearchParams({ token: tokens.createResetToken(account.id), email })
     const lines = [

@@ -16,18 +16,19 @@ const alsoForReset = { config: { takesResetToken: true } }
 const notKept = ['email', 'credentials', 'encryptedData', 'encryptionKey', 'salt', 'verifier']
 
 export function userRoutes(backend: Backend): void {
-  const { server, records, accounts, live } = backend
+  const { server, records, accounts, guesses, live } = backend
   listRoutes(backend, root, 'user')
 
   server.get(`${root}/me`, alsoForReset, ({ caller }) =>
     caller.tokenKind === 'reset' ? { id: caller.userId } : records.find(caller, 'user', caller.userId),
   )
 
-  server.put(`${root}/:id`, alsoForReset, ({ caller, body }) => {
+  server.put(`${root}/:id`, alsoForReset, ({ caller, body, ip }) => {
     const user = read(recordShape, body)
     requireOwn(caller, user)
     if (caller.tokenKind === 'reset') {
       accounts.setPassword(caller.userId, read(passwordShape, body))
+      guesses.trust(accounts.byId(caller.userId)!.email, ip)
       return { id: user.id }
     }
     if ('verifier' in user) throw new Refusal(403, 'a password is set through the link of a reset mail')
