@@ -1,4 +1,5 @@
 import type { FastifyReply } from 'fastify'
+import { drawingBytesToShow } from '@/shared/drawings'
 import type { Backend } from '../Backend'
 import { Refusal } from '../http/Refusal'
 import type { Scope } from './Records'
@@ -16,11 +17,13 @@ export function sendImage({ storage, records }: Backend, scope: Scope, id: strin
   if (!stored) throw new Refusal(404, 'unknown image')
 
   const ext = String(records.find(scope, 'images', id)?.['ext']).toLowerCase()
+  const type = imageTypes.get(ext) ?? 'application/octet-stream'
+  const bytes = Buffer.from(stored.bytes)
   return (
     reply
-      .type(imageTypes.get(ext) ?? 'application/octet-stream')
+      .type(type)
       // A drawing can hold scripts, and the web application lives at this very origin.
       .header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
-      .send(Buffer.from(stored.bytes))
+      .send(type === 'image/svg+xml' ? Buffer.from(drawingBytesToShow(bytes)) : bytes)
   )
 }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, isAbsolute, resolve } from 'node:path'
+import { drawingBytesToShow } from '@/shared/drawings'
 
 const imageTypes: Record<string, string> = {
   '.png': 'image/png',
@@ -38,10 +39,12 @@ export class DiskImages {
     response.end(image.bytes)
   }
 
-  private async read(encodedPath: string): Promise<{ type: string; bytes: Buffer } | null> {
+  private async read(encodedPath: string): Promise<{ type: string; bytes: Uint8Array } | null> {
     const written = decodeURIComponent(encodedPath)
     const path = resolve(written)
     const type = imageTypes[extname(path).toLowerCase()]
-    return type && isAbsolute(written) && (await this.mayServe(path)) ? { type, bytes: await readFile(path) } : null
+    if (!type || !isAbsolute(written) || !(await this.mayServe(path))) return null
+    const bytes = await readFile(path)
+    return { type, bytes: type === 'image/svg+xml' ? drawingBytesToShow(bytes) : bytes }
   }
 }

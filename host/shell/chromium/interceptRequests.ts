@@ -1,3 +1,4 @@
+import { drawingBytesToShow } from '@/shared/drawings'
 import { scopedLogger } from '../../log/scopedLogger'
 import type { RequestModifier } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
@@ -7,18 +8,53 @@ const log = scopedLogger('browser')
 interface PausedRequest {
   requestId: string
   request: { url: string; headers: Record<string, string> }
+  /** There when the answer has come, for which we ask only with images. */
+  responseStatusCode?: number
+  responseHeaders?: { name: string; value: string }[]
 }
 
 /** Lets the host have its say about what a page loads from elsewhere; our own files are not held up. */
 export async function interceptRequests(page: BrowserPage, modify: RequestModifier): Promise<void> {
   page.on('Fetch.requestPaused', paused => {
-    const { requestId, request } = paused as unknown as PausedRequest
-    answer(page, requestId, request, modify(request.url)).catch((error: unknown) =>
-      log.error('Modify a request', error),
-    )
+    const pausedRequest = paused as unknown as PausedRequest
+    const { requestId, request, responseHeaders } = pausedRequest
+    const answered = responseHeaders
+      ? passImage(page, pausedRequest)
+      : answer(page, requestId, request, modify(request.url))
+    answered.catch((error: unknown) => log.error('Modify a request', error))
   })
-  // Jira's address is a setting, and may be a plain one.
-  await page.send('Fetch.enable', { patterns: [{ urlPattern: 'https://*' }, { urlPattern: 'http://*/ex/jira/*' }] })
+  const images = { resourceType: 'Image', requestStage: 'Response' }
+  await page.send('Fetch.enable', {
+    patterns: [
+      { urlPattern: 'https://*' },
+      // Jira's address is a setting, and may be a plain one.
+      { urlPattern: 'http://*/ex/jira/*' },
+      { urlPattern: 'https://*', ...images },
+      { urlPattern: 'http://*', ...images },
+    ],
+  })
+}
+
+/** A drawing from elsewhere can hold up the window as well as one of the vault, whatever its address looks like. */
+async function passImage(page: BrowserPage, paused: PausedRequest): Promise<void> {
+  const { requestId, responseStatusCode, responseHeaders = [] } = paused
+  const type = responseHeaders.find(({ name }) => name.toLowerCase() === 'content-type')?.value ?? ''
+  if (responseStatusCode === 200 && /svg|xml/i.test(type)) {
+    const { body, base64Encoded } = await page.send('Fetch.getResponseBody', { requestId })
+    const bytes = Buffer.from(String(body), base64Encoded ? 'base64' : 'utf8')
+    const shown = drawingBytesToShow(bytes)
+    if (shown !== bytes) {
+      const headers = [{ name: 'Content-Type', value: 'image/svg+xml' }]
+      const answer = {
+        requestId,
+        responseCode: 200,
+        responseHeaders: headers,
+        body: Buffer.from(shown).toString('base64'),
+      }
+      return void (await page.send('Fetch.fulfillRequest', answer))
+    }
+  }
+  await page.send('Fetch.continueResponse', { requestId })
 }
 
 function answer(

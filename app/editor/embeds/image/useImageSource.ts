@@ -3,6 +3,7 @@ import { toImageDataUrl } from '@/shared/bytes'
 import type { AppServices } from '@/services'
 import { longestTransfer } from '@/shared/cloud/contract'
 import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constants'
+import { imageToShow } from '@/shared/drawings'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
 import { cloudImageAddress, localFileAddress, writtenImageAddress } from './imageAddresses'
@@ -84,7 +85,7 @@ export function useImageSource(props: ShownImage) {
       let outdated = false
       onCleanup(() => (outdated = true))
       const address = typeof next === 'string' ? next : await retrieveEncryptedImage(next)
-      if (!outdated) src.value = address
+      if (!outdated) src.value = imageToShow(address)
     },
     { immediate: true },
   )
