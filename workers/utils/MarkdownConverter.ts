@@ -14,6 +14,7 @@ import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
 import { replaceOlderElements } from './replaceOlderElements'
 import { followDefinitions } from './source/followDefinitions'
+import { writeAsLines } from './source/writeAsLines'
 import { writeOverSource } from './source/writeOverSource'
 import { writeMarkdown } from './writer/writeMarkdown'
 
@@ -62,8 +63,9 @@ export class MarkdownConverter {
 
   private writePage({ content, mdContent, storedContent }: ConvertedRecord, context: ConversionContext): string {
     const html = content ?? ''
+    let given: Node | undefined
     try {
-      const given = this.parse(html, context)
+      given = this.parse(html, context)
       const page =
         mdContent && storedContent
           ? followDefinitions(given, this.parse(storedContent, context), readMarkdown(mdContent, context))
@@ -73,7 +75,7 @@ export class MarkdownConverter {
       return this.lineEnd === '\n' ? markdown : markdown.replaceAll('\n', this.lineEnd)
     } catch (error) {
       this.report(describeFailure(error, 'page', html))
-      return html
+      return given && mdContent ? writeAsLines(given, mdContent, this.lineEnd) : html
     }
   }
 

@@ -81,3 +81,23 @@ test('a text that nobody can read is shown as it is', () => {
   expect(html).toContain('&lt;script&gt;secret()')
   expect(failures[0]?.message).not.toContain('secret')
 })
+
+test('a file that nobody can read keeps all its lines but the one that is changed', () => {
+  const converter = new MarkdownConverter(new EntityStorage({ os: 'linux' }), () => undefined)
+  const mdContent = `first  line\n\n${'> '.repeat(5000)}deep\r\nlast & <b>\n`
+  const [shown = ''] = converter.parseMDtoHTML('vault', [{ content: mdContent }])
+  const changed = { content: shown.replace('last', 'Last'), mdContent, storedContent: shown }
+  expect(converter.parseHTMLtoMD('vault', [changed])).toEqual([mdContent.replace('last', 'Last')])
+})
+
+test('thousands of links to addresses elsewhere in the page do not hold up the next save', () => {
+  const converter = new MarkdownConverter(new EntityStorage({ os: 'linux' }), () => undefined)
+  const names = Array.from({ length: 5000 }, (_, number) => `a${number}`)
+  const links = names.map(name => `[${name}]`).join(' ')
+  const mdContent = `first\n\n${links}\n\n${names.map(name => `[${name}]: https://example.com/${name}`).join('\n')}`
+  const [content = ''] = converter.parseMDtoHTML('vault', [{ content: mdContent }])
+  const start = performance.now()
+  const changed = { content: content.replace('first', 'First'), mdContent, storedContent: content }
+  expect(converter.parseHTMLtoMD('vault', [changed])).toEqual([mdContent.replace('first', 'First')])
+  expect(performance.now() - start).toBeLessThan(8000)
+})

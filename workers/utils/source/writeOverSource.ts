@@ -90,8 +90,8 @@ function findGoneNames(definitions: LinkDefinitions, page: Node): ReadonlySet<st
   const names = Object.keys(definitions)
   if (!names.length) return new Set()
   const texts = textsOf(page).map(text => text.trimStart().replace(/\s+/g, ' ').toLowerCase())
-  const starts = texts.filter(text => text.startsWith('['))
-  return new Set(names.filter(name => !starts.some(text => text.startsWith(`[${name}]`))))
+  const present = new Set(texts.map(text => /^\[([^\]]*)\]/.exec(text)?.[1]))
+  return new Set(names.filter(name => !present.has(name)))
 }
 
 function commonestOf(ends: readonly string[]): string | undefined {

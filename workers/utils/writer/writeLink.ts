@@ -1,4 +1,6 @@
 import type { Attrs } from '@tiptap/pm/model'
+import type { LinkDefinition } from '@/shared/pageHtml/patterns'
+import type { LinkDefinitions } from '../reader/inline/lexInline'
 import type { Writing } from './Writing'
 
 /** An address that is its own text is written as it is, between "<" and ">" where something adjoins it. */
@@ -10,11 +12,25 @@ export function writeOwnAddress({ href, title }: Attrs, text: string, { caution 
 
 export function writeLink({ href, title }: Attrs, text: string, { context }: Writing): string {
   const address = String(href ?? '')
-  const definition = Object.values(context.definitions ?? {}).find(
-    known => known.href === address && (known.title ?? null) === (title ?? null),
-  )
+  const definition = context.definitions && definitionOf(context.definitions, address, title as string | null)
   if (definition) return definition.name === text ? `[${text}]` : `[${text}][${definition.name}]`
   return `[${text}](${escapeAddress(address)}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
+}
+
+const definitionsByTarget = new WeakMap<LinkDefinitions, Map<string, LinkDefinition>>()
+
+/** A page can define thousands of addresses, and refer to each. */
+function definitionOf(definitions: LinkDefinitions, href: string, title?: string | null): LinkDefinition | undefined {
+  const keyOf = (target: { href: string; title?: string | null }) => `${target.href}\n${target.title ?? ''}`
+  let known = definitionsByTarget.get(definitions)
+  if (!known) {
+    known = new Map()
+    for (const definition of Object.values(definitions)) {
+      if (!known.has(keyOf(definition))) known.set(keyOf(definition), definition)
+    }
+    definitionsByTarget.set(definitions, known)
+  }
+  return known.get(keyOf({ href, title }))
 }
 
 /** Whether a text becomes a link to this address by itself. */
