@@ -24,7 +24,11 @@ const settings: MermaidConfig = {
   ],
 }
 
+/** To break one into lines, each of its letters is measured with all before it, while the window waits. */
+const longWord = /\S{5000}/
+
 export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
+  if (longWord.test(text)) return { errorLines: ['This diagram holds a word that is too long to be drawn.'] }
   const mermaid = await loadRenderer()
   if (!mermaid) return { errorLines: [] }
   try {
