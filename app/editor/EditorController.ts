@@ -1,5 +1,6 @@
 import type { Content } from '@tiptap/core'
-import { EditorState } from '@tiptap/pm/state'
+import type { Schema } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/vue-3'
 import { debounce } from 'lodash-es'
 import { EditorType } from '@/shared/constants'
@@ -14,10 +15,15 @@ import type { EditorContext } from './EditorContext'
 import { editorExtensionRegistry } from './editorExtensionRegistry'
 import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
+import { comesFromElsewhere } from './history/OthersWords'
+import { createPageState } from './history/packHistory'
+import { usePageHistories } from './history/usePageHistories'
 
 const QUIET = 250
 const LONGEST_WAIT = 1500
 const LATEST_REPORT = 50
+/** Asks the editors that show a page to lay down what can be undone in it. */
+const KEEP_HISTORY = 'editor:keep-history'
 
 /** Owns one editor: makes it of the registered extensions, reports what is typed and takes in what changed elsewhere. */
 export class EditorController {
@@ -27,9 +33,12 @@ export class EditorController {
   readonly focus: EditorFocus
   /** What the editor reported or was given last. What differs from it was typed here since. */
   private agreed: PageHtml
+  private readonly histories = usePageHistories()
   private hasNews = false
   private readonly report = debounce(() => this.reportSoon(), QUIET, { leading: true, maxWait: LONGEST_WAIT })
   private nextReport = 0
+  /** When somebody last wrote here. */
+  private writtenAt = 0
   private readonly stopListening: () => void
 
   constructor(
@@ -69,7 +78,7 @@ export class EditorController {
       onBlur: () => this.focus.onBlur(),
       onDestroy: () => context.onDestroy.forEach(cleanUp => cleanUp()),
     })
-    editor.view.updateState(EditorState.create({ doc: parsePage(html, editor.schema) }))
+    editor.view.updateState(this.openPage(context.documentId, html, editor.schema))
     return editor
   }
 
@@ -77,6 +86,21 @@ export class EditorController {
     return editorExtensionRegistry
       .filter(({ type }) => type === EditorType.BASIC || type === this.type)
       .flatMap(descriptor => descriptor.createInstance(this.context))
+  }
+
+  // What can be undone
+
+  /** Another editor may show the page as well. */
+  private openPage(documentId: string | null, html: PageHtml, schema: Schema): EditorState {
+    this.context.services.events.emit(KEEP_HISTORY, documentId)
+    this.writtenAt = this.histories.writtenAt(documentId)
+    return this.histories.open(documentId, html, schema)
+  }
+
+  private keepHistory(): void {
+    const { documentId } = this.context
+    this.flush()
+    if (documentId) this.histories.keep(documentId, this.editor.state, this.agreed, this.writtenAt)
   }
 
   // What is typed
@@ -89,6 +113,7 @@ export class EditorController {
 
   private onUpdate(): void {
     this.hasNews = true
+    this.writtenAt = Date.now()
     this.report()
   }
 
@@ -119,7 +144,7 @@ export class EditorController {
     this.agreed = html
 
     const { state, view } = this.editor
-    const transaction = state.tr.setMeta('addToHistory', false).setMeta('preventUpdate', true)
+    const transaction = comesFromElsewhere(state.tr).setMeta('preventUpdate', true)
     changeDocumentTo(transaction, parsePage(content, state.schema))
     if (transaction.docChanged) view.dispatch(transaction)
     if (emitUpdate || (hadNews && content !== html)) this.onUpdate()
@@ -128,20 +153,27 @@ export class EditorController {
   /** Turns to other content: undo cannot go back past it. */
   resetEditorContent(html: PageHtml, emitUpdate = false): void {
     this.flush()
-    this.agreed = html
-    const { state, view, schema } = this.editor
-    view.updateState(EditorState.create({ doc: parsePage(html, schema), plugins: state.plugins }))
+    const { documentId } = this.context
+    if (documentId) this.histories.forget(documentId)
+    this.show(createPageState(parsePage(html, this.editor.schema)), html)
     if (emitUpdate) this.onUpdate()
+  }
+
+  private show(state: EditorState, html: PageHtml): void {
+    const { view } = this.editor
+    this.agreed = html
+    view.updateState(state.reconfigure({ plugins: view.state.plugins }))
   }
 
   /** Shows another page. What was typed in the last one is reported for that one. */
   turnTo(documentId: string | null, html: PageHtml): void {
     const { config, pageEvents } = this.context
-    this.flush()
+    this.keepHistory()
+    const state = this.openPage(documentId, html, this.editor.schema)
     this.context.documentId = documentId
     for (const name of ['image', 'autocomplete', 'keyboardUtils'] as const) config[name] = { documentId }
     pageEvents.follow(documentId)
-    this.resetEditorContent(html)
+    this.show(state, html)
   }
 
   private deleteBlock(id: string): void {
@@ -183,6 +215,7 @@ export class EditorController {
       events.on<string | undefined>(FLUSH_EDITORS, pageId => {
         if (pageId === undefined || pageId === context.documentId) this.flush()
       }),
+      events.on<string | null>(KEEP_HISTORY, pageId => void (pageId === context.documentId && this.keepHistory())),
       events.on<{ id: string }>('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
       events.on<string>('editor:delete-entity', id => this.deleteBlock(id)),
       events.on<Content>('editor:add-entity-start', content => this.editor.commands.insertContentAt(0, content)),
@@ -204,7 +237,7 @@ export class EditorController {
   destroy(): void {
     // An element that goes with the focus is told nothing of it.
     if (this.focus.isInUse) this.focus.onBlur()
-    this.flush()
+    this.keepHistory()
     this.report.cancel()
     cancelIdleCallback(this.nextReport)
     this.stopListening()

@@ -18,6 +18,8 @@ import { createMermaid } from './embeds/mermaid/createMermaid'
 import { SelectedEmbeds } from './embeds/SelectedEmbeds'
 import { createYoutube } from './embeds/video/createYoutube'
 import { Search } from './find/Search'
+import { OthersWords } from './history/OthersWords'
+import { createReplacedText } from './history/ReplacedText'
 import { UniqueId } from './ids/UniqueId'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
@@ -81,9 +83,10 @@ full(createLinearLink)
 full(context => [createLabelSuggestions(context), createLabelDecoration(context)])
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
 full(() => Search)
+full(createReplacedText)
 basic(createKeyUpHandler)
 basic(({ config }) => EditorStarterKit.configure(config.starterKit))
-basic(() => page.Paragraph)
+basic(() => [page.Paragraph, OthersWords])
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
 basic(() => [EditedList, JoinedLists])

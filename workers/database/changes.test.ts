@@ -154,6 +154,15 @@ describe('versions of a page', () => {
     expect(await versions()).toEqual(['0', '2'])
   })
 
+  test('keep a text that is replaced at once at any time, but not twice', async () => {
+    await edit({ title: '1' }, 1)
+    const page = { id: 'a', title: 'replaced', content: '<p>much</p>' }
+    for (let times = 0; times < 2; times++) {
+      await window.ask('database keep version', { payload: { vaultId: vault.id, page } })
+    }
+    expect(await versions()).toEqual(['0', 'replaced'])
+  })
+
   test('are thirty at most', async () => {
     for (let edits = 1; edits <= 32; edits++) await edit({ title: String(edits) }, 31)
     expect(await versions()).toHaveLength(30)

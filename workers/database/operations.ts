@@ -98,6 +98,12 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database is vault connected': ({ vaultId }) => cloud.isVaultConnected(vaultId),
     'database is vault locked': ({ vaultId }) => vaults.isLocked(vaultId),
 
+    'database keep version': ({ vaultId, page }) =>
+      unlessDeleted(vaultId, undefined, async () => {
+        await vaults.require(vaultId)
+        await controller.Versions.addVersion(vaultId, controller.Versions.createVersion(vaultId, page), true)
+      }),
+
     'database delete vault': ({ vault }) => vaults.deleteVault(vault),
     'database load new vault': ({ vaultId }) => folders.importVault(vaultId),
     'database load vault changes': vault => folders.importLocalChanges(vault),

@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
-import type { Version } from '@/shared/records'
+import type { PageHtml, Version } from '@/shared/records'
 import { useVaultStore } from '@/store'
 
 /** The kept states of a page. */
@@ -26,6 +26,17 @@ export class VersionEntityService {
       callerContext: 'entities/version getVersions',
     })
     return asVersions(versions).sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
+  }
+
+  /** Keeps a text of the page that is being replaced. */
+  async keepReplaced(pageId: string, content: PageHtml): Promise<void> {
+    const page = this.context.entities.page.byId(pageId)
+    if (!page?.vaultId) return
+    const { id, vaultId, title, icon, pageStatus } = page
+    await this.context.serviceRegistry.invoke('database', DatabaseOperation.KEEP_VERSION, {
+      payload: { vaultId, page: { id, content, title, icon, pageStatus } },
+      callerContext: 'entities/version keepReplaced',
+    })
   }
 
   /** Keeps the page as it is now. */

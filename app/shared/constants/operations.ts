@@ -43,6 +43,7 @@ export const DatabaseOperation = {
   INITIALIZE_AVAILABE_VAULTS: 'database initialize available vaults',
   GET_ACTIVE_VAULT: 'database get active vault',
   SET_ACTIVE_VAULT: 'database set active vault',
+  KEEP_VERSION: 'database keep version',
   DELETE_VAULT: 'database delete vault',
   LOAD_NEW_VAULT: 'database load new vault',
   LOAD_VAULT_CHANGES: 'database load vault changes',

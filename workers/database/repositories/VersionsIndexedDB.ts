@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
@@ -34,7 +35,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
     }
   }
 
-  createVersion(vaultId: string, { id: entityId, content, title, pageStatus, icon }: StoredDocument): Version {
+  createVersion(vaultId: string, page: Pick<StoredDocument, 'id' | keyof Version['content']>): Version {
+    const { id: entityId, content, title, pageStatus, icon } = page
     const now = new Date().toISOString()
     return {
       id: crypto.randomUUID(),
@@ -57,7 +59,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       const versions = await this.listOwn(vaultId, version.entityId)
       const [newest] = versions
       if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))
-      if (!isLastCopy && this.isTooSoon(version.entityId)) return
+      const isKept = isLastCopy && versions.some(({ content }) => isEqual(content, version.content))
+      if (isKept || (!isLastCopy && this.isTooSoon(version.entityId))) return
 
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
       await this.save(vaultId, version, options)

@@ -1,7 +1,7 @@
 import type { MyselfRecord, VaultItem } from '../../assistant/VaultItem'
 import type { RuntimeConfig } from '../../config'
 import type { RecoveryCheck, RecoveryFile, SealedKeySet } from '../../encryption/UserKeySet'
-import type { DatabaseQuery, Image, Integration, LocalConflict, SaveOptions, User, Vault } from '../../records'
+import type { DatabaseQuery, Image, Integration, LocalConflict, SaveOptions, User, Vault, Version } from '../../records'
 import type { Request } from '../requests'
 
 /** A record on its way into a table: whole, or only the fields that change. */
@@ -67,6 +67,9 @@ export interface DatabaseOperations {
   'database is vault connected': Request<{ vaultId: string }, boolean>
   /** What is asked of a locked vault is answered once it is unlocked, which may never be. */
   'database is vault locked': Request<{ vaultId: string }, boolean>
+
+  /** Keeps a state of a page that is about to be replaced. */
+  'database keep version': Request<{ vaultId: string; page: Pick<Version, 'id'> & Version['content'] }, void>
 
   'database delete vault': Request<{ vault: Vault }, void>
   'database load new vault': Request<{ vaultId: string }, void>
