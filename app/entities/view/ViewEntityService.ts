@@ -56,7 +56,9 @@ export class ViewEntityService extends EntityController<View> {
 
   /** A stored view, or a built-in one by the word of its type. */
   getViewById(id: string): View | null {
-    return this.byId(id) ?? this.builtIn(id)
+    const [stored, builtIn] = [this.byId(id), this.builtIn(id)]
+    // What a built-in view lists is nobody's to change, and an earlier version may have stored it.
+    return stored && builtIn ? { ...stored, definition: builtIn.definition } : (stored ?? builtIn)
   }
 
   getViewByType(type: ViewType): View | null {
