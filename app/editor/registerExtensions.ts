@@ -24,6 +24,7 @@ import { UniqueId } from './ids/UniqueId'
 import { KeyboardCatchall } from './keyboard/KeyboardCatchall'
 import { createKeyboardUtils } from './keyboard/KeyboardUtils'
 import { createKeyUpHandler } from './keyboard/KeyUpHandler'
+import { createPagesFromSelections } from './keyboard/pagesFromSelections'
 import { PlainKeys } from './keyboard/PlainKeys'
 import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
 import { createLabelDecoration } from './labels/LabelDecoration'
@@ -49,6 +50,7 @@ import { OrdinaryClipboard } from './paste/OrdinaryClipboard'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
+import { standsElsewhere } from './tasks/standsElsewhere'
 import { createTaskItemContent } from './tasks/TaskItemContent'
 import { createJiraIssue, createJiraLink, createJiraSearch } from './mentions/jira/jiraNodes'
 
@@ -84,6 +86,7 @@ full(context => [createLabelSuggestions(context), createLabelDecoration(context)
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
 full(() => Search)
 full(createReplacedText)
+full(createPagesFromSelections)
 basic(createKeyUpHandler)
 basic(({ config }) => EditorStarterKit.configure(config.starterKit))
 basic(() => [page.Paragraph, OthersWords])
@@ -96,7 +99,9 @@ basic(() => TrailingNode)
 full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHeader, page.TableCell])
 full(() => page.Code)
 full(createCodeBlock)
-basic(({ config }) => UniqueId.configure({ ...config.uniqueId, findMovedTasks }))
+basic(context =>
+  UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, standsElsewhere: standsElsewhere(context) }),
+)
 basic(({ config }) => page.Highlight.configure(config.highlight))
 basic(() => LastFocusPosition)
 full(createYoutube)

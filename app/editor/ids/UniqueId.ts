@@ -5,6 +5,7 @@ import {
   getChangedRanges,
   type NodeWithPos,
 } from '@tiptap/core'
+import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { blockIdAttribute } from '@/shared/pageHtml'
 import { createPastedIds } from './pastedIds'
@@ -16,6 +17,8 @@ export interface UniqueIdOptions {
   generateID(): string
   /** Of tasks that were cut out, those that stand nowhere any more: they keep their ids where they are put. */
   findMovedTasks(cutIds: readonly string[]): readonly string[]
+  /** Whether a task that undoing brings back was put on another page meanwhile, where it keeps its id. */
+  standsElsewhere(id: string): boolean
   /** A change for which this says no gives nobody an id. */
   filterTransaction: ((transaction: Transaction) => boolean) | null
 }
@@ -30,6 +33,7 @@ export const UniqueId = Extension.create<UniqueIdOptions>({
     types: [],
     generateID: () => crypto.randomUUID(),
     findMovedTasks: () => [],
+    standsElsewhere: () => false,
     filterTransaction: null,
   }),
 
@@ -59,7 +63,7 @@ export const UniqueId = Extension.create<UniqueIdOptions>({
   },
 })
 
-type IdOptions = Pick<UniqueIdOptions, 'attributeName' | 'types' | 'generateID' | 'filterTransaction'>
+type IdOptions = Omit<UniqueIdOptions, 'findMovedTasks'>
 
 function renewIds(
   transactions: readonly Transaction[],
@@ -67,7 +71,7 @@ function renewIds(
   after: EditorState,
   options: IdOptions,
 ): Transaction | null {
-  const { types, attributeName, filterTransaction } = options
+  const { types, attributeName, filterTransaction, standsElsewhere } = options
   if (!transactions.some(({ docChanged }) => docChanged) || before.doc.eq(after.doc)) return null
   if (filterTransaction && !transactions.every(filterTransaction)) return null
 
@@ -77,13 +81,15 @@ function renewIds(
   )
   const repeated = repeatedIds(nodes, attributeName)
   const toOldDocument = change.mapping.invert()
+  const isUndone = transactions.some(isHistoryTransaction)
 
   const transaction = after.tr
   for (const { pos } of nodes) {
     // An id that was given a moment ago counts: changed ranges can overlap.
     const id: unknown = transaction.doc.nodeAt(pos)?.attrs[attributeName]
-    const isRepeated = repeated.has(id) && toOldDocument.mapResult(pos).deleted
-    if (id === null || isRepeated) giveId(transaction, pos, options)
+    const isNew = () => toOldDocument.mapResult(pos).deleted
+    const isTaken = repeated.has(id) || (isUndone && standsElsewhere(String(id)))
+    if (id === null || (isTaken && isNew())) giveId(transaction, pos, options)
   }
   return transaction.docChanged ? transaction : null
 }

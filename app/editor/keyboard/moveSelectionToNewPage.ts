@@ -2,27 +2,23 @@ import type { Editor } from '@tiptap/core'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { selectionToPageContent } from '../selection/selectionToPageContent'
+import { makePage } from './pagesFromSelections'
 
 /**
  * The selection becomes a page in the same folder, and a link to it takes its place. From the menu the page keeps the
  * heading that names it, and the caret stays right behind the link.
  */
-export function moveSelectionToNewPage(
-  editor: Editor,
-  { config, services }: EditorContext,
-  { fromMenu = false } = {},
-): boolean {
+export function moveSelectionToNewPage(editor: Editor, context: EditorContext, { fromMenu = false } = {}): boolean {
   const page = editor.schema.nodes.inlineDocumentLink ? selectionToPageContent(editor, fromMenu) : null
   if (!page) return false
 
-  const id = crypto.randomUUID()
   const { $from } = editor.state.selection
   // The task that holds the link stays the one it was; what was taken out of it is a new one.
   const kept = $from.parent.type.name === TASK_NODE ? String($from.parent.attrs.id) : null
   const content = kept ? page.content.replace(kept, () => crypto.randomUUID()) : page.content
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0
-  const { projectId } = services.entities.page.byId(config.keyboardUtils?.documentId ?? '') ?? {}
-  void services.entities.page.create({ ...page, content, id, projectId: projectId ?? null })
+  const { projectId = null } = context.services.entities.page.byId(context.config.keyboardUtils?.documentId ?? '') ?? {}
+  const id = makePage(context, { ...page, content, projectId })
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor
     .chain()
