@@ -36,11 +36,11 @@ export function useListDrag({ scroller, rows, isGrouped, properties, rowElement,
       drag.setDrag({ entityId: listId, data: { pageId }, row })
       events.emit('sidebar:dragstart', { pageX, pageY })
     },
-    onMove(pageId, { y }) {
+    onMove(pageId, { x, y }) {
       const element = scroller()
       if (!element) return
-      const { top, bottom } = element.getBoundingClientRect()
-      const isOver = y >= top && y <= bottom
+      const { left, right, top, bottom } = element.getBoundingClientRect()
+      const isOver = x >= left && x <= right && y >= top && y <= bottom
       drop.value = isOver ? findListDrop(rows(), y - top + element.scrollTop, pageId) : null
     },
     onDrop: pageId => drop.value && void handleDrop(pageId, drop.value),

@@ -1,16 +1,17 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { useFolderStore, useSidebarStore } from '@/store'
+import { useFolderStore, useSidebarStore, type SidebarNode } from '@/store'
 import { storePlace } from '../tree/moveInTree'
 
 /** A page or folder that is let go over a project's entry comes last in the project, unless the project lies in it. */
-export async function dropInProject(services: AppServices, projectId: string): Promise<void> {
-  const { draggedItem, nextOrder } = useSidebarStore()
-  if (!draggedItem) return
-  const { id, type } = draggedItem
+export async function dropInProject(
+  services: AppServices,
+  { id, type }: Pick<SidebarNode, 'id' | 'type'>,
+  projectId: string,
+): Promise<void> {
   const around = useFolderStore().folderParents(projectId)
   if ([projectId, ...around.map(folder => folder.id)].includes(id)) return
-  await storePlace({ id, type, order: nextOrder(projectId), parentId: projectId })
+  await storePlace({ id, type, order: useSidebarStore().nextOrder(projectId), parentId: projectId })
 
   const { tabs, tracking, utils } = services
   utils.showMiscNotification(`${type === 'document' ? 'Page' : 'Pages'} moved to Project`, {

@@ -4,7 +4,11 @@ import type { TreeDrop } from './findDrop'
 import { orderDropped } from './orderDropped'
 
 /** Puts a page or a folder where it was dropped. */
-export async function moveInTree(services: AppServices, dropped: SidebarNode, { row, place }: TreeDrop): Promise<void> {
+export async function moveInTree(
+  services: AppServices,
+  dropped: Pick<SidebarNode, 'id' | 'type'>,
+  { row, place }: TreeDrop,
+): Promise<void> {
   const parentId = place === 'inside' ? row.node.id : row.node.parentId
   const siblings = useSidebarStore()
     .layerByParentId(parentId)
