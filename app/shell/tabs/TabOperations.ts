@@ -3,7 +3,7 @@ import { nextTick } from 'vue'
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabData, TabGroup, UnplacedTab } from '@/shared/records'
-import { useDocumentStore, useTabsStore } from '@/store'
+import { useDocumentStore, useFolderStore, useTabsStore, useViewStore } from '@/store'
 import { ScrollPositions } from './scrollPositions'
 import { createTabActivity } from './tabActivity'
 import { tabDefaults } from './tabDefaults'
@@ -40,9 +40,10 @@ export class TabOperations {
     shouldActivate?: boolean,
   ): Promise<void> {
     this.activity.ping('_openTab')
-    // A step back can lead to a page that was deleted since, and that must not begin anew.
-    const isGone = wanted.type === TabType.DOCUMENT && useDocumentStore().wasDeleted(wanted.entityId)
-    const tab = isGone ? { ...this.createNewTabObject(crypto.randomUUID(), TabType.NEW), id: wanted.id } : wanted
+    // A step back can lead to what was deleted since, and a page must not begin anew.
+    const tab = this.isGone(wanted)
+      ? { ...this.createNewTabObject(crypto.randomUUID(), TabType.NEW), id: wanted.id }
+      : wanted
     const group = this.store.groupById(groupId) ?? this.store.activeGroup
     const shouldActivateTab = shouldActivate ?? (tab.type === TabType.NEW && openInNewTab)
     const filled = withDefaults(tab, group ? this.getGroupData(group.id, tab) : {})
@@ -50,6 +51,18 @@ export class TabOperations {
     this.store.activateGroup({ id: groupId })
     this.activity.shown(tab)
     return Promise.resolve()
+  }
+
+  private isGone({ type, entityId }: UnplacedTab): boolean {
+    const { entities } = this.services
+    if (type === TabType.DOCUMENT) return useDocumentStore().wasDeleted(entityId)
+    if (type === TabType.PROJECT) return useFolderStore().isLoaded && !entities.folder.byId(entityId)
+    return type === TabType.VIEW && useViewStore().isLoaded && !entities.view.getViewById(entityId)
+  }
+
+  /** What was deleted while the vault was closed, or is saved in its layout by mistake. */
+  closeTabsOfGone(): Promise<void> {
+    return this.closeTabsByFilter(tab => this.isGone(tab))
   }
 
   _activateTab(tab: Tab, groupId: string): Promise<void> {

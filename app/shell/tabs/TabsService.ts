@@ -16,6 +16,9 @@ export interface OpenTabOptions {
 }
 type Side = 'left' | 'right'
 
+/** The window's event after something was asked for, whether its tab is new or was there. */
+export const TAB_OPENED = 'tab:opened'
+
 /** The narrowest a tab is drawn, in pixels. */
 export const MIN_TAB_WIDTH = 320
 
@@ -27,6 +30,11 @@ export class TabsService extends TabOperations {
   // Opening
 
   async openTab(tab: UnplacedTab, groupId?: string | null, options: OpenTabOptions = {}): Promise<void> {
+    await this.openOrActivate(tab, groupId, options)
+    this.services.events.emit(TAB_OPENED)
+  }
+
+  private async openOrActivate(tab: UnplacedTab, groupId?: string | null, options: OpenTabOptions = {}): Promise<void> {
     this.services.dropdown.hideAll()
     void this.services.modalStack.hideAll()
     this.activity.ping('openTab')

@@ -199,6 +199,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     if (isOvertaken()) return
 
     refreshInBackground()
+    await services.tabs.closeTabsOfGone()
     await services.tabs.recalculateAllTabs()
     if (isOvertaken()) return
     useDailyDocStore().emitCalendarDateChange()
