@@ -118,7 +118,8 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     },
     'database accept remote changes': ({ vaultId, changes }) => folders.acceptRemoteChanges(vaultId, changes),
     'database accept local changes': ({ vaultId, changes }) => folders.acceptLocalChanges(vaultId, changes),
-    'database import markdown': ({ vaultId, filepaths }) => folders.importUsingFilepaths(vaultId, filepaths),
+    'database import markdown': ({ vaultId, filepaths, folderId }) =>
+      folders.importUsingFilepaths(vaultId, filepaths, folderId),
 
     'database restore session key': ({ data, userId }) => keys.restoreSessionKey(data, userId),
     'database did restore session key': () => keys.isEncryptionUnlocked,

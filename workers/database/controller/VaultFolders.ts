@@ -37,12 +37,12 @@ export class VaultFolders {
   }
 
   /** Files and folders that the user chose: they are copied into the vault. */
-  importUsingFilepaths(vaultId: string, filepaths: string[]): Promise<void> {
+  importUsingFilepaths(vaultId: string, filepaths: string[], folderId?: string | null): Promise<void> {
     return this.withVault(vaultId, async vault => {
       const reporter = this.createReporter(vaultId, CloudVaultState.IMPORTING_NEW_CHANGES)
       reporter.on('complete', report => this.tellImported(report))
       this.tell('Importing...')
-      await this.createMDImporter(vault, reporter).importUsingMultipleFilepaths(filepaths)
+      await this.createMDImporter(vault, reporter).importUsingMultipleFilepaths(filepaths, folderId)
     })
   }
 

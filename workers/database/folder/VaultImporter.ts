@@ -72,9 +72,9 @@ export class VaultImporter {
     })
   }
 
-  /** What the user chose or dropped. It is copied into the vault. */
-  importUsingMultipleFilepaths(paths: string[]): Promise<void> {
-    return this.run(() => copyFiles(this.tools, paths))
+  /** What the user chose or dropped. It is copied into the vault, or into a folder of it. */
+  importUsingMultipleFilepaths(paths: string[], folderId?: string | null): Promise<void> {
+    return this.run(() => copyFiles(this.tools, paths, folderId))
   }
 
   /** The vault has just got its folder, or its records. What has no file yet was deleted by nobody. */

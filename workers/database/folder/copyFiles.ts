@@ -18,16 +18,25 @@ import { fromDevice, fromImporter } from './saveOptions'
 import { reasonOf, UNSUPPORTED } from './skipReasons'
 import { StoredFiles } from './StoredFiles'
 
-/** Copies files and folders that the user chose into the vault and makes records of them. Nothing there is replaced. */
-export async function copyFiles(tools: ImportTools, paths: string[]): Promise<void> {
+/**
+ * Copies files and folders that the user chose into the vault, or into one of its folders, and makes records of them.
+ * Nothing there is replaced.
+ */
+export async function copyFiles(tools: ImportTools, paths: string[], folderId: string | null = null): Promise<void> {
   const entries = (await Promise.all(paths.map(path => listChosen(tools, path)))).flat()
-  const { folders, pages, attachments, unsupported, unreadable } = findChanges(entries, new StoredFiles())
+  const found = findChanges(entries, new StoredFiles())
+  const { attachments, unsupported, unreadable } = found
+  const inFolder = <File extends { parentId: string | null }>(file: File): File => ({
+    ...file,
+    parentId: file.parentId ?? folderId,
+  })
+  const [folders, pages] = [found.folders.map(inFolder), found.pages.map(inFolder)]
   for (const { id, filepath, failure } of unreadable) tools.reporter.skip({ id, filepath, reason: reasonOf(failure) })
   // A vault without a folder keeps only the images that its pages show.
   const copied = tools.vault.filepath ? attachments.length : 0
   tools.reporter.increaseTotal(pages.length + copied)
 
-  const newFolders = await copyFolders(tools, folders)
+  const newFolders = await copyFolders(tools, folders, folderId)
   // Links and images are found where the files lay, and then follow to where they lie now.
   await indexAttachments(tools, attachments)
   await indexPages(tools, pages)
@@ -74,10 +83,14 @@ async function listChosen({ loader }: ImportTools, path: string): Promise<Folder
 }
 
 /** Parents first, since a folder's path is made from that of its parent. Answers where each folder lies now. */
-async function copyFolders({ context, vault }: ImportTools, folders: FolderFile[]): Promise<Map<string, string>> {
+async function copyFolders(
+  { context, vault }: ImportTools,
+  folders: FolderFile[],
+  folderId: string | null,
+): Promise<Map<string, string>> {
   const newPaths = new Map<string, string>()
   const oldPaths = new Map(folders.map(({ id, entry }) => [id, entry.filepath]))
-  for (let level = childrenOf([null], folders); level.length;) {
+  for (let level = childrenOf([folderId], folders); level.length;) {
     const saved = await context.$deviceService.Projects.saveBulk(vault.id, level.map(toFolderRecord), fromImporter)
     for (const { id, filepath } of saved) if (filepath) newPaths.set(oldPaths.get(id) ?? '', filepath)
     level = childrenOf(

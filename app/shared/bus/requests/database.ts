@@ -83,7 +83,8 @@ export interface DatabaseOperations {
   'convert-to-md': Request<{ contents: string[]; vaultId: string }, string[]>
   'database accept remote changes': Request<{ changes: LocalConflict[]; vaultId: string }, void>
   'database accept local changes': Request<{ changes: LocalConflict[]; vaultId: string }, void>
-  'database import markdown': Request<{ vaultId: string; filepaths: string[] }, void>
+  /** Without a folder they come to lie at the top of the vault. */
+  'database import markdown': Request<{ vaultId: string; filepaths: string[]; folderId?: string | null }, void>
 
   'database restore session key': Request<{ data: Uint8Array; userId: string }, boolean>
   'database did restore session key': Request<unknown, boolean>
