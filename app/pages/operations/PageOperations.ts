@@ -1,5 +1,6 @@
 import { isSameDay } from 'date-fns'
 import { computed, type ComputedRef } from 'vue'
+import { ORDER_STEP } from '@/entities/view/orderBetween'
 import type { AppServices } from '@/services'
 import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType } from '@/shared/constants'
 import { createTaskDateObject, extractDate } from '@/shared/dates'
@@ -106,7 +107,8 @@ export class PageOperations {
   }
 
   async pinPage(page: PageWithId): Promise<void> {
-    await this.update({ id: page.id, pinned: true, pinOrder: useDocumentStore().pinned.length * 500 })
+    const last = useDocumentStore().pinned.at(-1)
+    await this.update({ id: page.id, pinned: true, pinOrder: last ? last.pinOrder + ORDER_STEP : 0 })
     this.track(page.id, 'pin')
   }
 
