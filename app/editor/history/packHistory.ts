@@ -53,6 +53,11 @@ function pack(last: EditorState, undone: number, shown: Node, mostCharacters: nu
   return changes.length && leadsToShown ? { page: JSON.stringify(page), changes, undone } : null
 }
 
+/** The page with everything that was undone in it. */
+export function redoAll(state: EditorState): Node {
+  return [...repeat(redoNoScroll, state.reconfigure({ plugins }))].at(-1)?.state.doc ?? state.doc
+}
+
 /** Undoes or redoes all that there is, one change after another. */
 function* repeat(command: Command, start: EditorState) {
   let state = start

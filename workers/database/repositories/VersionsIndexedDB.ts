@@ -6,6 +6,8 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 
 const MOST_VERSIONS = 30
 const PAUSE = 30 * 60_000
+/** Of those that came sooner after the last one. */
+const MOST_BETWEEN = 10
 const keptFields = ['content', 'title', 'pageStatus', 'icon']
 
 /** Saved states of pages: made from time to time while a page is edited, and by hand. */
@@ -65,8 +67,8 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
       await this.save(vaultId, version, options)
       this.lastVersions.set(version.entityId, Date.parse(version.createdAt))
-      const oldest = versions[MOST_VERSIONS - 1]
-      if (oldest) await this.delete(vaultId, oldest, options)
+      const surplus = findSurplus(versions)
+      if (surplus) await this.delete(vaultId, surplus, options)
     })
   }
 
@@ -95,6 +97,16 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       .filter(({ clientId }) => clientId === this.authorId)
       .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
   }
+}
+
+/** The oldest goes. What was kept of one busy day does not take the place of a whole month. */
+function findSurplus(versions: readonly Version[]): Version | undefined {
+  if (versions.length < MOST_VERSIONS) return undefined
+  const between = versions.filter(({ createdAt }, at) => {
+    const former = versions[at + 1]
+    return former && Date.parse(createdAt) - Date.parse(former.createdAt) <= PAUSE
+  })
+  return between.length > MOST_BETWEEN ? between.at(-1) : versions.at(-1)
 }
 
 function linesOf(markdown = ''): string[] {

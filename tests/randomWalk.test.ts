@@ -1,0 +1,193 @@
+import { appendFile, mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { sample } from 'lodash-es'
+import type { KeyInput } from 'puppeteer-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { startApplication } from './harness/startApplication'
+
+/** `VELNOR_WALK_STEPS=800` for the long walk. */
+const steps = Number(process.env['VELNOR_WALK_STEPS'] ?? 40)
+
+test(
+  `nothing that was written is lost on a walk of ${steps} steps through pages, folders and tabs`,
+  { timeout: 60_000 + steps * 3000 },
+  async () => {
+    const application = await startApplication({ files: { 'A.md': 'a', 'B.md': 'b', 'In/C.md': 'c' } })
+    onTestFinished(() => application.remove())
+    const { page, folder } = application
+    await openFirstVault(page)
+    await exposeServices(page)
+    await page.waitForFunction(() => window.services.entities.page.list().length >= 3)
+
+    const log: string[] = []
+    const written: string[] = []
+    const newWord = () => {
+      const word = `word${written.length}x`
+      written.push(word)
+      return word
+    }
+    const press = async (...strokes: string[]) => {
+      for (const stroke of strokes) {
+        const keys = stroke.split('+') as KeyInput[]
+        for (const key of keys) await page.keyboard.down(key)
+        for (const key of keys.toReversed()) await page.keyboard.up(key)
+      }
+    }
+    const listOpenPages = () =>
+      page.evaluate(() =>
+        window.services.entities.page
+          .list()
+          .filter(({ archived, template, dailyDoc }) => !archived && !template && !dailyDoc)
+          .map(({ id }) => id),
+      )
+    const look = (id: string | undefined) =>
+      page.evaluate(async id => {
+        const { tabs } = window.services
+        if (id) await tabs.openTab(tabs.createNewTabObject(id, 'document'))
+      }, id)
+    /** Goes to the end of some page's text. */
+    const enter = async () => {
+      const id = sample(await listOpenPages())
+      await look(id)
+      await page.waitForFunction(
+        id => {
+          const { tabs } = window.services
+          return tabs.activeTab()?.entityId === id && document.querySelector('.tab-group.active .ProseMirror')
+        },
+        {},
+        id,
+      )
+      await page.$eval('.tab-group.active .ProseMirror', text => (text as HTMLElement).focus())
+      await press('Control+End')
+    }
+    const words = (count: number) => Array.from({ length: count }, newWord).join(' ')
+
+    const walk: Record<string, () => Promise<unknown>> = {
+      async write() {
+        await enter()
+        await page.keyboard.type(`\n${words(40)}\n${sample(['', '[] ', '- ', '# '])}${words(40)} #label`)
+      },
+      async paste() {
+        await enter()
+        const text = `${words(40)}\n`
+        await page.evaluate(text => document.execCommand('insertText', false, text), text)
+      },
+      async replaceAll() {
+        await enter()
+        await press('Control+a')
+        await page.keyboard.type('y')
+      },
+      async undo() {
+        await enter()
+        for (let count = 1 + Math.random() * 4; count > 0; count--) await press('Control+z')
+      },
+      async redo() {
+        await enter()
+        for (let count = 1 + Math.random() * 3; count > 0; count--) await press('Control+y')
+      },
+      async selectionToPage() {
+        await enter()
+        await press('Shift+Home', 'Alt+d')
+      },
+      lookElsewhere: async () => look(sample(await listOpenPages())),
+      async split() {
+        const id = sample(await listOpenPages())
+        await page.evaluate(async id => {
+          const { tabs } = window.services
+          if (id) await tabs.splitRight(tabs.createNewTabObject(id, 'document'))
+        }, id)
+      },
+      closeTab: () =>
+        page.evaluate(() => {
+          const { tabs } = window.services
+          const tab = tabs.activeTab()
+          const group = tab && document.querySelector<HTMLElement>('.tab-group.active [data-group-id]')
+          return group && tabs.closeTab(tab, group.dataset['groupId']!)
+        }),
+      back: () => page.evaluate(() => window.services.tabs.historyBackward()),
+      forward: () => page.evaluate(() => window.services.tabs.historyForward()),
+      newPage: () =>
+        page.evaluate(async word => {
+          await window.services.entities.page.create({ title: `Page ${word}`, content: `<p>${word}</p>` })
+        }, newWord()),
+      newFolder: () =>
+        page.evaluate(word => window.services.entities.folder.newFolder({ name: word }), `f${log.length}`),
+      async moveToFolder() {
+        const id = sample(await listOpenPages())
+        await page.evaluate(async id => {
+          const { folder, page } = window.services.entities
+          const folders = [null, ...folder.list().map(({ id }) => id)]
+          const projectId = folders[Math.floor(Math.random() * folders.length)]!
+          if (id) await page.update({ id, projectId })
+        }, id)
+      },
+      archiveFolder: () =>
+        page.evaluate(async () => {
+          const { folder } = window.services.entities
+          const folders = folder.list()
+          if (folders.length > 3) await folder.archive(folders[Math.floor(Math.random() * folders.length)]!.id)
+        }),
+      async archive() {
+        const open = await listOpenPages()
+        await page.evaluate(
+          async id => {
+            if (id) await window.services.utils.page.archivePage({ id })
+          },
+          open.length > 3 ? sample(open) : undefined,
+        )
+      },
+      restore: () =>
+        page.evaluate(async () => {
+          const archived = window.services.entities.page.list().find(({ archived }) => archived)
+          if (archived) await window.services.utils.page.restorePage(archived)
+        }),
+      template: () =>
+        page.evaluate(async () => {
+          const { entities, utils } = window.services
+          const { id } = window.services.tabs.activeTab() ?? {}
+          const shown = entities.page.byId(window.services.tabs.activeTab()?.entityId ?? '')
+          if (id && shown) await utils.page.templateFromPage(shown)
+        }),
+      async otherProgram() {
+        await mkdir(folder, { recursive: true })
+        await appendFile(join(folder, sample(['A.md', 'B.md'])!), `\n\n${newWord()}\n`)
+      },
+    }
+    const often = ['write', 'write', 'write', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']
+
+    for (let step = 0; step < steps; step++) {
+      const name = sample([...Object.keys(walk), ...often])!
+      log.push(`${step} ${name}`)
+      await walk[name]!()
+    }
+
+    // What somebody has undone and left so is where redoing finds it.
+    for (const id of await listOpenPages()) {
+      await look(id)
+      await page.waitForFunction(
+        id =>
+          window.services.tabs.activeTab()?.entityId === id && document.querySelector('.tab-group.active .ProseMirror'),
+        {},
+        id,
+      )
+      await page.$eval('.tab-group.active .ProseMirror', text => (text as HTMLElement).focus())
+      for (let count = 0; count < 40; count++) await press('Control+y')
+    }
+    const findLost = () =>
+      page.evaluate(async written => {
+        const { page, version } = window.services.entities
+        const pages = page.list()
+        const versions = (await Promise.all(pages.map(({ id }) => version.getVersions(id)))).flat()
+        const texts = [
+          ...pages.map(({ content, title }) => `${title} ${content}`),
+          ...versions.map(({ content }) => content.content),
+        ]
+        const kept = new Set(texts.join(' ').match(/word\d+x/g))
+        return written.filter(word => !kept.has(word))
+      }, written)
+    await eventually(async () => expect(await findLost(), log.join('\n')).toEqual([]))
+  },
+)
