@@ -59,3 +59,33 @@ test('a page that is replaced by one letter and left comes back with undo, besid
   })
   expect(versions.filter(content => content.includes('Line six')).length).toBeGreaterThan(0)
 })
+
+test('a day that was left comes back with undo, and so does a page that is shown in another group', async () => {
+  await page.locator('nav ::-p-text(My Day)').click()
+  await page.locator('.ProseMirror').click()
+  await page.keyboard.type('today')
+  await page.locator('[name=myDayNextTrigger]').click()
+  await holds('')
+  await page.locator('[name=myDayPrevTrigger]').click()
+  await holds('today')
+  await page.locator('.ProseMirror').click()
+  await press('Control+z')
+  await holds('')
+
+  await openPage(page, 'Other')
+  await page.locator('.ProseMirror').click()
+  await press('Control+End')
+  await page.keyboard.type(' words')
+  await page.evaluate(async () => {
+    const { tabs } = window.services
+    await tabs.splitRight(tabs.createNewTabObject(tabs.activeTab()!.entityId, 'document'))
+  })
+  await page.locator('.tab-group.active .ProseMirror').click()
+  await press('Control+z')
+  await eventually(async () =>
+    expect(await page.$$eval('.ProseMirror', all => all.map(({ textContent }) => textContent))).toEqual([
+      'other',
+      'other',
+    ]),
+  )
+})
