@@ -90,6 +90,24 @@ test.each([
   }
 })
 
+test('what others wrote is replaced, moved and redone like any other text', () => {
+  for (const isLeft of [false, true]) {
+    const page = new Page('<p>one</p>')
+    const step = (command: Command) => {
+      if (isLeft) page.leave()
+      page.do(command)
+      return page.html
+    }
+    page.others('<p>one</p><p>theirs</p>')
+    page.replaceAll('<p>x</p>')
+    page.replaceAll('<p>x</p><p>theirs</p>')
+    expect(step(undo)).toBe('<p>x</p>')
+    expect(step(undo)).toBe('<p>one</p><p>theirs</p>')
+    expect(step(redo)).toBe('<p>x</p>')
+    expect(step(redo)).toBe('<p>x</p><p>theirs</p>')
+  }
+})
+
 test('no word of others is lost, whatever is undone and redone', () => {
   let seed = 7
   const random = (limit: number) => ((seed = (seed * 1103515245 + 12345) & 0x7fffffff) >> 8) % limit

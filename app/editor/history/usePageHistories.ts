@@ -9,14 +9,16 @@ import { parsePage } from '../content/parsePage'
 import { comesFromElsewhere } from './OthersWords'
 import { createPageState, packHistory, unpackHistory, type PackedHistory } from './packHistory'
 
-interface KeptPage extends PackedHistory {
+interface LeftPage {
+  state: EditorState
   /** The page as it was left. */
   html: PageHtml
   writtenAt: number
 }
+type KeptPage = PackedHistory & Omit<LeftPage, 'state'>
 
 /** About so much memory, in characters, for all pages and for the changes of one. */
-const ROOM = 20_000_000
+const ROOM = 10_000_000
 const ROOM_OF_ONE = 4_000_000
 
 /**
@@ -26,20 +28,39 @@ const ROOM_OF_ONE = 4_000_000
 export const usePageHistories = defineStore('pageHistories', () => {
   /** The one that was left last stands at the end. */
   const pages = new Map<string, KeptPage>()
+  /** A moment ago. */
+  const left = new Map<string, LeftPage>()
 
   // Who signs out leaves no texts behind.
   watch(
     () => useVaultStore().activeVaultId,
-    vaultId => vaultId ?? pages.clear(),
+    vaultId => {
+      if (!vaultId) for (const map of [pages, left]) map.clear()
+    },
     { flush: 'sync' },
   )
 
   /** Of several editors with one page, that counts in which somebody wrote last. */
   function keep(pageId: string, state: EditorState, html: PageHtml, writtenAt: number): void {
-    if ((pages.get(pageId)?.writtenAt ?? 0) > writtenAt) return
+    if (latestOf(pageId) > writtenAt) return
+    left.delete(pageId)
+    left.set(pageId, { state, html, writtenAt })
+    // The next page is shown first.
+    requestIdleCallback(() => pack(pageId))
+  }
+
+  function latestOf(pageId: string): number {
+    return (left.get(pageId) ?? pages.get(pageId))?.writtenAt ?? 0
+  }
+
+  function pack(pageId: string): void {
+    const page = left.get(pageId)
+    if (!page) return
+    const { state, ...rest } = page
+    left.delete(pageId)
     pages.delete(pageId)
     const packed = packHistory(state, ROOM_OF_ONE)
-    if (packed) pages.set(pageId, { ...packed, html, writtenAt })
+    if (packed) pages.set(pageId, { ...packed, ...rest })
     makeRoom()
   }
 
@@ -53,6 +74,7 @@ export const usePageHistories = defineStore('pageHistories', () => {
 
   /** The page as it is now, with what was done in it before. What others have changed since cannot be undone. */
   function open(pageId: string | null, html: PageHtml, schema: Schema): EditorState {
+    pack(pageId ?? '')
     const kept = pages.get(pageId ?? '')
     if (!kept) return createPageState(parsePage(html, schema))
 
@@ -66,8 +88,10 @@ export const usePageHistories = defineStore('pageHistories', () => {
   return {
     keep,
     open,
-    writtenAt: (pageId: string | null): number => pages.get(pageId ?? '')?.writtenAt ?? 0,
-    forget: (pageId: string): void => void pages.delete(pageId),
+    writtenAt: (pageId: string | null): number => latestOf(pageId ?? ''),
+    forget(pageId: string): void {
+      for (const map of [pages, left]) map.delete(pageId)
+    },
   }
 })
 
