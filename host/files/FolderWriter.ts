@@ -1,11 +1,11 @@
 import { lstatSync, renameSync } from 'node:fs'
 import { lstat, readdir, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { isRecord } from '@/shared/isRecord'
 import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared/vaultFolder'
 import { editHeader } from './editHeader'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { serializeEntity, type Mapping } from './frontMatter'
-import { customMerge } from './mergeMetadata'
 import { readStoredFile } from './readVaultFile'
 import { createFolders, exists, getTimestamps, refuseIfMoved, replaceFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
@@ -93,6 +93,17 @@ async function writeConfig(vault: VaultFolder, folder: string, properties: Mappi
     throw error
   })
   if (!file) return
-  const { header } = file
-  await replaceFile(vault, path, serializeEntity(properties, '', header && editHeader(header, properties)))
+  await replaceFile(vault, path, serializeEntity(editHeader(file.header, properties), ''))
+}
+
+/** Nested mappings are merged key by key; every other value, lists included, is replaced by the later one. */
+function customMerge(...mappings: (Mapping | null | undefined)[]): Mapping {
+  const merged = new Map<string, unknown>()
+  for (const mapping of mappings) {
+    for (const [key, value] of Object.entries(mapping ?? {})) {
+      const before = merged.get(key)
+      if (value !== undefined) merged.set(key, isRecord(before) && isRecord(value) ? customMerge(before, value) : value)
+    }
+  }
+  return Object.fromEntries(merged)
 }

@@ -1,48 +1,51 @@
 import { isDeepStrictEqual } from 'node:util'
-import { parseYaml, writeYaml, type Mapping } from './frontMatter'
+import { joinHeaders, linesByKey, replaceKeys } from '@/shared/vaultFolder'
+import { parseYaml, readHeader, writeYaml, type Mapping } from './frontMatter'
 
 /**
  * The lines of a front matter, changed so that they say what `mapping` holds. A key whose value stays keeps its very
  * lines: comments, quotes, "1.10" and long numbers would not survive being read and written again.
  */
 export function editHeader(header: string, mapping: Mapping): string {
-  const missing = new Map(Object.entries(mapping))
-  let edited = ''
-  for (const lines of splitByKey(header)) {
-    const [key, value] = Object.entries(parseYaml(lines) ?? {})[0] ?? []
-    if (key === undefined) {
-      // A reference says nothing without the line that it refers to.
-      if (!isComment(lines)) return writeYaml(mapping)
-      edited += lines
-      continue
-    }
-    if (missing.has(key)) edited += isDeepStrictEqual(value, missing.get(key)) ? lines : writeKey(key, missing.get(key))
-    missing.delete(key)
+  const values = readHeader(header) ?? {}
+  const lines = linesByKey(header)
+  const changes = new Map<string, string | null>()
+  for (const key of Object.keys({ ...values, ...mapping })) {
+    const isKept = Object.hasOwn(mapping, key)
+    if (isKept && Object.hasOwn(values, key) && isDeepStrictEqual(values[key], plain(mapping[key]))) continue
+    changes.set(key, isKept ? withRemark(writeYaml({ [key]: mapping[key] }), lines.get(key)) : null)
   }
-  for (const [key, value] of missing) edited += writeKey(key, value)
-
-  return isDeepStrictEqual(parseYaml(edited) ?? {}, plain(mapping)) ? edited : writeYaml(mapping)
+  return changes.size > 0 ? unlessBroken(header, replaceKeys(header, changes), mapping) : header
 }
 
-/** Every key begins a line; what belongs to it is indented, or is a list, a comment or a closing bracket. */
-function splitByKey(header: string): string[] {
-  const parts: string[] = []
-  for (const line of header.match(/[^\n]*\n|[^\n]+$/g) ?? []) {
-    const belongsToTheLast = parts.length > 0 && /^[\s#\-\]}]/.test(line)
-    if (belongsToTheLast) parts[parts.length - 1] += line
-    else parts.push(line)
+/** The front matter of a file that others may have changed, with what has become of `before` in our record since then. */
+export function followHeader(before: string, after: string, theirs: string): string {
+  if (before === after) return theirs
+  const wanted = new Map(Object.entries(readHeader(theirs) ?? {}))
+  const [former, ours] = [readHeader(before) ?? {}, readHeader(after) ?? {}]
+  for (const key of Object.keys({ ...former, ...ours })) {
+    if (isDeepStrictEqual(former[key], ours[key])) continue
+    if (Object.hasOwn(ours, key)) wanted.set(key, ours[key])
+    else wanted.delete(key)
   }
-  return parts
+  return unlessBroken(theirs, joinHeaders(before, after, theirs), Object.fromEntries(wanted))
 }
 
-function isComment(lines: string): boolean {
-  return !/^\s*[^\s#]/m.test(lines)
+/**
+ * Some headers are no list of keys: they stand in one line, or a value refers to a line that has changed. Of one that could
+ * not be read before, nothing is written anew.
+ */
+function unlessBroken(header: string, edited: string, wanted: Mapping): string {
+  const couldBeRead = header.trim() === '' || parseYaml(header) !== null
+  return !couldBeRead || isDeepStrictEqual(parseYaml(edited) ?? {}, plain(wanted)) ? edited : writeYaml(wanted)
 }
 
-function writeKey(key: string, value: unknown): string {
-  return writeYaml({ [key]: value })
+/** A comment behind the value stays there. */
+function withRemark(written: string, former = ''): string {
+  const [, remark] = /^[^'"#\n]*[^\s'"#](\s+#.*)\n$/.exec(former) ?? []
+  return remark && written.indexOf('\n') === written.length - 1 ? `${written.trimEnd()}${remark}\n` : written
 }
 
-function plain(mapping: Mapping): unknown {
-  return JSON.parse(JSON.stringify(mapping))
+function plain(value: unknown): unknown {
+  return value === undefined ? undefined : JSON.parse(JSON.stringify(value))
 }

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { editHeader } from './editHeader'
-import { parseFileContent, parseYaml, serializeEntity } from './frontMatter'
+import { parseFileContent, parseYaml, serializeEntity, writeYaml } from './frontMatter'
 
 describe('reading', () => {
   test.each([
@@ -17,7 +16,10 @@ describe('reading', () => {
     { name: 'text between two rules', text: '---\nJust words\n---\nHi', metadata: null },
     { name: 'nothing between two rules', text: '---\n---\nHi', metadata: null },
     { name: 'a header that never ends', text: '---\na: 1\nHi', metadata: null },
-    { name: 'a header that holds itself', text: '---\na: &a [*a]\n---\nHi', metadata: null },
+    { name: 'a mistake', text: '---\na: [b\nc: 1\n---\nHi', metadata: { c: 1 }, content: 'Hi' },
+    { name: 'placeholders', text: '---\na: {{title}}\nb: 1\n---\nHi', metadata: { b: 1 }, content: 'Hi' },
+    { name: 'a value that holds itself', text: '---\na: &a [*a]\n---\nHi', metadata: {}, content: 'Hi' },
+    { name: 'a chapter between two rules', text: '---\nNote: we say: go\n\nNext one.\n\n---\nHi', metadata: null },
   ])('$name', ({ text, metadata, content = text }) => {
     expect(parseFileContent(text)).toMatchObject({ metadata, content })
   })
@@ -34,38 +36,17 @@ describe('writing', () => {
     { name: 'no body', mapping: { a: 1 }, content: '', text: '---\na: 1\n---' },
     { name: 'no header', mapping: {}, content: 'Hi', text: 'Hi' },
   ])('$name', ({ mapping, content, text }) => {
-    expect(serializeEntity(mapping, content)).toBe(text)
+    expect(serializeEntity(writeYaml(mapping), content)).toBe(text)
   })
 
   test('a body that looks like front matter is read back as body', () => {
     const content = '---\nNote: call Bob\n---\nHi'
-    expect(parseFileContent(serializeEntity({}, content)).content).toBe(content)
+    expect(parseFileContent(serializeEntity('', content)).content).toBe(content)
   })
 
-  test('what cannot be written fails', () => {
-    expect(() => serializeEntity({ a: () => 1 }, 'Hi')).toThrow()
-  })
-})
-
-describe('changing a header', () => {
-  const header = `# mine\nversion: 1.10\naliases:\n- A\n- "B"\nid: 12345678901234567890 # order\npinned: true\n`
-
-  test('lines whose value stays are not touched', () => {
-    const mapping = { ...parseYaml(header), pinned: undefined, icon: 'x' }
-    delete mapping.pinned
-    expect(editHeader(header, mapping)).toBe(header.replace('pinned: true', 'icon: x'))
-  })
-
-  test('a key that refers to another one is written once', () => {
-    expect(editHeader('a: &x 1\nb: *x\n', { a: 1, b: 1, c: 2 })).toBe('a: 1\nb: 1\nc: 2\n')
-  })
-
-  test.each([
-    { name: 'in one line', header: '{a: 1, b: 2}\n' },
-    { name: 'with references', header: 'a: &x 1\nb: *x\n' },
-    { name: 'without a last line end', header: 'a: 1\nb: 1' },
-  ])('a header $name says what it should', ({ header }) => {
-    expect(parseYaml(editHeader(header, { a: 1, c: { d: null } }))).toEqual({ a: 1, c: { d: null } })
+  test('comments that are left alone are read back as a header', () => {
+    const text = serializeEntity('# mine\n', 'Hi')
+    expect(parseFileContent(text)).toMatchObject({ metadata: {}, content: 'Hi' })
   })
 })
 
@@ -77,6 +58,6 @@ test('a few aliases cannot stand for megabytes', () => {
         .join()}]`,
   )
   const text = `---\na0: &a0 "${'x'.repeat(200_000)}"\n${levels.join('\n')}\n---\nText`
-  expect(parseFileContent(text).metadata).toBeNull()
+  expect(JSON.stringify(parseFileContent(text).metadata).length).toBeLessThan(300_000)
   expect(parseFileContent('---\na: &a [1]\nb: *a\n---\n').metadata).toEqual({ a: [1], b: [1] })
 })

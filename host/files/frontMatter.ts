@@ -1,5 +1,6 @@
 import { dump, load } from 'js-yaml'
 import { isRecord } from '@/shared/isRecord'
+import { splitHeader } from '@/shared/vaultFolder'
 
 export type Mapping = Record<string, unknown>
 
@@ -25,9 +26,30 @@ export function parseFileContent(text: string): ParsedFile {
   if (!end) return whole
 
   const header = text.slice(start, end.index)
-  const metadata = parseYaml(header)
-  if (!metadata || isEmptyUnlessWritten(metadata, header)) return whole
-  return { metadata, header, content: text.slice(end.index + end[0].length) }
+  const metadata = readHeader(header)
+  return metadata ? { metadata, header, content: text.slice(end.index + end[0].length) } : whole
+}
+
+/**
+ * The values of a front matter; null for lines that are none. One with a mistake in it, or with a template's placeholders, is
+ * still one: what can be read of it counts.
+ */
+export function readHeader(header: string): Mapping | null {
+  const values = parseYaml(header)
+  if (values) return Object.keys(values).length > 0 || emptyMappingLine.test(header) ? values : null
+  return looksLikeHeader(header) ? readByKey(header) : null
+}
+
+/** It begins with a key. A paragraph after a blank line belongs to a text that stands between two rules. */
+function looksLikeHeader(header: string): boolean {
+  const parts = splitHeader(header)
+  const first = parts.find(({ lines }) => /^[^\n#]*[^\s#]/m.test(lines))
+  return first !== undefined && first.key !== null && !parts.some(({ lines }) => /\n\s*\n[^\s#\-]/.test(lines))
+}
+
+function readByKey(header: string): Mapping {
+  const values = splitHeader(header).map(({ key, lines }) => (key === null ? null : parseYaml(lines)))
+  return Object.fromEntries(values.flatMap(value => Object.entries(value ?? {})))
 }
 
 /** Null for everything that is no mapping, and for what cannot be read. */
@@ -57,26 +79,22 @@ function sizeOf(value: unknown, sizes: Map<object, number>): number {
   return size
 }
 
-/** The empty text for an empty mapping. A mapping that cannot be written fails: the file must not lose it. */
-export function serializeToYaml(mapping: Mapping): string {
-  const yaml = Object.keys(mapping).length ? writeYaml(mapping) : ''
-  return yaml && `---\n${yaml}---`
-}
-
+/** A mapping that cannot be written fails: the file must not lose it. */
 export function writeYaml(mapping: Mapping): string {
-  return dump(mapping, { lineWidth: -1, noRefs: true })
+  return Object.keys(mapping).length > 0 ? dump(mapping, { lineWidth: -1, noRefs: true }) : ''
 }
 
-/** Front matter and body as a file. Give the header's lines where they exist already. */
-export function serializeEntity(mapping: Mapping, content: string, header = ''): string {
-  const block = header ? `---\n${header}---` : serializeToYaml(mapping)
-  if (block) return content ? `${block}\n${content}` : block
+/** Front matter, as its lines, and body as a file. */
+export function serializeEntity(header: string, content: string): string {
+  if (header.trim()) {
+    const lines = header.endsWith('\n') ? header : `${header}\n`
+    // Comments alone would be read as headings of the body.
+    const block = `---\n${lines}${readHeader(lines) ? '' : `${emptyMapping}\n`}---`
+    return content ? `${block}\n${content}` : block
+  }
   // A body that begins with a line between two rules would be read as front matter.
   return parseFileContent(content).metadata ? `---\n${emptyMapping}\n---\n${content}` : content
 }
 
 const emptyMapping = '{}'
-
-function isEmptyUnlessWritten(metadata: Mapping, header: string): boolean {
-  return Object.keys(metadata).length === 0 && header.trim() !== emptyMapping
-}
+const emptyMappingLine = /^\{\}\s*$/m

@@ -1,7 +1,7 @@
-import type { VaultFileWrite } from '@/shared/vaultFolder'
-import { editHeader } from './editHeader'
-import { parseFileContent, serializeEntity } from './frontMatter'
-import { changedKeys, createMetadata } from './mergeMetadata'
+import type { FileMetadata, VaultFileWrite } from '@/shared/vaultFolder'
+import { createHeader } from './createHeader'
+import { followHeader } from './editHeader'
+import { serializeEntity } from './frontMatter'
 import type { StoredFile } from './readVaultFile'
 import { getTimestamps } from './replaceFile'
 import { takeOverLines } from './takeOverLines'
@@ -59,27 +59,32 @@ function writeOver(
   record: VaultFileWrite,
   before: VaultFileWrite | undefined,
 ): string {
-  if (!kept) {
-    const header = record.metadata.yamlHeader ?? before?.metadata.yamlHeader ?? {}
-    return serializeEntity(createMetadata(header, before?.metadata, record.metadata), content)
-  }
-  const metadata = createMetadata(
-    kept.metadata ?? {},
-    before ? changedKeys(record.metadata, before.metadata) : record.metadata,
-  )
-  return inStyleOf(kept, serializeEntity(metadata, content, kept.header && editHeader(kept.header, metadata)), content)
+  const date = before?.metadata.updatedAt ?? record.metadata.updatedAt
+  const former = before && createHeader(before.metadata, date)
+  const metadata = { ...before?.metadata, ...definedFields(record.metadata) }
+  if (!kept) return serializeEntity(createHeader(metadata, date), content)
+
+  const theirs = kept.header.replaceAll('\r\n', '\n')
+  const header =
+    former === undefined
+      ? createHeader(metadata, date, theirs)
+      : followHeader(former, createHeader(metadata, date), theirs)
+  return inStyleOf(kept, header === theirs, serializeEntity(header, content), content)
 }
 
 /** What stands before the text keeps its bytes while it says the same, and else its line ends and its byte order mark. */
-function inStyleOf(file: StoredFile, text: string, content: string): string {
+function inStyleOf(file: StoredFile, isSameHeader: boolean, text: string, content: string): string {
   const former = file.text.slice(0, file.text.length - file.content.length)
+  if (file.header && isSameHeader && (former.endsWith('\n') || !content)) return former + content
   const start = text.slice(0, text.length - content.length)
-  const isSame = file.header !== '' && parseFileContent(start).header === file.header
-  if (isSame && (former.endsWith('\n') || !content)) return former + content
   const usesReturns = /^[^\n]*\r\n/.test(file.text)
   return (
     (former.startsWith('\uFEFF') ? '\uFEFF' : '') + (usesReturns ? start.replace(/\r?\n/g, '\r\n') : start) + content
   )
+}
+
+function definedFields(metadata: FileMetadata): FileMetadata {
+  return Object.fromEntries(Object.entries(metadata).filter(([, value]) => value !== undefined))
 }
 
 /**

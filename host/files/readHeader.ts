@@ -1,13 +1,17 @@
-import { parse as parseDates } from 'chrono-node'
+import { parse as findDates } from 'chrono-node'
 import { differenceInCalendarDays, format } from 'date-fns'
 import { isRecord } from '@/shared/isRecord'
 import type { Mapping } from './frontMatter'
 
 type Transformer = (metadata: Mapping) => Mapping
 
-/** What the application understands of a front matter that a person or another program wrote. */
-export function deserializeMetadata(header: Mapping | null): Mapping {
-  const transformers: Transformer[] = [parseTagsAndLabels, parseDate, parseDateObjectOnEntity]
+/**
+ * What the application understands of a front matter that a person or another program wrote. Dates in words count from the
+ * date of the file, since "tomorrow" in an old note has long been.
+ */
+export function deserializeMetadata(header: Mapping | null, fileDate?: string): Mapping {
+  const parseDates = (metadata: Mapping) => parseDate(metadata, fileDate)
+  const transformers: Transformer[] = [parseTagsAndLabels, parseDates, parseDateObjectOnEntity]
   return transformers.reduce((metadata, transform) => transform(metadata), { ...header })
 }
 
@@ -28,9 +32,9 @@ function readLabel(entry: unknown): string[] {
 }
 
 /** Dates may be written in words, such as "next friday 9am". */
-function parseDate(metadata: Mapping): Mapping {
-  const reference = typeof metadata.updatedAt === 'string' ? new Date(metadata.updatedAt) : new Date()
-  const now = Number.isNaN(reference.getTime()) ? new Date() : reference
+function parseDate(metadata: Mapping, fileDate: string | undefined): Mapping {
+  const dates = [metadata.updatedAt, fileDate].map(date => new Date(typeof date === 'string' ? date : NaN))
+  const now = dates.find(date => !Number.isNaN(date.getTime())) ?? new Date()
 
   const read = { ...metadata }
   for (const key of ['start', 'end']) {
@@ -59,8 +63,9 @@ function readDateText(text: string, now: Date): { date: string } | { dateTime: s
   // Moments as the application writes them; read as words, midnight would count as the whole day.
   if (/^\d{4}-\d\d-\d\dT/.test(text)) return Number.isNaN(Date.parse(text)) ? undefined : { dateTime: text }
 
-  const found = parseDates(text, now, { forwardDate: true })[0]?.start
-  if (!found) return undefined
+  const found = findDates(text, now, { forwardDate: true })[0]?.start
+  // A time alone is no date: a meeting at "16:00" is not one of today.
+  if (!found || !dateParts.some(part => found.isCertain(part))) return undefined
 
   const moment = found.date()
   // The parser counts "next friday" from the next week on; people mean the coming one.
@@ -70,4 +75,5 @@ function readDateText(text: string, now: Date): { date: string } | { dateTime: s
   return namesAnHour ? { dateTime: moment.toISOString() } : { date: format(moment, 'yyyy-MM-dd') }
 }
 
+const dateParts = ['day', 'weekday', 'month'] as const
 const nextWeekday = /\bnext\s+(mon|tue|wed|thu|fri|sat|sun)/i

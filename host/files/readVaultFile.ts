@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer'
 import type { Stats } from 'node:fs'
 import { basename, dirname, parse } from 'node:path'
+import { FileType } from '@/shared/constants'
 import {
   dayOfFile,
   EntityKind,
@@ -51,21 +52,24 @@ export async function readVaultFile(request: VaultFileRequest): Promise<VaultFil
   }
 }
 
-function toVaultFile(filepath: string, { metadata: yamlHeader, content, stats }: StoredFile): VaultFileRead {
+function toVaultFile(filepath: string, { metadata, header, content, stats }: StoredFile): VaultFileRead {
   const { name, ext } = parse(filepath)
   const folder = basename(dirname(filepath))
+  const fileType = resolveFileType(ext)
+  const times = fileTimes(stats)
   return {
     filepath,
     name,
     kind: folder === TASKS_FOLDER || folder === EVENTS_FOLDER ? EntityKind.UNKNOWN : EntityKind.DOCUMENT,
-    fileType: resolveFileType(ext),
+    fileType,
     content,
     metadata: {
-      ...deserializeMetadata(yamlHeader),
-      ...fileTimes(stats),
+      ...deserializeMetadata(metadata, times.updatedAt),
+      ...times,
       dailyDoc: dayOfFile(name, folder) ?? undefined,
-      yamlHeader: yamlHeader ?? {},
+      yamlHeader: header.replaceAll('\r\n', '\n'),
     },
+    ...(fileType === FileType.CONFIG && { properties: metadata ?? {} }),
   }
 }
 

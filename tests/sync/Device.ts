@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
@@ -137,6 +137,13 @@ export class Device {
 
   async get(table: string, id: string): Promise<Row | undefined> {
     return (await this.list(table)).find(row => row.id === id)
+  }
+
+  /** As another program does it, while nobody watches. */
+  async writeFile(path: string, text: string): Promise<void> {
+    writeFileSync(join(this.folder, path), text)
+    const [vault] = await this.window.list('', 'vaults')
+    await this.window.ask('database load vault changes', { payload: vault })
   }
 
   /** What the vault folder holds, by path. */

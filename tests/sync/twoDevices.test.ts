@@ -65,6 +65,28 @@ test('of two edits the later text stays and the other is a version; other fields
   await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later')
 })
 
+test('what other programs write in the header of a file reaches the file of the other device, letter for letter', async () => {
+  const { account, laptop } = await start()
+  const desktop = await Device.join(backend, account, { hasFolder: true })
+  devices.push(desktop)
+  const bothHave = (header: string) =>
+    Promise.all(
+      [laptop, desktop].map(device =>
+        expect.poll(() => device.files()['plan.md'], patiently).toBe(`---\n${header}\n---\nplan`),
+      ),
+    )
+  await laptop.writeFile('plan.md', '---\n# mine\nuid: 12345678901234567890\nversion: 1.10\n---\nplan')
+  await bothHave('# mine\nuid: 12345678901234567890\nversion: 1.10')
+
+  desktop.line.cut()
+  await desktop.writeFile('plan.md', '---\n# mine\nuid: 12345678901234567890\nversion: 1.20\n---\nplan')
+  await laptop.writeFile('plan.md', '---\n# mine\nuid: 007\nversion: 1.10\n---\nplan')
+  await laptop.save('documents', { id: 'plan', pageStatus: 'todo' })
+  await laptop.synced()
+  desktop.line.mend()
+  await bothHave('# mine\nuid: 007\nversion: 1.20\npageStatus: todo')
+})
+
 test('a deletion wins over an unsent text, which is kept in the archive', async () => {
   const { laptop, phone } = await start()
   laptop.line.cut()

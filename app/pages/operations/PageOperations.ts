@@ -120,7 +120,8 @@ export class PageOperations {
   async createPageFromTemplate(template: Document): Promise<void> {
     const { entities } = this.services
     const page = this.freshPage(entities.page.prepareTemplate(template.content))
-    await this.store({ ...entities.page.newPage(page.id), ...page, title: template.title })
+    const { title, yamlHeader } = template
+    await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader })
     this.openPage(page.id)
   }
 
@@ -138,6 +139,7 @@ export class PageOperations {
       ...this.freshPage(content),
       title: page.title,
       projectId: page.projectId,
+      yamlHeader: page.yamlHeader,
       template: true,
     })
     utils.showMiscNotification('Template saved', {

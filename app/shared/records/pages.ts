@@ -43,8 +43,11 @@ export interface Document<Dates = TaskDateObject> {
   start?: Dates | null
   end?: Dates | null
   filepath?: string | null
-  /** The front matter of the file as it was read: fields of other programs stay in it. */
-  yamlHeader?: Record<string, unknown> | null
+  /**
+   * The lines of the front matter as they were read from the file. What the page has changed in its own keys since then
+   * does not show in them. Older records hold the values in place of the lines.
+   */
+  yamlHeader?: string | Record<string, unknown> | null
   encryptionKey?: string | null
   /** Renewed by the window whenever the content changed outside the page's own editor. Never stored. */
   updateId?: string

@@ -22,8 +22,8 @@ export interface FileMetadata {
   order?: number
   sequence?: number
   labels?: string[]
-  /** The front matter as it stands in the file, before anything was made of it. */
-  yamlHeader?: Record<string, unknown> | null
+  /** The lines of the front matter as they stand in the file. Of older records only the values are known. */
+  yamlHeader?: string | Record<string, unknown> | null
   [key: string]: unknown
 }
 
@@ -37,8 +37,8 @@ export interface VaultFileWrite {
   /** The body as markdown. In a change: left out when the body stays. */
   content?: string | null
   /**
-   * The keys of the front matter over the kept `yamlHeader`. A key of null is taken out of the file; a key that is
-   * left out stays as the file has it. `createdAt` and `updatedAt` become the file's times.
+   * The record's own keys over the kept `yamlHeader`. A key of null goes, unless another program keeps a value of its own
+   * under it; a key that is left out stays as the file has it. `createdAt` and `updatedAt` become the file's times.
    */
   metadata: FileMetadata
   kind?: EntityKind
@@ -67,6 +67,8 @@ export interface VaultFileRead {
   fileType: FileType
   content: string
   metadata: FileMetadata
+  /** Of a configuration file: the front matter, with nothing made of it. */
+  properties?: Record<string, unknown>
   failure?: undefined
 }
 

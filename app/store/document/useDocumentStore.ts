@@ -102,6 +102,7 @@ export const useDocumentStore = defineStore('document', () => {
       content: services.entities.page.prepareTemplate(page.content),
       status: 'new',
       projectId: page.projectId,
+      yamlHeader: page.yamlHeader,
       createdAt: now(),
       updatedAt: now(),
     }

@@ -1,7 +1,13 @@
 import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
-import { ReservedPaths, type EntityKind, type FileOutcome, type VaultFileWrite } from '@/shared/vaultFolder'
+import {
+  ReservedPaths,
+  type EntityKind,
+  type FileMetadata,
+  type FileOutcome,
+  type VaultFileWrite,
+} from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import type { VaultPaths } from '../databases/VaultPaths'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
@@ -347,7 +353,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   /** The record as a page file. Repositories add what their files hold in the front matter. */
   createDeviceWriteMeta(record: Row): VaultFileWrite {
-    const fields: CommonFields & { yamlHeader?: Record<string, unknown> | null; sequence?: number } = record
+    const fields: CommonFields & Pick<FileMetadata, 'yamlHeader' | 'sequence'> = record
     const { id, vaultId, filepath, mdContent: content, yamlHeader, sequence, createdAt, updatedAt } = fields
     const metadata = { id, yamlHeader, sequence, createdAt, updatedAt }
     return { id, vaultId: vaultId ?? '', filepath, content, metadata, kind: this.entity as EntityKind }

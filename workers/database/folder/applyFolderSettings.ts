@@ -21,7 +21,7 @@ export async function applyFolderSettings(context: WorkerContext, vaultId: strin
   const changes = folders.flatMap((folder, index) => {
     const file = files[index]
     if (file?.failure?.code === 'missing') return [withoutSettings(folder)]
-    return file && !file.failure ? [withSettings(folder, file.metadata.yamlHeader ?? {})] : []
+    return file && !file.failure ? [withSettings(folder, file.properties ?? {})] : []
   })
   await Projects.saveBulk(vaultId, changes, fromDevice)
 }

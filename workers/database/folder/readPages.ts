@@ -1,5 +1,11 @@
 import type { Image, StoredDocument } from '@/shared/records'
-import { FileFailureCode, type VaultFileRead, type VaultFileRequest } from '@/shared/vaultFolder'
+import {
+  FileFailureCode,
+  linesByKey,
+  type FileMetadata,
+  type VaultFileRead,
+  type VaultFileRequest,
+} from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
@@ -76,6 +82,7 @@ export function toRecord(
     kind: file.kind,
     metadata: {
       ...file.metadata,
+      ...(stored && datesInWords(file.metadata.yamlHeader, stored)),
       order: stored?.order ?? file.metadata.order,
       dailyDoc: stored ? stored.dailyDoc : file.metadata.dailyDoc,
       // Not every system can set a file's birth time.
@@ -83,6 +90,16 @@ export function toRecord(
     },
   }
   return context.$deviceService.Documents.deserializeWriterEntity(read)
+}
+
+/** "Tomorrow" stays the day that it meant when it was read first, however often others save the file. */
+function datesInWords(header: FileMetadata['yamlHeader'], stored: StoredDocument): Partial<StoredDocument> {
+  const [now, before] = [header, stored.yamlHeader].map(lines => linesByKey(typeof lines === 'string' ? lines : ''))
+  const isKept = (key: string) => {
+    const line = now?.get(key)
+    return line !== undefined && line === before?.get(key) && !/\d{4}-\d\d?-\d/.test(line)
+  }
+  return { ...(isKept('start') && { start: stored.start }), ...(isKept('end') && { end: stored.end }) }
 }
 
 export function withoutText(record: Fields<StoredDocument>): Fields<StoredDocument> {

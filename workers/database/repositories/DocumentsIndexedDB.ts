@@ -4,7 +4,7 @@ import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/records'
-import { folderOf, isInsideFolder, pagePathBase, type VaultFileWrite } from '@/shared/vaultFolder'
+import { folderOf, isInsideFolder, pagePathBase, toPageKeys, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
@@ -17,7 +17,7 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
-import { readPageFile, toPageMetadata } from './pageFiles'
+import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
 
 /** It counts only while the stored page is just the one that it `replaces`, and lies in one of the places `movedFrom`. */
@@ -132,7 +132,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override createDeviceWriteMeta(page: StoredDocument): VaultFileWrite {
     const file = super.createDeviceWriteMeta(page)
-    return { ...file, metadata: { ...file.metadata, ...toPageMetadata(page) } }
+    return { ...file, metadata: { ...file.metadata, ...toPageKeys(page) } }
   }
 
   deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {

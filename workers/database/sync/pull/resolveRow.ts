@@ -1,4 +1,5 @@
 import { ChangeType } from '@/shared/records'
+import { joinHeaders } from '@/shared/vaultFolder'
 import { bodyOf } from '../../base/Fields'
 import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
@@ -10,6 +11,9 @@ const STALE_AFTER = 7 * 24 * 3600_000
 const sealFields = ['encryptionKey', 'encryptedData']
 /** Somebody may still be typing in a page that was saved so shortly before. */
 const IN_USE = 10_000
+
+/** Each repeating task that was done on a day is an entry of its own, and so is each line of a front matter. */
+const joinedFields = { properties: joinValues, yamlHeader: joinLines }
 
 type Resolution = Pick<Arrival, 'record' | 'loser'> & { owed?: string[] }
 
@@ -30,11 +34,11 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
   for (const field of Object.keys(stored)) if (isOwnField(service, field)) record[field] = stored[field]
   for (const field of kept) record[field] = stored[field]
   if (kept.length > 0 && isLater) record.updatedAt = stored.updatedAt
-  // Each repeating task that was done on a day is an entry of its own.
-  if (edit?.base && changedHere.includes('properties') && isChangedThere('properties')) {
+  for (const [field, join] of Object.entries(joinedFields)) {
+    if (!edit?.base || !changedHere.includes(field) || !isChangedThere(field)) continue
     const [first, second] = isLater ? [stored, row] : [row, stored]
-    record['properties'] = joinValues(edit.base['properties'], first['properties'], second['properties'])
-    if (!isLater && !isSame(record['properties'], row['properties'])) kept.push('properties')
+    record[field] = join(edit.base[field], first[field], second[field])
+    if (!isLater && !isSame(record[field], row[field])) kept.push(field)
   }
   for (const [field, separator] of Object.entries(service.joinedTexts ?? {})) {
     if (!edit?.base || !changedHere.includes(field) || !isChangedThere(field)) continue
@@ -79,4 +83,11 @@ function listChangedHere(service: SyncableService, { stored, state, edit }: Held
   const isNeverSent = typeof state.revision !== 'number' || edit?.type === ChangeType.CREATE
   const fields = isNeverSent ? differingFields(stored ?? {}, {}) : [...(edit?.fields ?? []), ...(state.owed ?? [])]
   return [...new Set(fields)].filter(field => isNews(service, field) && !sealFields.includes(field))
+}
+
+/** Other programs write into the files of each device. */
+function joinLines(base: unknown, first: unknown, second: unknown): unknown {
+  const [before, ours, theirs] = [base, first, second].map(header => header ?? '')
+  const areTexts = typeof before === 'string' && typeof ours === 'string' && typeof theirs === 'string'
+  return areTexts ? joinHeaders(before, ours, theirs) || null : first
 }
