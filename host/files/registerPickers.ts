@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises'
+import { resolve } from 'node:path'
 import { safeFileName } from '@/shared/vaultFolder'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
@@ -35,7 +36,8 @@ export function registerPickers(host: Host, layer: FileLayer): void {
         })
     if (!path) return null
     layer.allowReading(path)
-    return path
+    // With a separator behind it, the folder of a vault would give each of its pages two paths.
+    return resolve(path)
   })
   registerDroppedFiles(host, path => layer.allowReading(path))
 
