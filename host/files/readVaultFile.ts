@@ -74,12 +74,12 @@ function toVaultFile(filepath: string, { metadata, header, content, stats }: Sto
 }
 
 /**
- * Some file systems keep no birth time. A time that we have set comes back a trifle too early, and cut off, not rounded,
- * it would be another one than the record's.
+ * The earlier of its times is when a file was made: some file systems keep no birth time, and a copy is born anew. A time
+ * that we have set comes back a trifle too early, and cut off, not rounded, it would be another one than the record's.
  */
 export function fileTimes({ birthtimeMs, mtimeMs }: Stats): { createdAt: string; updatedAt: string } {
   const toText = (milliseconds: number) => new Date(Math.round(milliseconds)).toISOString()
-  return { createdAt: toText(birthtimeMs || mtimeMs), updatedAt: toText(mtimeMs) }
+  return { createdAt: toText(Math.min(birthtimeMs || mtimeMs, mtimeMs)), updatedAt: toText(mtimeMs) }
 }
 
 function textOrNothing(value: unknown): string | undefined {
