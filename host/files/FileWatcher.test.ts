@@ -14,6 +14,8 @@ interface Case {
   /** Others at work, and sometimes the application itself. */
   work: (vault: TestVault) => unknown
   told: string[]
+  /** The folder of the vault is a link to another one. */
+  isLink?: boolean
   /** They can be told in several batches: each deletion waits by itself, and a busy machine takes its time. */
   isInAnyOrder?: boolean
   /** On a busy machine the watcher can be quicker than our save, and tell of the same before it and after it. */
@@ -27,6 +29,17 @@ const cases: Case[] = [
     isInAnyOrder: true,
     work: vault => ['F/new.md', 'F/a.png', 'F/.velnor.yaml', 'notes.txt'].forEach(name => vault.put(name, 'x')),
     told: ['add folder F', 'add attachment F/a.png', 'add document F/new.md', 'add config F/.velnor.yaml'],
+  },
+  {
+    name: 'changes in a vault whose folder is a link',
+    files: ['a.md', 'b.md'],
+    isLink: true,
+    work: async vault => {
+      vault.put('a.md', 'new')
+      await vault.untilTold('change document a.md')
+      unlinkSync(vault.in('b.md'))
+    },
+    told: ['change document a.md', 'delete document b.md'],
   },
   {
     name: 'a page that moves, also after its editor has replaced the file',
@@ -133,6 +146,8 @@ const cases: Case[] = [
     work: vault => {
       vault.put('.git/a.md', 'changed')
       vault.put('.obsidian/b.md', 'x')
+      vault.put('.idea/b.md', 'x')
+      vault.put('.github/b.md', 'x')
       vault.put('__MACOSX/b.md', 'x')
       vault.put('My Day/2024-03-05.md', 'changed')
       vault.put('Plan My Day/x.git/c.md', 'x')
@@ -174,7 +189,7 @@ describe('tells of', () => {
   beforeAll(async () => {
     await Promise.all(
       cases.map(async example => {
-        const vault = new TestVault()
+        const vault = new TestVault(example)
         vaults.set(example, vault)
         for (const name of example.files) vault.put(name, 'x')
         await vault.watch()

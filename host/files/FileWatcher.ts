@@ -1,5 +1,6 @@
 import { existsSync, lstatSync, type Stats } from 'node:fs'
-import { relative, sep } from 'node:path'
+import { realpath } from 'node:fs/promises'
+import { join, relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import { isPassedOver } from './listFolder'
@@ -64,23 +65,27 @@ export class FileWatcher {
       this.finishFirstScan()
       return this.isClosed ? undefined : this.loseVault()
     }
+    // Links in the folder are not followed, but the folder may be one itself.
+    const root = await realpath(this.vault.path)
     if (this.isClosed || this.facility) return
     this.isReporting = this.vault.register.isComplete && !this.vault.presence.isBlank
     this.seen = new Set()
-    this.facility = watch(this.vault.path, {
+    const inVault = (path: string) => join(this.vault.path, relative(root, path))
+    this.facility = watch(root, {
       alwaysStat: true,
       followSymlinks: false,
       ignorePermissionErrors: true,
       atomic: 300,
       awaitWriteFinish: { stabilityThreshold: 300, pollInterval: 100 },
-      ignored: path => this.isUnwatched(path),
+      // What a listing of the folder leaves out must not come in this way.
+      ignored: path => relative(root, path).split(sep).some(isPassedOver),
     })
     this.facility
-      .on('add', (path, stats) => this.look(path, stats))
-      .on('addDir', (path, stats) => this.look(path, stats))
-      .on('change', (path, stats) => this.look(path, stats))
-      .on('unlink', path => this.lookLater(path))
-      .on('unlinkDir', path => this.lookLater(path))
+      .on('add', (path, stats) => this.look(inVault(path), stats))
+      .on('addDir', (path, stats) => this.look(inVault(path), stats))
+      .on('change', (path, stats) => this.look(inVault(path), stats))
+      .on('unlink', path => this.lookLater(inVault(path)))
+      .on('unlinkDir', path => this.lookLater(inVault(path)))
       .on('ready', () => this.endFirstScan())
       .on('error', error => {
         this.logError(error)
@@ -184,10 +189,5 @@ export class FileWatcher {
       work().catch(this.logError)
     }, delay)
     this.timers.add(timer)
-  }
-
-  /** What a listing of the folder leaves out must not come in this way. */
-  private isUnwatched(path: string): boolean {
-    return relative(this.vault.path, path).split(sep).some(isPassedOver)
   }
 }

@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -22,8 +31,10 @@ export class TestVault {
   })
   readonly ask = this.layer.handlers
 
-  constructor() {
-    mkdirSync(this.path)
+  constructor({ isLink = false } = {}) {
+    const folder = isLink ? join(this.outside, 'elsewhere') : this.path
+    mkdirSync(folder)
+    if (isLink) symlinkSync(folder, this.path)
   }
 
   /** Resolves when the watcher stands. */

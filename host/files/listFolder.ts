@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { lstatSync, type Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
-import { FOLDER_CONFIG_FILE, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
+import { FOLDER_CONFIG_FILE, isClosedName, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
 import { describeFailure, isMissing } from './FileError'
 import { fileTimes, readStoredFile } from './readVaultFile'
 import { isTemporaryFile } from './replaceFile'
@@ -16,25 +16,8 @@ export const ORDER_STEP = 500
 /** Milliseconds for which one folder may keep the host to itself. */
 const LONGEST_TURN = 5
 
-/** Passed over in the recursive listing, wherever they lie. */
-const blacklist = [
-  '.DS_Store',
-  '__MACOSX',
-  '.git',
-  '.gitignore',
-  '.gitattributes',
-  '.obsidian',
-  '.obsidian-git-data',
-  '.obsidian-git',
-  '.events',
-  '.tasks',
-]
-
-/** The trash of a disk lies on the disk, and so in a vault that is the whole disk. */
-const systemFolder = /^(\.Trashes|\.Trash-\d+|\$RECYCLE\.BIN|System Volume Information)$/
-
 export function isPassedOver(name: string): boolean {
-  return blacklist.includes(name) || systemFolder.test(name) || isTemporaryFile(name)
+  return isClosedName(name) || isTemporaryFile(name)
 }
 
 /** "Page 2" comes before "Page 10". */

@@ -1,10 +1,7 @@
 import type { Stats } from 'node:fs'
 import { basename, extname } from 'node:path'
 import { FileType } from '@/shared/constants'
-import { resolveFileType, type WatchedEntity } from '@/shared/vaultFolder'
-
-/** These are no folders of the user's, though some hold pages. */
-const blacklist = ['.DS_Store', '.git', '.obsidian', '.trash', '.tasks', '.events', 'My Day']
+import { isShownFolder, resolveFileType, type WatchedEntity } from '@/shared/vaultFolder'
 
 const files: Partial<Record<FileType, WatchedEntity>> = {
   [FileType.MARKDOWN]: 'document',
@@ -15,7 +12,7 @@ const files: Partial<Record<FileType, WatchedEntity>> = {
 /** What changes of a file or folder are about; nothing for those that the application has no use for. */
 export function watchedEntityOf(path: string, stats: Stats): WatchedEntity | undefined {
   if (stats.isFile()) return watchedFileOf(path)
-  return stats.isDirectory() && !blacklist.includes(basename(path)) ? 'folder' : undefined
+  return stats.isDirectory() && isShownFolder(basename(path)) ? 'folder' : undefined
 }
 
 export function watchedFileOf(path: string): WatchedEntity | undefined {

@@ -14,20 +14,40 @@ export const TASKS_FOLDER = '.tasks'
 /** Holds a folder's properties as front matter without a body. */
 export const FOLDER_CONFIG_FILE = '.velnor.yaml'
 
-const meaningfulNames = [
-  MY_DAY_FOLDER,
-  TRASH_FOLDER,
+/** Their pages are read, but they are no folders of the user's. */
+const ownFolders = [MY_DAY_FOLDER, TRASH_FOLDER]
+
+/** Left out with all that lies in them, wherever they are: other programs keep their things there, and we our events. */
+const closedNames = [
   EVENTS_FOLDER,
   TASKS_FOLDER,
   '.git',
   '.github',
+  '.gitignore',
+  '.gitattributes',
   '.obsidian',
   '.obsidian-git',
   '.obsidian-git-data',
   '.vscode',
   '.idea',
-  '__macosx',
-].map(name => name.toLowerCase())
+  '.DS_Store',
+  '__MACOSX',
+]
+
+/** The trash of a disk lies on the disk, and so in a vault that is the whole disk. */
+const systemFolder = /^(\.Trashes|\.Trash-\d+|\$RECYCLE\.BIN|System Volume Information)$/
+
+/** Nothing below such a name is listed, watched or imported. */
+export function isClosedName(name: string): boolean {
+  return closedNames.includes(name) || systemFolder.test(name)
+}
+
+/** Whether a folder of this name is shown as one. */
+export function isShownFolder(name: string): boolean {
+  return !isClosedName(name) && !ownFolders.includes(name)
+}
+
+const meaningfulNames = [...ownFolders, ...closedNames].map(name => name.toLowerCase())
 
 /** A folder of the user's may not have such a name: it would be passed over when the vault is listed. */
 export function isMeaningfulFolderName(name: string): boolean {

@@ -2,6 +2,7 @@ import type { PayloadOf, ReplyOf } from '@/shared/bus'
 import type { Vault } from '@/shared/records'
 import {
   FileFailureCode,
+  isShownFolder,
   type FileCopy,
   type FileFailure,
   type FileOutcome,
@@ -16,9 +17,6 @@ const READ_TIMEOUT = 60_000
 /** Milliseconds: the films of a whole vault go from one slow disk to another. */
 const COPY_TIMEOUT = 3_600_000
 const unanswered: FileFailure = { code: FileFailureCode.FAILED, message: 'The host left the file out' }
-
-/** Never folders of the user's; the pages in the first two are read all the same. */
-const ignoredFolders = ['My Day', '.trash', '.tasks', '.events', '.obsidian', '.git', '.github', '.vscode', '.idea']
 
 interface WaitingBatch {
   paths: Set<string>
@@ -129,5 +127,5 @@ export class DeviceLoader {
 }
 
 export function isIgnoredFolder({ isDirectory, name }: FolderEntry): boolean {
-  return isDirectory && ignoredFolders.includes(name)
+  return isDirectory && !isShownFolder(name)
 }
