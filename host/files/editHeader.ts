@@ -13,7 +13,7 @@ export function editHeader(header: string, mapping: Mapping): string {
   for (const key of Object.keys({ ...values, ...mapping })) {
     const isKept = Object.hasOwn(mapping, key)
     if (isKept && Object.hasOwn(values, key) && isDeepStrictEqual(values[key], plain(mapping[key]))) continue
-    changes.set(key, isKept ? withRemark(writeYaml({ [key]: mapping[key] }), lines.get(key)) : null)
+    changes.set(key, isKept ? inStyleOf(writeYaml({ [key]: mapping[key] }), lines.get(key)) : null)
   }
   return changes.size > 0 ? unlessBroken(header, replaceKeys(header, changes), mapping) : header
 }
@@ -40,10 +40,11 @@ function unlessBroken(header: string, edited: string, wanted: Mapping): string {
   return !couldBeRead || isDeepStrictEqual(parseYaml(edited) ?? {}, plain(wanted)) ? edited : writeYaml(wanted)
 }
 
-/** A comment behind the value stays there. */
-function withRemark(written: string, former = ''): string {
+/** A comment behind the value stays there, and a day without quotes has none again: some programs would take it for text. */
+function inStyleOf(written: string, former = ''): string {
   const [, remark] = /^[^'"#\n]*[^\s'"#](\s+#.*)\n$/.exec(former) ?? []
-  return remark && written.indexOf('\n') === written.length - 1 ? `${written.trimEnd()}${remark}\n` : written
+  const line = /: \d{4}-\d\d-\d\d\s/.test(former) ? written.replace(/'(\d{4}-\d\d-\d\d)'/, '$1') : written
+  return remark && line.indexOf('\n') === line.length - 1 ? `${line.trimEnd()}${remark}\n` : line
 }
 
 function plain(value: unknown): unknown {

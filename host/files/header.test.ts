@@ -70,7 +70,7 @@ test.each([
   {
     name: 'a day in one line',
     change: { start: { date: '2026-02-03', timeZone: 'Europe/Berlin' } },
-    line: "start: '2026-02-03' # ours",
+    line: 'start: 2026-02-03 # ours',
   },
   { name: 'a status', change: { pageStatus: 'done' }, line: 'pageStatus: done # theirs' },
   { name: 'no date any more', change: { start: null }, line: '' },
@@ -79,4 +79,15 @@ test.each([
   const page = pageOf(header)
   const former = new RegExp(`^${Object.keys(change)[0]}.*\n`, 'm')
   expect(headerAfter({ ...page, ...change }, page, header)).toBe(header.replace(former, line && `${line}\n`))
+})
+
+test('a page that was read when such a header counted as text does not write it twice', () => {
+  const text = '---\nkey: [unclosed\n---\nText'
+  const current = { ...parseFileContent(text), text, isOurs: false, isReported: true } as CurrentFile
+  const write = (content: string) => ({ vaultId: 'v', content, metadata: { updatedAt, pageStatus: null } })
+  expect(mergeVaultFile(write(`${text} and more`), write(text), current)).toEqual({
+    text: `${text} and more`,
+    isForeignLost: false,
+    holdsNews: true,
+  })
 })

@@ -1,7 +1,7 @@
 import type { FileMetadata, VaultFileWrite } from '@/shared/vaultFolder'
 import { createHeader } from './createHeader'
 import { followHeader } from './editHeader'
-import { serializeEntity } from './frontMatter'
+import { parseYaml, serializeEntity } from './frontMatter'
 import type { StoredFile } from './readVaultFile'
 import { getTimestamps } from './replaceFile'
 import { takeOverLines } from './takeOverLines'
@@ -24,10 +24,12 @@ export interface MergedFile {
 
 /** What a record's file shall hold, given what others may have made of it since the record was last read or written. */
 export function mergeVaultFile(
-  record: VaultFileWrite,
-  before: VaultFileWrite | undefined,
+  given: VaultFileWrite,
+  givenBefore: VaultFileWrite | undefined,
   current: CurrentFile | null,
 ): MergedFile {
+  const record = withoutHeaderLines(given, current)
+  const before = givenBefore && withoutHeaderLines(givenBefore, current)
   const changesText = typeof record.content === 'string' && record.content !== before?.content
   const isForeign = current !== null && !current.isOurs && holdsForeignText(current, record, before)
   const joined = isForeign ? joinTexts(current.content, record, before, changesText) : undefined
@@ -38,8 +40,15 @@ export function mergeVaultFile(
   return {
     text: writeOver(kept, content ?? '', record, before),
     isForeignLost,
-    holdsNews: kept !== null && (isForeign || !kept.isReported),
+    holdsNews: kept !== null && (isForeign || !kept.isReported || record !== given),
   }
+}
+
+/** A header with a mistake in it once counted as text, and pages that were read then still begin with its lines. */
+function withoutHeaderLines(write: VaultFileWrite, current: CurrentFile | null): VaultFileWrite {
+  if (!current?.header || !write.content || parseYaml(current.header)) return write
+  const lines = current.text.slice(0, current.text.length - current.content.length).replace(/^\uFEFF/, '')
+  return write.content.startsWith(lines) ? { ...write, content: write.content.slice(lines.length) } : write
 }
 
 /** Null when the text of the record has to take the place of theirs. */
