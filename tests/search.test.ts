@@ -18,7 +18,7 @@ beforeAll(async () => {
     files: {
       'Garden/Weekly planning.md': `Sow the beans #outdoors\n\n${filler}A **hedgehog** sleeps here.\n\n${filler}`,
       '旅行.md': '明日は東京都庁へ行きます。',
-      'Draft.md': 'First thoughts',
+      'Draft.md': '---\ntags: [rough]\n---\nFirst thoughts',
     },
   })
   page = application.page
@@ -51,8 +51,9 @@ function expectFound(where: 'bar' | 'texts', text: string, expected: string[]): 
   })
 }
 
-test('the bar finds a page by its title and its label, and remembers it', async () => {
+test('the bar finds a page by its title and its labels, in the text and in the header, and remembers it', async () => {
   await expectFound('bar', '#outd', ['Weekly planning'])
+  await expectFound('bar', '#rou', ['Draft'])
   await expectFound('bar', 'plann', ['Weekly planning'])
   expect([await textsOf('.search-result mark'), await textsOf('.search-result .path')]).toEqual([['plann'], ['Garden']])
   await press('Enter')

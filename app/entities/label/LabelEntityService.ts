@@ -1,5 +1,5 @@
 import { labelSlug, labelWithHash } from '@/shared/labels'
-import { extractLabels } from '@/shared/pageHtml/patterns'
+import { labelsOf } from '@/shared/vaultFolder/headerLabels'
 import { useDocumentStore, useLabelStore, type LabelChange, type LabelKind } from '@/store'
 import type { AppServices } from '@/services'
 
@@ -74,9 +74,7 @@ export class LabelEntityService {
    */
   merge(label: string, newLabel?: string | null): void {
     const { entities, tracking } = this.context
-    const archived = useDocumentStore().archivedDocuments.filter(({ content }) =>
-      extractLabels(content).includes(label),
-    )
+    const archived = useDocumentStore().archivedDocuments.filter(page => labelsOf(page).includes(label))
     const pageIds = new Set([...(useLabelStore().labelsMap.get(label)?.pages ?? []), ...archived.map(({ id }) => id)])
     tracking.trackEventV2('Settings', { action: newLabel ? 'Rename Label' : 'Delete Label' })
     for (const pageId of pageIds) {

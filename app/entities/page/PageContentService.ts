@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es'
-import { collectContentIds, extractLabels, referencePatterns, refersBeyondPages } from '@/shared/pageHtml/patterns'
+import { collectContentIds, referencePatterns, refersBeyondPages } from '@/shared/pageHtml/patterns'
 import type { Document, PostprocessingMap } from '@/shared/records'
+import { labelsOf } from '@/shared/vaultFolder/headerLabels'
 import { useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
 import { readTasks } from '../task/taskElements'
@@ -40,7 +41,7 @@ export abstract class PageContentService extends EntityController<Document> {
       tasks: Object.keys(fullTasks),
       fullTasks,
       events: collectContentIds(beyondPages, referencePatterns.events),
-      labels: extractLabels(page.content),
+      labels: labelsOf(page),
     }
     // Lists that stayed the same keep their identity, so nobody who shows them is drawn anew.
     for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'images'] as const) {

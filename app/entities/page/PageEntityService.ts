@@ -5,6 +5,7 @@ import { toDailyDocTitle } from '@/shared/dates'
 import { findLabels } from '@/shared/pageHtml/patterns'
 import type { Document, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
+import { renameHeaderLabel } from '@/shared/vaultFolder/headerLabels'
 import { useIntegrationDataStore, useTasksStore, useVaultStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { PageContentService, type PageFields } from './PageContentService'
@@ -168,10 +169,12 @@ export class PageEntityService extends PageContentService {
     if (written !== content) await this.update({ id: page.id, content: written, updateId: crypto.randomUUID() })
   }
 
-  /** Gives a label another name in the page's text outside code, or takes it out. */
-  async updateLabel(pageId: string, oldLabel: string, newLabel?: string | null): Promise<void> {
+  /** Gives a label another name in the page's text outside code and in the header of its file, or takes it out. */
+  async updateLabel(pageId: string, oldLabel: string, newLabel: string | null = null): Promise<void> {
     void this.store.flush(pageId)
-    const content = this.byId(pageId)?.content
+    const { content, yamlHeader } = this.byId(pageId) ?? {}
+    const renamedHeader = renameHeaderLabel(yamlHeader, oldLabel, newLabel)
+    if (renamedHeader !== yamlHeader) await this.update({ id: pageId, yamlHeader: renamedHeader })
     if (!content) return
 
     let renamed = ''

@@ -72,8 +72,9 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
   function commit(change: Change<Document>): void {
     if (!pages.get(change.id)) return
     const page = pages.merge(change)
+    const isRewritten = change.content !== undefined || change.yamlHeader !== undefined
     // What a page holds is not read while it lies in the archive.
-    if (change.content !== undefined || change.archived === false) postprocess(page)
+    if (isRewritten || change.archived === false) postprocess(page)
   }
 
   function commitTyped({ fields, uncommitted, stampsUpdate }: PageEdit): void {

@@ -1,8 +1,8 @@
 import { get } from 'lodash-es'
 import { SearchIndex } from '@/shared/constants'
 import { deserializeTaskDateObject, extractDate } from '@/shared/dates'
-import { extractLabels } from '@/shared/pageHtml/patterns/labels'
 import type { StoredDocument, StoredEvent } from '@/shared/records'
+import { labelsOf } from '@/shared/vaultFolder/headerLabels'
 import { detached } from '../indexes/splitWords'
 import type { IndexFields, KindFields, SourceRecord } from './IndexFields'
 import type { LinearLabels } from './LinearLabels'
@@ -53,7 +53,10 @@ function parseDocument(page: SourceRecord & Partial<StoredDocument>): KindFields
     content: withoutTaskDates(parseContent(page.mdContent ?? body)),
     date: page.dailyDoc?.replaceAll('-', '') ?? '',
     updatedAt: toIndexDay(page.updatedAt),
-    labels: body.includes('#') ? extractLabels(body.replace(inlineCode, '')).map(detached) : [],
+    labels: labelsOf({
+      content: body.includes('#') ? body.replace(inlineCode, '') : '',
+      yamlHeader: page.yamlHeader,
+    }).map(detached),
   }
 }
 
