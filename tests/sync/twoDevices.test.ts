@@ -144,11 +144,17 @@ test('a device that has lost track of its own row finds it again', async () => {
 test('two pages of one day become the first of them, with both texts', async () => {
   const { laptop, phone } = await start()
   laptop.line.cut()
-  await phone.save('documents', page('morning', { dailyDoc: '2026-03-01', createdAt: '2026-03-01T08:00:00Z' }))
-  await laptop.save('documents', page('noon', { dailyDoc: '2026-03-01', createdAt: '2026-03-01T12:00:00Z' }))
+  const day = (hour: string, yamlHeader: string) => ({
+    dailyDoc: '2026-03-01',
+    createdAt: `2026-03-01T${hour}:00:00Z`,
+    yamlHeader,
+  })
+  await phone.save('documents', page('morning', day('08', 'mood: 5\n')))
+  await laptop.save('documents', page('noon', day('12', 'mood: 4\nsleep: 7.50\n')))
   await phone.synced()
   laptop.line.mend()
-  await agreeOn('documents', [{ id: 'morning', content: '<p>morning</p><p>noon</p>' }, { id: 'plan' }])
+  const joined = { content: '<p>morning</p><p>noon</p>', yamlHeader: 'mood: 5\nsleep: 7.50\n' }
+  await agreeOn('documents', [{ id: 'morning', ...joined }, { id: 'plan' }])
 })
 
 test('repeating tasks that are done on a day on two devices are done on both, whoever made the page of the day', async () => {

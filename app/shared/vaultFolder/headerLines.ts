@@ -64,6 +64,12 @@ export function joinHeaders(base: string, ours: string, theirs: string): string 
   return theirs === base ? ours : replaceKeys(theirs, changedLines(base, ours))
 }
 
+/** A header with those keys of another one that it lacks. */
+export function addMissingKeys(header: string, other: string): string {
+  const known = linesByKey(header)
+  return replaceKeys(header, new Map([...linesByKey(other)].filter(([key]) => !known.has(key))))
+}
+
 function changedLines(base: string, changed: string): Map<string, string | null> {
   const [before, after] = [linesByKey(base), linesByKey(changed)]
   const keys = [...new Set([...before.keys(), ...after.keys()])].filter(key => before.get(key) !== after.get(key))

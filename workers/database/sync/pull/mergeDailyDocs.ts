@@ -1,4 +1,5 @@
 import { groupBy, isEmpty } from 'lodash-es'
+import { addMissingKeys } from '@/shared/vaultFolder'
 import { bodyOf, idsOf } from '../../base/Fields'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
@@ -25,9 +26,11 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
 
     let content = textOf(survivor)
     let properties = survivor.record?.['properties']
+    let yamlHeader = survivor.record?.['yamlHeader']
     for (const other of others) {
       content = append(content, other)
       properties = joinValues(null, properties, other.record?.['properties'])
+      yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null
       other.heirId = survivor.id
       other.state = { ...other.state, day: dayOf(survivor.record), owed: [] }
@@ -36,6 +39,7 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
     const changes = {
       ...(content !== textOf(survivor) && { content }),
       ...(!isSame(properties, survivor.record?.['properties']) && { properties }),
+      ...(!isSame(yamlHeader, survivor.record?.['yamlHeader']) && { yamlHeader }),
     }
     if (isEmpty(changes)) continue
     survivor.record = { ...survivor.record!, ...changes, updatedAt: new Date().toISOString() }
@@ -53,6 +57,12 @@ function append(content: string, page: Arrival): string {
   if (content.includes(textOf(page))) return content
   const sent = page.state.revision === null ? bodyOf(page.edit?.base ?? {}, 'content') : ''
   return joinDays(sent && content.endsWith(sent) ? content.slice(0, -sent.length) : content, textOf(page))
+}
+
+/** Each device's file of a day can hold what other programs keep there. */
+function addHeader(header: unknown, other: unknown): unknown {
+  if (!header || typeof other !== 'string') return header || other
+  return typeof header === 'string' ? addMissingKeys(header, other) : header
 }
 
 function textOf({ record }: Arrival): string {
