@@ -4,7 +4,6 @@ import { h, nextTick, render, type Component } from 'vue'
 import type { Document } from '@/shared/records'
 import { useAnonymousDocumentStore } from '@/store'
 import { openTestWindow } from '@/store/testing/openTestWindow'
-import { runtimeTemplateElements } from './readOnlyElements'
 import RenderHtml from './RenderHtml.vue'
 import RuntimeTemplate from './RuntimeTemplate.vue'
 
@@ -58,11 +57,17 @@ test('a player shows a video of the video host or nothing', () => {
   expect(sourceOf('https://example.com/embed/abc')).toBeUndefined()
 })
 
-test('mentions of issues show in one of the two renderers', () => {
-  runtimeTemplateElements['github-link'] = () => h('span', 'An issue')
-  const html = '<p><github-link id="1"></github-link><linear-link id="2">text</linear-link></p>'
-  expect(show(html, RuntimeTemplate).textContent).toBe('An issue')
-  expect(show(html).textContent).toBe('')
+test.each([RenderHtml, RuntimeTemplate])('an issue without its record shows as the page remembers it', renderer => {
+  const html =
+    '<p>see <github-link url="https://github.com/o/r/issues/7" id="github_Issue/o/r/issues/7"></github-link>, ' +
+    '<jira-link id="ABC-1" url="javascript:run()"></jira-link> and ' +
+    '<linear-link url="https://linear.app/t/issue/T-1" id="2" title="Do it" identifier="T-1"></linear-link></p>'
+  const page = show(html, renderer)
+  expect(page.textContent).toBe('see #7, ABC-1 and T-1 Do it')
+  expect([...page.querySelectorAll('a')].map(({ href }) => href)).toEqual([
+    'https://github.com/o/r/issues/7',
+    'https://linear.app/t/issue/T-1',
+  ])
 })
 
 test('a published page links what is published and takes its images from the backend', async () => {

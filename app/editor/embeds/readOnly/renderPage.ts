@@ -1,4 +1,5 @@
-import { h, type VNodeChild } from 'vue'
+import { h, type VNode, type VNodeChild } from 'vue'
+import { plainPageWords } from '@/entities/page/plainPageWords'
 import {
   findAddresses,
   findImageByName,
@@ -20,7 +21,7 @@ const markup = names(
 )
 /** Their signs stand on the side on which their text begins. */
 const sided = names('ul ol blockquote')
-/** Elements of trackers; they stay empty where the table has nothing for them. */
+/** Issues of trackers. */
 const mentions = names('github-link jira-link linear-link jira-issue')
 /** What these hold is no text for a reader. Of other unknown elements the text stays. */
 const unreadable = names('script style template noscript object embed svg math textarea select title')
@@ -51,10 +52,13 @@ export function renderPage(html: string, elements: ElementTable, images?: NamedI
   function renderElement(element: Element): VNodeChild {
     if (isForm(element)) return null
     const name = element.localName
-    if (Object.hasOwn(elements, name)) return h(elements[name]!, attributesOf(element, componentAttributes))
+    const mention = mentions.has(name) ? renderMention(element) : undefined
+    if (Object.hasOwn(elements, name)) {
+      return h(elements[name]!, attributesOf(element, componentAttributes), mention ? () => mention : undefined)
+    }
+    if (mention) return mention
     if (name === 'img') return h(ImageComponent, attributesOf(element, componentAttributes))
     if (name === 'iframe') return renderVideo(element)
-    if (mentions.has(name)) return h(name)
     if (unreadable.has(name)) return null
     if (!markup.has(name)) return renderChildren(element)
 
@@ -99,6 +103,12 @@ function attributesOf({ attributes }: Element, allowed: Set<string>): Record<str
     ({ name, value }) => allowed.has(name) && (name !== 'url' || isSafeAddress(value)),
   )
   return Object.fromEntries(kept.map(({ name, value }) => [name, value]))
+}
+
+/** As the page remembers the issue: others who read the page may not have its record. */
+function renderMention(element: Element): VNode {
+  const address = linkTo(element.getAttribute('url'))
+  return h(address.href ? 'a' : 'span', address, plainPageWords(element.outerHTML))
 }
 
 function linkTo(href: string | null): Record<string, string> {
