@@ -9,12 +9,22 @@ const unspacedRuns = new RegExp(`(${unspaced}+)`, 'u')
 const marksInRuns = new RegExp(`(?<=${unspaced})[*~=\`]+(?=${unspaced})`, 'gu')
 /** An emoji is one, too. A mark alone is none: many an emoji ends with one that can't be seen. */
 const word = /[\p{L}\p{N}][\p{L}\p{N}\p{M}]*|\p{Extended_Pictographic}|\p{RI}{2}/gu
+/** Half of a word is emphasised, or set lower: "**S**pecific", "H~2~O". */
+const markWithin = /[\p{L}\p{N}][*~=`]+[\p{L}\p{N}]/u
+const markedPart = /(\*{1,3}|~~?|==|`)([^*~=`]+)\1/g
 /** Nobody types more; what is longer is an encoded file or a key. */
 const LONGEST_WORD = 64
 
 /** The words under which a text is found, in lower case and without accents. */
 export function splitWords(text: string): string[] {
-  return split(text, run => [...pairsOf(run), run.at(-1)!])
+  return split(text + withWholeWords(text), run => [...pairsOf(run), run.at(-1)!])
+}
+
+/** Both can be looked for: in code the same signs stand between words. */
+function withWholeWords(text: string): string {
+  if (!markWithin.test(text)) return ''
+  const marked = text.split(/\s+/).filter(piece => markWithin.test(piece))
+  return marked.map(piece => ` ${piece.replace(markedPart, '$2')}`).join('')
 }
 
 /** The words to look for. A single character is the beginning of a pair, or the end of a run. */
