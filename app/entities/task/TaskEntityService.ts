@@ -5,6 +5,7 @@ import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
+import type { LabelDifference } from '../label/LabelEntityService'
 import { plainPageWords } from '../page/plainPageWords'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
@@ -82,10 +83,16 @@ export class TaskEntityService extends EntityController<Task> {
     const records: ParsedTask[] = []
     const repeating: string[] = []
     const removals: { tasks: string[]; page: Pick<Document, 'id'> }[] = []
+    const labels: LabelDifference[] = []
     for (const { change, page } of changes) {
       const { added, removed, changed } = this.compareTasks(change)
       const found = change.data.fullTasks!
-      for (const id of [...changed, ...added]) records.push(found[id]!)
+      for (const id of [...changed, ...added]) {
+        const task = found[id]!
+        const oldLabels = this.byId(id)?.labels ?? []
+        records.push(task)
+        if (oldLabels.length + task.labels.length > 0) labels.push({ id, oldLabels, newLabels: task.labels })
+      }
       repeating.push(...added.filter(id => found[id]!.rrule))
       if (added.length) {
         documents.mutations.addToTaskMap({ tasks: added, doc: page })
@@ -94,6 +101,7 @@ export class TaskEntityService extends EntityController<Task> {
       if (removed.length) removals.push({ tasks: removed, page })
     }
 
+    if (labels.length) this.context.entities.label.updateEntityBatch(labels, 'tasks')
     if (records.length) this.store.mutations.batchUpdate(records)
     if (repeating.length) this.recallExceptions(repeating)
     for (const { tasks, page } of removals) this.forgetTasks(tasks, page)
@@ -109,7 +117,10 @@ export class TaskEntityService extends EntityController<Task> {
       if (otherPage) addToTaskMap({ tasks: [id], doc: { id: otherPage } })
       return !otherPage
     })
-    if (orphans.length) this.store.mutations.delete(orphans)
+    if (!orphans.length) return
+    const labels = orphans.map(id => ({ id, oldLabels: this.byId(id)?.labels ?? [], newLabels: [] }))
+    this.context.entities.label.updateEntityBatch(labels, 'tasks')
+    this.store.mutations.delete(orphans)
   }
 
   // Changes

@@ -1,11 +1,13 @@
 import { formatStoredDate, parseStoredDate } from '@/shared/dates'
 import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
-import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
+import { extractLabels, readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
 import type { ParsedTask, Task } from '@/shared/records'
 import { stringHash } from '@/shared/stringHash'
 
 type TaskProperties = Pick<Task, 'id' | 'completed' | 'text'> & Partial<Pick<Task, 'start' | 'end' | 'rrule'>>
 
+/** Most tasks share it. */
+const none: readonly string[] = []
 /** The attributes of most tasks, which one look reads sooner than five. */
 const undatedTask = /^ id="([\w-]+)" completed="(true|false)"$/
 
@@ -22,15 +24,18 @@ export function readTasks(html: string): Record<string, ParsedTask> {
 
 function readTask(attributes: string, text: string): ParsedTask {
   const hash = stringHash(attributes + text)
+  const labels = text.includes('#') ? extractLabels(text) : none
   const [, id, completed] = undatedTask.exec(attributes) ?? []
+  const undated = { start: null, end: null, rrule: null }
   // Frozen, it can be the task's record too.
-  if (id) return Object.freeze({ id, completed: completed === 'true', start: null, end: null, text, rrule: null, hash })
+  if (id) return Object.freeze({ id, completed: completed === 'true', ...undated, text, labels, hash })
   return Object.freeze({
     id: readAttribute(attributes, 'id') ?? crypto.randomUUID(),
     completed: readAttribute(attributes, 'completed') === 'true',
     start: parseStoredDate(readAttribute(attributes, 'start')),
     end: parseStoredDate(readAttribute(attributes, 'end')),
     text,
+    labels,
     rrule: readAttribute(attributes, 'rrule'),
     hash,
   })

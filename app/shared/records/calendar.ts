@@ -16,7 +16,7 @@ export interface Task<Dates = TaskDateObject> {
   rrule?: string | null
   /** Of the parsed properties: tells whether anything changed. */
   hash?: string | number
-  labels?: string[]
+  labels?: readonly string[]
   /** On one occurrence of a repeating task: the task's id, "__" and the day. */
   recurrentId?: string
   /** On a cancelled occurrence. */

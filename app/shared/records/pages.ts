@@ -70,6 +70,7 @@ export interface ParsedTask {
   start: TaskDateObject | null
   end: TaskDateObject | null
   text: string
+  labels: readonly string[]
   rrule: string | null
   /** Of the fields above. */
   hash: number
