@@ -35,7 +35,8 @@ export abstract class PageContentService extends EntityController<Document> {
 
   processPageToMap(page: ReadPage): Partial<PostprocessingMap> {
     const current = this.getPostprocessingMap(page.id)
-    const fullTasks = readTasks(page.content)
+    // The tasks of a template are due when a page has been made of it.
+    const fullTasks = this.byId(page.id)?.template ? {} : readTasks(page.content)
     const beyondPages = refersBeyondPages(page.content) ? page.content : ''
     const map: Partial<PostprocessingMap> = {
       tasks: Object.keys(fullTasks),

@@ -5,8 +5,11 @@ import { DueDayIndex } from '../records/datedRecords'
 import { RecordIndex } from '../records/RecordIndex'
 import { RecordTable } from '../records/RecordTable'
 
-/** `exception` is one occurrence of a repeating task that was completed or cancelled. */
-type TaskKind = 'plain' | 'repeating' | 'exception'
+/**
+ * `exception` is one occurrence of a repeating task that was completed or cancelled. A task is `wordless`
+ * while nothing is typed in the line that Enter has made, with the date of the line before: nobody means it yet.
+ */
+type TaskKind = 'plain' | 'repeating' | 'exception' | 'wordless'
 
 /** The tasks of the open vault, with an index for every question that is asked often. */
 export class TaskTables {
@@ -47,6 +50,7 @@ export class TaskTables {
 
 export function kindOf(task: Task): TaskKind {
   if (task.recurrentId) return 'exception'
+  if (!task.text?.trim()) return 'wordless'
   // A file can hold a rule that nobody can read. Its task is on its own day, not on none.
   return taskRecurrenceRule(task) ? 'repeating' : 'plain'
 }

@@ -63,6 +63,7 @@ export const InterfaceFolder = icon(common(set.Folder))
 export const InterfaceFolderAdd = icon(common(set.FolderPlus))
 export const InterfaceGeometricCircle = icon(shapes(circle))
 export const InterfaceGeometricCircleAlternate = icon(common(set.Circle))
+export const InterfaceGeometricSquare = icon(common(set.Square))
 export const InterfaceGeometricTriangle = icon(
   shapes('M10.3 5.2a2 2 0 0 1 3.4 0l7.5 11.8A2 2 0 0 1 19.5 20h-15a2 2 0 0 1-1.7-3z'),
 )

@@ -21,7 +21,10 @@ const changes = () =>
 
 test('the host hears of tasks as they get, change and lose their time', async () => {
   const [created, updated, deleted] = [1, 2, 3]
-  await save(task('a', 'Call <strong>Ann &amp; Bo</strong>') + task('b', 'Some day', '') + task('c', 'Pay'))
+  await save(
+    task('a', 'Call <strong>Ann &amp; Bo</strong>') + task('b', 'Some day', '') + task('c', 'Pay') + task('d', ''),
+  )
+  await window.save(vault.id, 'documents', { id: 'plan', title: 'Plan', template: true, content: task('e', 'Pack') })
   await vi.waitFor(() => expect(changes()).toHaveLength(2))
   const [first] = window.sentTo('deviceService notification:updateEvent')
   const start = { dateTime: new Date(1772618400000) }

@@ -11,9 +11,9 @@ export type DatedTask = Pick<
 >
 type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj'>
 
-/** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive. */
+/** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive or a template. */
 export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {
-  const content = page?.archived ? '' : (page?.content ?? '')
+  const content = page?.archived || page?.template ? '' : (page?.content ?? '')
   const settled = readSettledOccurrences(vaultId, page ?? {})
   if (!content.includes('start=')) return settled
   const tasks = [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => ({
@@ -27,7 +27,7 @@ export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | 
     end: parseStoredDate(readAttribute(attributes, 'end')),
     rrule: readAttribute(attributes, 'rrule') || null,
   }))
-  return [...tasks.filter(({ start, completed }) => start && !completed), ...settled]
+  return [...tasks.filter(({ text, start, completed }) => start && text && !completed), ...settled]
 }
 
 /** The page of a day knows which repeating tasks were done or cancelled on it: those must not remind then. */
@@ -40,7 +40,8 @@ function readSettledOccurrences(vaultId: string, page: Partial<StoredDocument>):
 
 /** What a change of a page means for the reminders: first new tasks, then those that are gone, then changed ones. */
 export function findTaskChanges(vaultId: string, { obj, oldObj, mods }: ChangeRecord<StoredDocument>): TaskChange[] {
-  if (obj && oldObj && !['content', 'archived', 'properties'].some(field => field in (mods ?? {}))) return []
+  if (obj && oldObj && !['content', 'archived', 'template', 'properties'].some(field => field in (mods ?? {})))
+    return []
   const tasks = byId(readDatedTasks(vaultId, obj))
   const oldTasks = byId(readDatedTasks(vaultId, oldObj))
 
