@@ -101,6 +101,12 @@ test.each([
   await holds(after)
 })
 
+test('"/code" keeps what a link and a formula say', async () => {
+  await write('<p>see <inline-document-link id="gone" title="Plan"></inline-document-link> |</p>')
+  await type('/code\n')
+  await holds('<pre><code>see Plan </code></pre>')
+})
+
 const items = (...lines: string[]) => lines.map(line => `<li><p>${line}</p></li>`).join('')
 const code = '<pre><code>x\n\ny</code></pre>'
 const rule = { 'text/html': '<hr>' }
@@ -286,6 +292,15 @@ test('the menu of a selection formats it, with the pointer and with keys', async
   await press('Tab', 'End', 'ArrowLeft', 'Enter')
   await page.waitForSelector('[placeholder="Paste in or type URL"]:focus')
   await type('example.org\n')
+  await holds('<p>one <a href="https://example.org">two</a> three</p>')
+
+  // What cannot be linked leaves the link as it is.
+  await press('Alt+F10', 'End', 'ArrowLeft', 'Enter')
+  await page.waitForSelector('[placeholder="Paste in or type URL"]:focus')
+  await press('Control+a')
+  await type('ftp://example.org\n')
+  await page.waitForSelector('.bubble-menu [role="alert"]')
+  await press('Escape')
   await holds('<p>one <a href="https://example.org">two</a> three</p>')
   await press('Tab', 'Enter')
   await page.waitForSelector('.convert-menu:focus')

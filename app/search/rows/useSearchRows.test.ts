@@ -38,3 +38,14 @@ test('the list follows the index while that fills, and keeps the selected row', 
   expect(list.results.value).toHaveLength(3)
   expect(await list.selectedRow()).toMatchObject({ id: 'b' })
 })
+
+test('while titles are still read, Enter makes no page that may be there already', async () => {
+  vi.useFakeTimers()
+  const offer: SearchRow = { ...row('weekly'), searchIndexType: 'new-document' }
+  const answers = [{ rows: [offer], isIndexing: true }, { rows: [row('Weekly planning'), offer] }]
+  const list = listOf(() => Promise.resolve(answers.shift()!))
+  list.refresh()
+  const chosen = list.selectedRow()
+  await vi.runAllTimersAsync()
+  expect(await chosen).toMatchObject({ id: 'Weekly planning' })
+})

@@ -3,7 +3,7 @@ import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { hasModifier, isWriting } from '@/ui/focus/fields'
 import { keepForText } from '@/ui/focus/heldKeys'
-import { expectText, isTextOnItsWay, returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
+import { expectText, isTextLeft, isTextOnItsWay, returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
 import { pressesFocusedControl } from '../shortcuts/focusedControl'
 
 /** What is typed while no field has the focus, and nothing else has a use for it, is written in the shown page. */
@@ -16,6 +16,8 @@ export function useStrayKeys(): void {
       return
     // The blank presses a button that was reached by keys. After a click the next blank is one between two words.
     if (pressesFocusedControl(event) && !wasFocusedByPointer()) return
+    // Whoever left the text on purpose turns over its pages with this key.
+    if (event.key === ' ' && event.target === document.body && isTextLeft.value) return
     if (event.target instanceof HTMLSelectElement || returnToText()) return
     if (isTextOnItsWay()) keepForText(event)
   }
