@@ -95,8 +95,8 @@ test('undo takes back a page that was made out of a selection, and redo makes it
 })
 
 test('a page that is dragged out of its list lands in a folder, or stays as it is', async () => {
-  await change('Rome', { pageStatus: 'todo' as Document['pageStatus'] })
-  await change('Plan', { pageStatus: 'in progress' as Document['pageStatus'] })
+  await change('Rome', { pageStatus: 'todo' })
+  await change('Plan', { pageStatus: 'in progress' })
   await click('nav ::-p-text(Active)')
   const drag = async (to: { x: number; y: number }) => {
     const from = await centreOf('.page-list [title="Rome"]')

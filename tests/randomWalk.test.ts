@@ -153,7 +153,7 @@ test(
         }),
       async otherProgram() {
         await mkdir(folder, { recursive: true })
-        await appendFile(join(folder, sample(['A.md', 'B.md'])!), `\n\n${newWord()}\n`)
+        await appendFile(join(folder, sample(['A.md', 'B.md'])), `\n\n${newWord()}\n`)
       },
     }
     const often = ['write', 'write', 'write', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']

@@ -50,9 +50,9 @@ export async function listPlacesInUse(
 ): Promise<string[]> {
   const { Projects, Documents, Images } = $deviceService
   const pagePaths = (await Documents.table(vaultId).listIndexed('filepath')).filter(
-    ({ key }) => !goneIds.has(String(key)),
+    ({ key }) => !goneIds.has(key as string),
   )
-  const pageIds = new Set((await Documents.table(vaultId).listKeys()).filter(id => !goneIds.has(String(id))))
+  const pageIds = new Set((await Documents.table(vaultId).listKeys()).filter(id => !goneIds.has(id as string)))
   const folders = (await Projects.table(vaultId).list()).filter(({ id }) => !goneFolderIds.has(id))
   const images = (await Images.table(vaultId).list()).filter(({ entityId }) => pageIds.has(entityId))
   const imageIds = new Set(images.map(({ id }) => id))
