@@ -10,10 +10,12 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import type { Document, Version } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
+import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { FolderApplication } from '../../../tests/harness/FolderApplication'
 
 vi.setConfig({ testTimeout: 20_000 })
@@ -731,7 +733,7 @@ test('a vault that lies in another one keeps its page of the day', async () => {
 })
 
 test('what a page names comes alive when it is there, and the file stays as it is', async () => {
-  const text = 'See [[later]] and [[Deep/Last|it]]\n\n![](photo.png)\n\n![[shot.png]]'
+  const text = 'See [[later]] and [[Deep/Last|it]]\n\n![a photo](photo.png)\n\n![[shot.png]]'
   disk.put('Plan.md', text)
   application = await FolderApplication.open(disk)
   await load()
@@ -803,4 +805,29 @@ test('links to files of other kinds hold when their folder or their page moves',
   const [page] = await application.pages()
   await window.save(disk.id, 'documents', { id: page!.id, ...{ projectId: folder!.id } })
   await vi.waitFor(() => expect(disk.read('Taxes/Plan.md')).toBe(written('')), 5000)
+})
+
+test('what another program copies into a folder while another device deletes it becomes pages', async () => {
+  disk.put('Gamma/letter.pdf', 'pdf')
+  application = await FolderApplication.open(disk)
+  await load()
+  await disk.watch()
+  const { window } = application
+  const [folder] = await application.folders()
+  let count = 0
+  const copy = setInterval(() => ++count <= 60 && disk.put(`Gamma/Late ${count}.md`, 'late'), 5)
+  await wait(50)
+  await receiveFromCloud(window, disk.id, 'projects', { deletedIds: [folder!.id] })
+  await vi.waitFor(
+    async () => {
+      await application.follow()
+      expect(count).toBeGreaterThan(60)
+      const [gamma] = await application.folders()
+      const pages = await application.pages()
+      expect(pages.filter(({ projectId }) => gamma && projectId === gamma.id)).toHaveLength(60)
+    },
+    { timeout: 15_000, interval: 200 },
+  )
+  clearInterval(copy)
+  expect(disk.files()).toHaveLength(62)
 })

@@ -48,11 +48,12 @@ function textOf(block: Node, context: ConversionContext): string {
   return writeBlocks(createNode('doc', null, [block]), context).join('\n')
 }
 
-/** The same words may be a link today that led nowhere before. */
+/** The same words may be a link or a picture today that led nowhere before. */
 function mentionsOf(block: Node): string {
-  const mentions: string[] = []
+  const mentions = [block.type.name]
   block.descendants(node => {
     if (node.isInline && !node.isText) mentions.push(`${node.type.name} ${node.attrs.id}`)
+    else if (node.isLeaf && !node.isText) mentions.push(node.type.name)
   })
   return mentions.join()
 }
