@@ -8,6 +8,7 @@ import { createConversionContext, type ConversionContext } from './ConversionCon
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { findMovedFiles, mayHoldOutdatedLinks, type MovedFiles } from './links/mayHoldOutdatedLinks'
+import { renewHeader } from './links/renewHeader'
 import { createFollowAddress, renewAddresses, renewPictures, type FollowAddress } from './links/renewAddresses'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
@@ -86,13 +87,19 @@ export class MarkdownConverter {
     hasMoved: boolean,
     context: ConversionContext,
   ): RenewedPage {
-    const page = { content: record.content ?? '', mdContent: record.mdContent ?? '' }
+    const header = typeof record.yamlHeader === 'string' ? record.yamlHeader : undefined
+    const yamlHeader = header && renewHeader(header, movedFiles, context)
+    const page = { content: record.content ?? '', mdContent: record.mdContent ?? '', yamlHeader }
     const content = renewAddresses(page.content, follow)
     const source = renewPictures(page.mdContent, follow)
     const isSame = content === page.content && source === page.mdContent
     if (isSame && !mayHoldOutdatedLinks(page.mdContent, movedFiles, hasMoved, context)) return page
     try {
-      return { content, mdContent: writeOverSource(this.parse(content, context), source, this.lineEnd, context) }
+      return {
+        ...page,
+        content,
+        mdContent: writeOverSource(this.parse(content, context), source, this.lineEnd, context),
+      }
     } catch (error) {
       this.report(describeFailure(error, 'page', page.content))
       return page

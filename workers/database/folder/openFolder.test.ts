@@ -831,3 +831,15 @@ test('what another program copies into a folder while another device deletes it 
   clearInterval(copy)
   expect(disk.files()).toHaveLength(62)
 })
+
+test('a link in the properties of a page follows a page that is renamed', async () => {
+  const text = (name: string) => `---\nprev: "[[${name}]]"\nversion: 1.10 # theirs\n---\nText`
+  disk.put('Next.md', text('Plan'))
+  disk.put('Plan.md', 'plan')
+  application = await FolderApplication.open(disk)
+  await load()
+  await application.window.quiet()
+  const plan = (await application.pages()).find(({ title }) => title === 'Plan')!
+  await application.window.save(disk.id, 'documents', { id: plan.id, ...{ title: 'Aim' } })
+  await vi.waitFor(() => expect(disk.read('Next.md')).toBe(text('Aim')), 5000)
+})

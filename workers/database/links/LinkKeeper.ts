@@ -37,8 +37,8 @@ export class LinkKeeper {
   /** Pages as they are found when a vault is opened. What has changed since then is known already. */
   learn(vaultId: string, pages: readonly StoredDocument[]): void {
     const { links, arrived } = this.of(vaultId)
-    for (const { id, content, filepath, title } of pages) {
-      if (!links.has(id)) links.set(id, content)
+    for (const { id, content, filepath, title, yamlHeader } of pages) {
+      if (!links.has(id)) links.set(id, content, yamlHeader)
       arrived.set(filepath ?? title, 0)
     }
   }
@@ -54,7 +54,8 @@ export class LinkKeeper {
     const { links, arrived } = this.of(vaultId)
     if (type === ChangeType.DELETE) return links.delete(key)
     const isNew = type === ChangeType.CREATE
-    if (obj && (isNew || 'content' in (mods ?? {}))) links.set(key, obj.content)
+    const isRewritten = isNew || 'content' in (mods ?? {}) || 'yamlHeader' in (mods ?? {})
+    if (obj && isRewritten) links.set(key, obj.content, obj.yamlHeader)
     if (!isNew && 'filepath' in (mods ?? {})) this.renewSoon(vaultId)
     if (!obj || !(isNew || 'filepath' in (mods ?? {}) || 'title' in (mods ?? {}))) return
     if (oldObj) arrived.delete(oldObj.filepath ?? oldObj.title)

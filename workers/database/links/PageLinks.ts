@@ -24,10 +24,16 @@ export class PageLinks {
     return Boolean(this.linkedFrom.get(pageId)?.length)
   }
 
-  set(pageId: string, html = ''): void {
+  /** Other programs read links in the header, too. */
+  set(pageId: string, html = '', header: unknown = ''): void {
     this.delete(pageId)
     const ids = [referencePatterns.links, referencePatterns.images].flatMap(pattern => collectContentIds(html, pattern))
-    const links = new Set([...ids, ...listFileNames(html).map(fileKey), ...listAwaited(html).map(awaitedKey)])
+    const links = new Set([
+      ...ids,
+      ...listFileNames(html).map(fileKey),
+      ...listAwaited(html).map(awaitedKey),
+      ...listNamed(header),
+    ])
     // Copied: an id that is cut out of a text keeps all of the text in memory.
     const linked = JSON.parse(JSON.stringify([...links])) as string[]
     this.linkedFrom.set(pageId, linked)
@@ -59,7 +65,7 @@ export class PageLinks {
 
   /** With the paths that their files had. */
   listLinkingTo(formerPaths: Record<string, string>): string[] {
-    const links = Object.entries(formerPaths).flatMap(([id, path]) => [id, fileKey(path)])
+    const links = Object.entries(formerPaths).flatMap(([id, path]) => [id, fileKey(path), namedKey(path)])
     return [...new Set(links.flatMap(link => this.listReferringTo(link)))]
   }
 
@@ -70,6 +76,10 @@ export class PageLinks {
 }
 
 const FILE = 'file '
+
+function namedKey(path: string): string {
+  return `named ${pathKey(withoutPageEnding(nameOf(path)))}`
+}
 
 function fileKey(path: string): string {
   return FILE + pathKey(withoutPageEnding(nameOf(path)))
@@ -87,6 +97,11 @@ function listFileNames(html: string): string[] {
   const links = html.includes('<a ') ? listAttributes(html, /<a [^>]*?href="([^"]+)/g) : []
   const addresses = [...links, ...listPictures(html), ...collectPictureAddresses(html)]
   return addresses.flatMap(address => findAddressedFile(address, '') || [])
+}
+
+function listNamed(header: unknown): string[] {
+  if (typeof header !== 'string' || !header.includes('[[')) return []
+  return [...header.matchAll(/\[\[([^[\]|#\n]+)/g)].map(([, name = '']) => namedKey(name.trim()))
 }
 
 /** A name can hold a "#", or an anchor begins with it. */

@@ -39,16 +39,29 @@ async function draftPages(
   const { context } = repository
   const stored = await repository.writes.draftStored(vaultId, ids)
   const pages = stored.filter(({ stored: page }) => page?.filepath && page.mdContent !== undefined)
-  const entity = pages.map(wholeRecord).map(({ id, filepath, content, mdContent }) => {
-    return { id, vaultId, filepath, content, mdContent }
+  const entity = pages.map(wholeRecord).map(({ id, filepath, content, mdContent, yamlHeader }) => {
+    return {
+      id,
+      vaultId,
+      filepath,
+      content,
+      mdContent,
+      yamlHeader: typeof yamlHeader === 'string' ? yamlHeader : undefined,
+    }
   })
   const otherFiles = movedFolders && (await findOtherFiles(context, entity, formerPaths, movedFolders))
   const renewed = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths, otherFiles })
 
   const drafts = pages.flatMap((page, index) => {
-    const { content, mdContent } = renewed[index] ?? {}
-    if (mdContent === undefined || mdContent === page.stored?.mdContent) return []
-    const fields = { id: page.id, mdContent, ...(content !== page.stored?.content && { content }) }
+    const { content, mdContent, yamlHeader } = renewed[index] ?? {}
+    const hasNewHeader = yamlHeader !== entity[index]?.yamlHeader
+    if (mdContent === undefined || (mdContent === page.stored?.mdContent && !hasNewHeader)) return []
+    const fields = {
+      id: page.id,
+      mdContent,
+      ...(content !== page.stored?.content && { content }),
+      ...(hasNewHeader && { yamlHeader }),
+    }
     return [{ ...page, given: fields, fields: { ...fields }, keepsPath: true }]
   })
   const isOurs = await Promise.all(drafts.map(({ stored }) => isAsWritten(repository, vaultId, stored!)))

@@ -35,18 +35,21 @@ export function mayHoldOutdatedLinks(
     storage.getByIndex(vaultId, EntityType.DOCUMENT, link).length > 1 ||
     storage.getByIndex(vaultId, EntityType.IMAGE, link.slice(0, -'.md'.length)).length > 1
 
-  function isOutdated(link: string): boolean {
-    const key = pathKey(link.slice(0, -'.md'.length))
-    const endsSo = (path: string) => pathKey(withoutPageEnding(path)).endsWith(key)
-    const moved = (movedFiles.get(keyOf(link)) ?? []).filter(({ from }) => endsSo(from))
-    return moved.some(({ to }) => !endsSo(to)) || ((hasMoved || moved.length > 0) && isAmbiguous(link))
-  }
+  const isOutdated = (link: string) =>
+    findMovedFile(link, movedFiles) !== undefined || ((hasMoved || movedFiles.has(keyOf(link))) && isAmbiguous(link))
 
   return markdown
     .split('\n')
     .flatMap(extractWikilinks)
     .flatMap(link => resolveWikilink(link.slice(2, -2).replaceAll('\\|', '|')))
     .some(({ link }) => isOutdated(link))
+}
+
+/** Where the file is that had this end of a path, and has it no more. */
+export function findMovedFile(link: string, movedFiles: MovedFiles): string | undefined {
+  const key = pathKey(withoutPageEnding(link))
+  const endsSo = (path: string) => pathKey(withoutPageEnding(path)).endsWith(key)
+  return movedFiles.get(keyOf(link))?.find(({ from, to }) => endsSo(from) && !endsSo(to))?.to
 }
 
 function keyOf(path: string): string {

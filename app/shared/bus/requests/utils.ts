@@ -33,6 +33,8 @@ export interface ConvertedRecord {
   parentId?: string | null
   /** The text of the page's file as it is stored. What `content` still says the same way keeps its bytes. */
   mdContent?: string | null
+  /** The lines of its header, where they are known. */
+  yamlHeader?: unknown
   /** Of a file that was just read; its `id` is the page's. */
   metadata?: { id?: unknown; [field: string]: unknown }
   [field: string]: unknown
@@ -52,6 +54,7 @@ interface InVault {
 export interface RenewedPage {
   content: string
   mdContent: string
+  yamlHeader?: string
 }
 
 /** The converters between page HTML and markdown. */
