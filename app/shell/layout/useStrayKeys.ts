@@ -2,8 +2,8 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { hasModifier, isWriting } from '@/ui/focus/fields'
-import { keepForText } from '@/ui/focus/heldKeys'
-import { expectText, isTextLeft, isTextOnItsWay, returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
+import { giveToText } from '@/ui/focus/heldKeys'
+import { expectText, isTextLeft, wasFocusedByPointer } from '@/ui/focus/writing'
 import { pressesFocusedControl } from '../shortcuts/focusedControl'
 
 /** What is typed while no field has the focus, and nothing else has a use for it, is written in the shown page. */
@@ -18,8 +18,7 @@ export function useStrayKeys(): void {
     if (pressesFocusedControl(event) && !wasFocusedByPointer()) return
     // Whoever left the text on purpose turns over its pages with this key.
     if (event.key === ' ' && event.target === document.body && isTextLeft.value) return
-    if (event.target instanceof HTMLSelectElement || returnToText()) return
-    if (isTextOnItsWay()) keepForText(event)
+    if (!(event.target instanceof HTMLSelectElement)) giveToText(event)
   }
 
   onMounted(() => window.addEventListener('keydown', catchKey))

@@ -1,5 +1,5 @@
 import { hasModifier } from './fields'
-import { whenArrived } from './writing'
+import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 
 /** Milliseconds. Whatever has not come by then will not, and its keys must not stay away from everything else. */
 const LONGEST_WAIT = 5000
@@ -20,10 +20,13 @@ export async function typeAhead<Result>(action: () => Promise<Result>): Promise<
   }
 }
 
-/** For a key that came before the text for which it was meant. */
-export function keepForText(key: KeyboardEvent): void {
+/** For a letter that nobody else takes: the shown page gets it, also when its text is still on its way. */
+export function giveToText(key: KeyboardEvent): boolean {
+  if (returnToText()) return true
+  if (!isTextOnItsWay()) return false
   hold(key)
   void whenArrived().then(holdKeys())
+  return true
 }
 
 function holdKeys(): () => void {

@@ -1,6 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { hasModifier } from '@/ui/focus/fields'
-import { returnToText, wasFocusedByPointer } from '@/ui/focus/writing'
+import { giveToText } from '@/ui/focus/heldKeys'
+import { wasFocusedByPointer } from '@/ui/focus/writing'
 import type { TreeRow } from './treeRows'
 
 export interface TreeKeyActions {
@@ -34,7 +35,7 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     if (!row || isTyped || event.isComposing) return
     const isLetter = event.key.length === 1 && !hasModifier(event)
     // After a mere click on an entry, the next word is one for the page.
-    if (isLetter && wasFocusedByPointer() && returnToText()) return event.stopPropagation()
+    if (isLetter && wasFocusedByPointer() && giveToText(event)) return event.stopPropagation()
     // Letters, arrows and the like mean the tree, and never the list of pages beside it.
     const isShortcut = event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key)
     if (!isShortcut) event.stopPropagation()
