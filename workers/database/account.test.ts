@@ -35,6 +35,13 @@ test('a user is stored only when the cloud knows the credentials', async () => {
   expect(await user()).toEqual({})
 })
 
+test('a vault that was made without an account goes to nobody who signs in', async () => {
+  await window.save('', 'vaults', { id: 'mine', name: 'Mine', type: 'remote' })
+  window.answers['cloudService cloud retrieve'] = () => ({ status: 200, data: { id: 'somebody' } })
+  await window.ask('database initialize user', { payload: credentials })
+  expect(await window.list('', 'vaults')).toMatchObject([{ id: 'mine', type: 'local' }])
+})
+
 test.each([
   { name: 'sealed by the system', encrypt: reverse, after: credentials },
   { name: 'only in memory where the system seals nothing', encrypt: () => null, after: null },

@@ -6,7 +6,15 @@ import { ServiceKey } from '@/shared/constants'
 import { storePaths } from '../storePaths'
 import { FakeDatabase } from '../testing/FakeDatabase'
 import { openTestWindow } from '../testing/openTestWindow'
-import { useDocumentStore, useOnboardingStore, useRootStore, useSyncStatusStore, useVaultStore } from '..'
+import {
+  useDocumentStore,
+  useMiscStore,
+  useOnboardingStore,
+  useRootStore,
+  useSyncStatusStore,
+  useUserStore,
+  useVaultStore,
+} from '..'
 
 function databaseWith(...vaultIds: string[]): FakeDatabase {
   const database = new FakeDatabase()
@@ -114,6 +122,23 @@ test.each([
   useOnboardingStore().update({ filepath, openExisting, name: 'Work', type: 'local' })
   await expect(services.entities.vault.createNewVault('Settings')).rejects.toThrow(VaultInVault)
   expect(database.rows('', 'vaults').size).toBe(1)
+})
+
+test('the sign of the cloud says what keeps the open vault from it, however the last sync went', async () => {
+  const database = new FakeDatabase()
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'remote' })
+  openTestWindow(database)
+  await useVaultStore().initialize()
+  useVaultStore().setSyncStatus({ vaultId: 'home', status: 2 })
+  const status = useSyncStatusStore()
+  const shown = () => status.visible && status.statusText
+  expect(shown()).toBe('Signed out. Sign in to sync.')
+  useUserStore().indexedDBUpdate({ id: 'me', credentials: { accessToken: 'token' } })
+  expect(shown()).toBe(false)
+  useMiscStore().setOnline(false)
+  expect(shown()).toBe('No connection. Working offline.')
+  await useVaultStore().update({ id: 'home', type: 'local' })
+  expect(shown()).toBe(false)
 })
 
 test('the indicator of the connection does not flicker during short syncs', () => {
