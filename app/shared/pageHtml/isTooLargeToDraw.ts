@@ -34,7 +34,7 @@ function hasCostlyParagraph(content: PageHtml): boolean {
   return false
 }
 
-/** What pictures hold of themselves is no text. */
+/** What pictures hold of themselves is no text, unless it stands in a line that tells it to others. */
 function withoutBytes(content: PageHtml): string {
-  return content.replace(/data:image\/[^"'<>&\s]*/g, '')
+  return content.replace(/(?<= src=")data:image\/[^"]*/g, '')
 }
