@@ -175,7 +175,6 @@ export class VaultImporter {
     if (!look) return
     let { stored } = look
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
-    if (await takeUpFiles(this.tools, entries)) stored = await readStoredFiles(this.context, this.vault.id)
     this.announceToConverters(stored)
     const { sep } = this.context.$config
     const moves = findMoves(entries, stored, sep)

@@ -12,24 +12,23 @@ type FreeFiles = Map<string, FolderEntry>
 
 /**
  * Records without a file take up those that lie where theirs would. So it is when a lost database has come back from the
- * cloud, or a vault has its folder again: read in as new files, all would be there twice. Answers whether there were any.
+ * cloud, or a vault has its folder again: read in as new files, all would be there twice.
+ * Whoever calls this writes all records afterwards: a file that goes meanwhile would take its record along.
  */
-export async function takeUpFiles(tools: ImportTools, entries: FolderEntry[]): Promise<boolean> {
+export async function takeUpFiles(tools: ImportTools, entries: FolderEntry[]): Promise<void> {
   const { context, vault } = tools
   const { Projects, Documents } = context.$deviceService
   const { pages, folders } = await readStoredFiles(context, vault.id)
   const isComplete =
     (await Documents.table(vault.id).count()) === pages.size &&
     (await Projects.table(vault.id).count()) === folders.size
-  if (isComplete) return false
+  if (isComplete) return
 
   const free: FreeFiles = new Map(entries.flatMap(entry => (entry.failure ? [] : [[entry.filepath, entry]])))
   for (const path of [...pages.keys(), ...folders.keys()]) free.delete(path)
-  const found = free.size
   await takeUpFolders(tools, free)
   await takeUpPages(tools, free)
   await takeUpImages(tools, free)
-  return free.size < found
 }
 
 async function takeUpFolders({ context, vault }: ImportTools, free: FreeFiles): Promise<void> {
