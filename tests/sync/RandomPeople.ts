@@ -67,11 +67,13 @@ export class RandomPeople {
 
   /** Only the device knows what lies in it by then: a pull may bring more at any moment. */
   private deleteFolder(device: Device, id: string): Promise<unknown> {
-    const { Documents } = device.window.controller
-    const { deleteBulk } = Object.getPrototypeOf(Documents) as Pick<typeof Documents, 'deleteBulk'>
-    Documents.deleteBulk = (vaultId, pages, options) => {
-      if (options?.clientId === '*') this.giveUp(pages)
-      return deleteBulk.call(Documents, vaultId, pages, options)
+    const { Projects } = device.window.controller
+    const { mayGo } = Object.getPrototypeOf(Projects) as Pick<typeof Projects, 'mayGo'>
+    // Asked last before they are deleted, with the pages that go along.
+    Projects.mayGo = async (vaultId, ids, pageIds = []) => {
+      const isFree = await mayGo.call(Projects, vaultId, ids, pageIds)
+      if (isFree) this.giveUp(pageIds.map(id => ({ id })))
+      return isFree
     }
     return device.delete('projects', id)
   }
