@@ -255,16 +255,19 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
       projectId: 'f',
       content: [
         '<p><inline-document-link id="private" title="Salaries" oc="#Ann"></inline-document-link>',
-        '<inline-document-link id="open" title="Old"></inline-document-link> <a href="Salaries.md">a</a>',
-        ' ![](art/in%20line.png)</p><image-component id="shown" src="file:///home/ann/a.png"></image-component>',
-        '<ul><li><div data-type="taskItemContent" id="task" completed="false" start="2026-01-01" rrule="x">b</div></li></ul>',
+        '<inline-document-link id="open" title="Old"></inline-document-link>',
+        '<a href="../Salaries.md">a</a> <a href="../Open.md#part">b</a> <a href="Open.md">c</a> ',
+        '![](art/in%20line.png) ![gone](Salaries/Ann.png)</p>',
+        '<p><inline-event id="lunch"></inline-event><inline-event id="cancelled"></inline-event></p>',
+        '<image-component id="shown" src="file:///home/ann/a.png"></image-component>',
       ].join(''),
     },
-    { id: 'private', projectId: 'f', title: 'Salaries' },
+    { id: 'private', title: 'Salaries' },
     { id: 'open', sharingUuid: 's2', title: 'Open', content: 'unasked' },
   ]
   await ask(owner, 'POST v/documents/batch', { records, create: true })
   await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
+  await ask(owner, 'POST v/events', { id: 'lunch', summary: 'Lunch', description: 'with Bo', attendees: ['bo'] })
   for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id))
   await ask(owner, 'POST v/images/create', imageForm('named', 'in line.png'))
   await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
@@ -274,14 +277,15 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
     id: 'page',
     sharingUuid: 's',
     content: [
-      '<p><inline-document-link></inline-document-link>',
-      '<inline-document-link id="open"></inline-document-link> <a>a</a>',
-      ' ![](art/in%20line.png)</p><image-component id="shown"></image-component>',
-      '<ul><li><div data-type="taskItemContent" completed="false" start="2026-01-01">b</div></li></ul>',
+      '<p><inline-document-link></inline-document-link><inline-document-link id="open"></inline-document-link>',
+      `<a>a</a> <a href="${backend.url}/d/s2">b</a> <a>c</a> `,
+      '<span class="text-picture"><image-component alt="" id="named"></image-component></span> ',
+      '<span class="text-picture"><image-component alt="gone"></image-component></span></p>',
+      '<p><inline-event id="lunch"></inline-event><inline-event></inline-event></p>',
+      '<image-component id="shown"></image-component>',
     ].join(''),
     documents: [{ id: 'open', title: 'Open', sharingUuid: 's2' }],
-    events: [],
-    images: [{ id: 'named', name: 'in line.png', ext: 'png' }],
+    events: [{ id: 'lunch', summary: 'Lunch' }],
   })
   expect((await see('sharing/projects/sf')).data).toEqual({
     id: 'f',

@@ -1,6 +1,8 @@
 import { pick } from 'lodash-es'
-import { decodePath, findImageByName } from '@/shared/pageHtml/patterns'
-import type { Image } from '@/shared/records'
+import { decodePath, findImageByName, findLinkedFile } from '@/shared/pageHtml/patterns'
+import type { Document, Image } from '@/shared/records'
+import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
+import { safeFileName } from '@/shared/vaultFolder/fileNames'
 import type { Records, Scope, StoredRecord } from '../records/Records'
 import type { Storage } from '../storage/Storage'
 import { toPublicContent, type PublicContent } from './toPublicContent'
@@ -12,6 +14,9 @@ export type PublicLink = Pick<StoredRecord, 'id'> & Record<string, unknown>
 export interface Publication extends Scope {
   sharingUuid: string
   id: string
+  parentId: string | null
+  /** The way to a page's file from the folder that the page lies in. */
+  file: string | null
   link: PublicLink
 }
 
@@ -38,13 +43,13 @@ export class Publications {
     const html = link && isPage && typeof content === 'string' ? content : ''
     // An address stays with the record that first had it: whoever has seen it cannot put a page of their own there.
     this.storage.run(
-      `INSERT INTO shares VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE
+      `INSERT INTO shares VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE
        SET vaultId = excluded.vaultId, parentId = excluded.parentId, place = excluded.place, link = excluded.link,
-         content = excluded.content
+         content = excluded.content, file = excluded.file
        WHERE userId = excluded.userId AND id = excluded.id`,
       ...[sharingUuid, userId, vaultId, kind, id, typeof parentId === 'string' ? parentId : null],
       ...[typeof order === 'number' ? order : null, link && JSON.stringify(link)],
-      JSON.stringify(toPublicContent(html)),
+      ...[JSON.stringify(toPublicContent(html)), isPage ? fileOf(record) : null],
     )
   }
 
@@ -63,7 +68,8 @@ export class Publications {
 
   find(kind: SharedKind, sharingUuid: string): Publication | undefined {
     const row = this.storage.one<Omit<Publication, 'link'> & { link: string }>(
-      'SELECT sharingUuid, userId, vaultId, id, link FROM shares WHERE sharingUuid = ? AND kind = ? AND link IS NOT NULL',
+      `SELECT sharingUuid, userId, vaultId, id, parentId, file, link FROM shares
+       WHERE sharingUuid = ? AND kind = ? AND link IS NOT NULL`,
       ...[sharingUuid, kind],
     )
     return row && { ...row, link: JSON.parse(row.link) as PublicLink }
@@ -87,8 +93,31 @@ export class Publications {
     return this.links(where, userId, vaultId, kind, id)
   }
 
-  /** The images that a page names by their files. */
-  imagesNamed({ userId, vaultId, id }: Publication, addresses: string[]): Image[] {
+  /** The published pages that a page links by the way to their files: the public address of each. */
+  pagesAt({ userId, vaultId, parentId, file }: Publication, addresses: string[]): Map<string, string> {
+    if (addresses.length === 0) return new Map()
+    const pathOf = (folderId: string | null, name: string | null) =>
+      `${this.pathOf({ userId, vaultId }, folderId)}${name}`
+    const ownPath = pathOf(parentId, file)
+    const paths = addresses.map(address => findLinkedFile(address, ownPath))
+    const names = paths.flatMap(path => (path ? [path, path.split('/').at(-1)] : []))
+    const rows = this.storage.all<Pick<Publication, 'sharingUuid' | 'parentId' | 'file'>>(
+      `SELECT sharingUuid, parentId, file FROM shares WHERE userId = ? AND vaultId = ? AND kind = 'documents'
+       AND link IS NOT NULL AND file IN (SELECT value FROM json_each(?))`,
+      ...[userId, vaultId, JSON.stringify(names)],
+    )
+    const found = new Map(rows.map(row => [pathOf(row.parentId, row.file), row.sharingUuid]))
+    return new Map(
+      addresses.flatMap((address, index) => {
+        const sharingUuid = found.get(paths[index] ?? '')
+        return sharingUuid ? [[address, sharingUuid]] : []
+      }),
+    )
+  }
+
+  /** The images that a page names by their files: the id of each. */
+  imagesAt({ userId, vaultId, id }: Publication, addresses: string[]): Map<string, string> {
+    if (addresses.length === 0) return new Map()
     const names = addresses.map(address => decodePath(address).split('/').at(-1)!)
     const plainNames = names.map(name => name.replace(/\.[^.]*$/, ''))
     const rows = this.storage.all<{ body: string }>(
@@ -97,7 +126,29 @@ export class Publications {
       ...[userId, vaultId, JSON.stringify([...new Set([...names, ...plainNames])])],
     )
     const images = rows.map(({ body }) => JSON.parse(body) as Image)
-    return [...new Set(addresses.flatMap(address => findImageByName(images, address, id) ?? []))]
+    return new Map(
+      addresses.flatMap(address => {
+        const image = findImageByName(images, address, id)
+        return image ? [[address, image.id]] : []
+      }),
+    )
+  }
+
+  /** With "/" at its end. The name of a private folder can be sealed, and its id is as good here. */
+  private pathOf({ userId, vaultId }: Scope, folderId: string | null): string {
+    const names: string[] = []
+    const seen = new Set<string>()
+    for (let next = folderId; next && !seen.has(next);) {
+      seen.add(next)
+      const folder = this.storage.one<{ name: string | null; parentId: string | null }>(
+        `SELECT json_extract(body, '$.name') AS name, json_extract(body, '$.parentId') AS parentId FROM records
+         WHERE userId = ? AND vaultId = ? AND kind = 'projects' AND id = ?`,
+        ...[userId, vaultId, next],
+      )
+      names.unshift(`${safeFileName(folder?.name, next)}/`)
+      next = folder?.parentId ?? null
+    }
+    return names.join('')
   }
 
   private links(where: string, ...values: string[]): PublicLink[] {
@@ -107,4 +158,8 @@ export class Publications {
     )
     return rows.map(({ link }) => JSON.parse(link) as PublicLink)
   }
+}
+
+function fileOf(page: Partial<Document>): string {
+  return `${pagePathBase(page, '', { vaultPath: '', sep: '/' }).slice(1)}.md`
 }

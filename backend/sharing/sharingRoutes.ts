@@ -1,31 +1,42 @@
 import { pick } from 'lodash-es'
 import { z } from 'zod'
+import { sharingLink } from '@/shared/cloud/sharing'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
 import { sendImage } from '../records/sendImage'
 import type { Publication, SharedKind } from './Publications'
+import type { Attributes } from './publicElements'
+import { writeAttributes, type Reference } from './toPublicContent'
 
 const addressShape = z.object({ sharingUuid: z.string(), id: z.string().default('') })
 
 /** What is published is there for anybody who has its address, as long as the record bears that address. */
 export function sharingRoutes(backend: Backend): void {
-  const { server, records, publications } = backend
+  const { server, settings, records, publications } = backend
 
   server.get('/api/sharing/documents/:sharingUuid', forAnybody, ({ params }) => {
     const page = findPublished('documents', params)
-    const { parts, pages, events, pictures } = publications.contentOf(page.sharingUuid)
-    const documents = publications.linksTo(page, 'documents', pages)
-    const published = new Set(documents.map(({ id }) => id))
-    const idOf = (id?: string) => (id && published.has(id) ? ` id="${id}"` : '')
+    const { parts, references } = publications.contentOf(page.sharingUuid)
+    const named = (kind: Reference['kind']) => references.flatMap(({ kind: own, name }) => (own === kind ? name : []))
+    const documents = publications.linksTo(page, 'documents', named('page'))
+    const events = [...new Set(named('event'))].flatMap(id => records.find(page, 'events', id) ?? [])
+    const known = new Set([...documents, ...events].map(({ id }) => id))
+    const pages = publications.pagesAt(page, named('pageFile'))
+    const images = publications.imagesAt(page, named('imageFile'))
+
+    const attributes: Record<Reference['kind'], (name: string) => Attributes> = {
+      page: name => ({ id: known.has(name) ? name : undefined }),
+      event: name => ({ id: known.has(name) ? name : undefined }),
+      pageFile: name => ({ href: pages.has(name) ? sharingLink(settings.baseUrl, 'd', pages.get(name)!) : undefined }),
+      imageFile: name => ({ id: images.get(name) }),
+    }
+    const written = references.map(({ kind, name }) => writeAttributes(attributes[kind](name)))
     return {
       ...page.link,
-      content: parts.map((part, index) => part + idOf(pages[index])).join(''),
+      content: parts.map((part, index) => part + (written[index] ?? '')).join(''),
       documents,
-      events: events
-        .flatMap(id => records.find(page, 'events', id) ?? [])
-        .map(event => pick(event, 'id', 'summary', 'start', 'end')),
-      images: publications.imagesNamed(page, pictures).map(image => pick(image, 'id', 'name', 'ext')),
+      events: events.map(event => pick(event, 'id', 'summary', 'start', 'end')),
     }
   })
 
@@ -41,8 +52,9 @@ export function sharingRoutes(backend: Backend): void {
   server.get('/api/images/sharing/:sharingUuid/:id', forAnybody, ({ params }, reply) => {
     const page = findPublished('documents', params)
     const { id } = read(addressShape, params)
-    const { images, pictures } = publications.contentOf(page.sharingUuid)
-    const isShown = images.includes(id) || publications.imagesNamed(page, pictures).some(image => image.id === id)
+    const { images, references } = publications.contentOf(page.sharingUuid)
+    const files = references.flatMap(({ kind, name }) => (kind === 'imageFile' ? name : []))
+    const isShown = images.includes(id) || [...publications.imagesAt(page, files).values()].includes(id)
     if (!isShown) throw new Refusal(404, 'not published')
     return sendImage(backend, page, id, reply)
   })

@@ -1,71 +1,135 @@
-import { apiRoot } from '@/shared/cloud/contract'
-import { collectContentIds, collectPictureAddresses, referencePatterns } from '@/shared/pageHtml/patterns'
+import { decodeHTML } from 'entities/decode'
+import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
+import { toOrdinaryHtml } from '@/shared/pageHtml/ordinaryHtml'
+import { findAddresses, findPictures, readDefinition, type Addresses } from '@/shared/pageHtml/patterns'
+import { readAttributes } from '@/shared/pageHtml/plainWords'
+import { publicElements, webAddress, type Attributes } from './publicElements'
 
-/** The text of a page as strangers get it, with what it refers to. */
-export interface PublicContent {
-  /** Its HTML, cut where a link names another page: whether that is public can change at any time. */
-  parts: string[]
-  /** The ids of the pages between those. */
-  pages: string[]
-  events: string[]
-  images: string[]
-  /** The addresses of images that stand in a line of text. */
-  pictures: string[]
+/** What an element shows or leads to: a record by its id, or a file by the way to it. */
+export interface Reference {
+  kind: 'page' | 'event' | 'pageFile' | 'imageFile'
+  name: string
 }
 
-const openingTag = /<([a-z][a-z\d-]*)(\s[^<>]*)?>/gi
-const attribute = /\s([a-z][a-z-]*)=(?:"([^"]*)"|'([^']*)')/gi
+/** The text of a page as strangers get it. */
+export interface PublicContent {
+  /** Its HTML, cut where an attribute would name another record: whether that is public can change at any time. */
+  parts: string[]
+  /** Those between the parts. */
+  references: Reference[]
+  /** The ids of the images that are blocks of their own. */
+  images: string[]
+}
 
-/** The address of an image in somebody's vault. */
-const ownImage = new RegExp(`${apiRoot}/[^/]+/images/`)
+/** What only begins like a tag counts as one, and goes whole. */
+const markup =
+  /<!--[^]*?(?:-->|$)|<(?<slash>\/?)(?<name>[a-z][a-z\d-]*)(?:\s[^<>"']*(?:(?:"[^"]*"|'[^']*')[^<>"']*)*)?>|<[a-z/!?][^<>]*>?/gi
+const mayHoldAddress = /!\[|&lt;img\s|\]:/i
 
-const links = new Set(['inline-document-link', 'vue-document'])
-const withId = new Set(['image-component', 'inline-event', 'jira-link', 'jira-issue', 'github-link', 'linear-link'])
-const plainAttributes = new Set(
-  'class start end completed data-type data-youtube-video colspan rowspan alt width expression url identifier'.split(
-    ' ',
-  ),
-)
+const mentions = new Set(['github-link', 'jira-link', 'linear-link', 'jira-issue'])
+const unreadable = new Set('script style template noscript object svg math textarea select title'.split(' '))
+/** They hold nothing. Older pages may lack their ends. */
+const single = new Set([
+  ...['iframe', 'inline-document-link', 'inline-event'],
+  ...[...publicElements.keys()].filter(name => name.includes('-')),
+])
 
-/** Of the attributes, only those that a reader sees something of: the others tell of pages and files that are private. */
+/** The one place that decides what of a page leaves for the public. */
 export function toPublicContent(html: string): PublicContent {
-  const parts: string[] = []
-  const pages: string[] = []
-  let part = ''
+  const page = new PublicPage(html)
   let end = 0
-  for (const match of html.matchAll(openingTag)) {
-    const [tag, name = '', attributes = ''] = match
-    part += html.slice(end, match.index)
-    end = match.index + tag.length
-    const found = [...attributes.matchAll(attribute)].map(([text, key = '', ...values]) => ({
-      text,
-      key: key.toLowerCase(),
-      value: values.find(value => value !== undefined) ?? '',
-    }))
-    part += `<${name}`
-    if (links.has(name)) {
-      parts.push(part)
-      pages.push(found.find(({ key, value }) => key === 'id' && /^[\w-]+$/.test(value))?.value ?? '')
-      part = '>'
-    } else {
-      const kept = found.filter(({ key, value }) => isPublicAttribute(name, key, value))
-      part += `${kept.map(({ text }) => text).join('')}>`
+  for (const match of html.matchAll(markup)) {
+    page.addText(html.slice(end, match.index))
+    end = match.index + match[0].length
+    const { name = '', slash } = match.groups!
+    if (slash) page.addEnd(name.toLowerCase())
+    else if (name) page.addElement(name.toLowerCase(), readAttributes(match[0]))
+  }
+  page.addText(html.slice(end))
+  return page.finish()
+}
+
+class PublicPage {
+  private readonly content: PublicContent = { parts: [], references: [], images: [] }
+  private readonly addresses: Addresses
+  private part = ''
+  /** The element around text that is none for a reader. */
+  private hiddenIn = ''
+  private codeDepth = 0
+
+  constructor(html: string) {
+    this.addresses = findAddresses(html.includes(']:') ? html.split(/<[^<>]*>/).map(text => decodeHTML(text)) : [])
+  }
+
+  finish(): PublicContent {
+    this.content.parts.push(this.part)
+    return this.content
+  }
+
+  addElement(name: string, stored: Attributes): void {
+    if (this.hiddenIn) return
+    if (unreadable.has(name)) return void (this.hiddenIn = name)
+    if (name === 'code') this.codeDepth++
+
+    const { id = '', href = '' } = stored
+    if (name === 'inline-document-link' || name === 'vue-document') {
+      return this.write('inline-document-link', {}, { kind: 'page', name: id })
     }
+    if (name === 'inline-event') return this.write(name, {}, { kind: 'event', name: id })
+    if (mentions.has(name)) return this.addMention(name, stored)
+
+    const attributes = publicElements.get(name)?.(stored)
+    if (!attributes) return
+    if (name === 'image-component' && id) this.content.images.push(id)
+    const leadsToFile = name === 'a' && href && !/^[^/?#]*:/.test(href)
+    this.write(name, attributes, leadsToFile ? { kind: 'pageFile', name: href } : undefined)
   }
 
-  return {
-    parts: [...parts, part + html.slice(end)],
-    pages,
-    events: collectContentIds(html, referencePatterns.events),
-    images: collectContentIds(html, referencePatterns.images),
-    pictures: [...new Set(collectPictureAddresses(html))],
+  addEnd(name: string): void {
+    if (this.hiddenIn) return void (name === this.hiddenIn && (this.hiddenIn = ''))
+    if (name === 'code' && this.codeDepth > 0) this.codeDepth--
+    if (publicElements.has(name) && !single.has(name)) this.part += `</${name}>`
   }
 
-  function isPublicAttribute(element: string, key: string, value: string): boolean {
-    if (key === 'id') return withId.has(element)
-    if (key === 'title') return element === 'a' || element === 'img' || element === 'image-component'
-    if (key === 'href') return /^(?:https?|mailto):/i.test(value)
-    if (key === 'src') return /^(?:https?|data):/i.test(value) && !ownImage.test(value)
-    return plainAttributes.has(key)
+  /** Images that stand in a line are text, which tells where their files lie. */
+  addText(text: string): void {
+    if (this.hiddenIn) return
+    if (this.codeDepth > 0 || !mayHoldAddress.test(text)) return void (this.part += text)
+    const line = decodeHTML(text)
+    const definition = readDefinition(line)
+    if (definition && !webAddress(definition.href)) return
+
+    let end = 0
+    for (const { from, to, src, alt, href, width, height } of findPictures(line, this.addresses)) {
+      this.part += escapeText(line.slice(end, from))
+      end = to
+      const around = href ? 'a' : 'span'
+      this.write(around, { class: 'text-picture', href: webAddress(href ?? '') })
+      const address = webAddress(src)
+      const file = address || /^[a-z]+:/i.test(src) ? undefined : ({ kind: 'imageFile', name: src } as const)
+      this.write('image-component', { src: address, alt, width, height }, file)
+      this.part += `</${around}>`
+    }
+    this.part += escapeText(line.slice(end))
   }
+
+  /** Readers get the words that stand in the page, without the record of the issue. */
+  private addMention(name: string, { id, key, identifier, url }: Attributes): void {
+    this.part += toOrdinaryHtml(`<${name}${writeAttributes({ id, key, identifier, url: webAddress(url) })}>`)
+  }
+
+  private write(name: string, attributes: Attributes, reference?: Reference): void {
+    this.part += `<${name}${writeAttributes(attributes)}`
+    if (reference) {
+      this.content.parts.push(this.part)
+      this.content.references.push(reference)
+      this.part = ''
+    }
+    this.part += single.has(name) ? `></${name}>` : '>'
+  }
+}
+
+export function writeAttributes(attributes: Attributes): string {
+  const given = Object.entries(attributes).filter(([, value]) => value !== undefined)
+  return given.map(([name, value]) => ` ${name}="${escapeAttribute(value!)}"`).join('')
 }

@@ -76,4 +76,7 @@ export const schemaSteps = [
    CREATE INDEX sharesByRecord ON shares (userId, vaultId, kind, id);
    CREATE INDEX sharesByParent ON shares (userId, vaultId, kind, parentId);
    CREATE INDEX imagesByName ON records (userId, vaultId, json_extract(body, '$.name')) WHERE kind = 'images';`,
+  // What is public of a page is worked out anew, together with the way to its file, by which other pages may link it.
+  `ALTER TABLE shares ADD COLUMN file TEXT;
+   UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
 ]

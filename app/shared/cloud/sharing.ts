@@ -1,4 +1,4 @@
-import type { Document, Folder, Image, StoredEvent } from '../records'
+import type { Document, Folder, StoredEvent } from '../records'
 
 type SharedPageLink = Pick<Document, 'id' | 'title' | 'icon' | 'sharingUuid'>
 type SharedFolderLink = Pick<Folder, 'id' | 'name' | 'icon' | 'sharingUuid'>
@@ -8,8 +8,6 @@ export interface SharedPage extends SharedPageLink {
   content: string
   documents: SharedPageLink[]
   events: Pick<StoredEvent, 'id' | 'summary' | 'start' | 'end'>[]
-  /** Those that its text names by their files. */
-  images: Pick<Image, 'id' | 'name' | 'ext'>[]
 }
 
 export interface SharedFolder extends SharedFolderLink {

@@ -1,14 +1,8 @@
 import { h, type VNode, type VNodeChild } from 'vue'
 import { plainPageWords } from '@/entities/page/plainPageWords'
-import {
-  findAddresses,
-  findImageByName,
-  findPictures,
-  isSafeAddress,
-  mayHoldPictures,
-  type Addresses,
-} from '@/shared/pageHtml/patterns'
-import type { Image } from '@/shared/records'
+import { formatDateLabel, parseStoredDate } from '@/shared/dates'
+import { findAddresses, findPictures, isSafeAddress, mayHoldPictures, type Addresses } from '@/shared/pageHtml/patterns'
+import { useAppSettingsStore } from '@/store'
 import { findImageFile } from '../image/findImageFile'
 import VideoPlayer from '../video/VideoPlayer.vue'
 import ImageComponent from './ImageComponent.vue'
@@ -27,17 +21,14 @@ const mentions = names('github-link jira-link linear-link jira-issue')
 const unreadable = names('script style template noscript object embed svg math textarea select title')
 
 const markupAttributes = names('title start colspan rowspan completed data-type data-id')
-const componentAttributes = names('id src alt title width expression url identifier')
-const pageClasses = /^(?:text-highlight|diff--\w+|language-[\w+#-]+)$/
-
-/** Of a published page, whose readers know no others. */
-export type NamedImages = readonly Pick<Image, 'id' | 'name' | 'ext'>[]
+const componentAttributes = names('id src alt title width height expression url identifier')
+const pageClasses = /^(?:text-highlight|text-picture|diff--\w+|language-[\w+#-]+)$/
 
 /**
  * A stored page as things to draw. The text may be anybody's: it is read apart from the window, and only the elements
  * and attributes that are listed here are made anew.
  */
-export function renderPage(html: string, elements: ElementTable, images?: NamedImages): VNodeChild[] {
+export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
   const lines = [...page.childNodes].map(block => (isForm(block) ? '' : block.textContent!))
   const addresses = findAddresses(lines.some(mayHoldPictures) ? lines : [])
@@ -45,7 +36,7 @@ export function renderPage(html: string, elements: ElementTable, images?: NamedI
   function renderChildren(parent: Node): VNodeChild[] {
     return [...parent.childNodes].map(child => {
       if (child instanceof Element) return renderElement(child)
-      return child instanceof Text ? renderText(child, addresses, images) : null
+      return child instanceof Text ? renderText(child, addresses) : null
     })
   }
 
@@ -68,11 +59,10 @@ export function renderPage(html: string, elements: ElementTable, images?: NamedI
       ...(classes.length > 0 && { class: classes }),
       ...(sided.has(name) && { dir: 'auto' }),
     }
-    return h(
-      name,
-      name === 'a' ? { ...attributes, ...linkTo(element.getAttribute('href')) } : attributes,
-      renderChildren(element),
-    )
+    return h(name, name === 'a' ? { ...attributes, ...linkTo(element.getAttribute('href')) } : attributes, [
+      ...renderChildren(element),
+      renderTaskDate(element),
+    ])
   }
 
   return renderChildren(page)
@@ -84,18 +74,27 @@ function isForm(node: Node): boolean {
 }
 
 /** Images that stand in a line are text in a page. One that is not to be found stays so. */
-function renderText({ data, parentElement }: Text, addresses: Addresses, images?: NamedImages): VNodeChild[] {
+function renderText({ data, parentElement }: Text, addresses: Addresses): VNodeChild[] {
   const parts: VNodeChild[] = []
   let end = 0
   const pictures = parentElement?.closest('code') ? [] : findPictures(data, addresses)
   for (const { from, to, src, alt, href, width, height } of pictures) {
-    const id = (images ? findImageByName(images, src) : findImageFile(src))?.id
+    const id = findImageFile(src)?.id
     if (!id && !/^https?:/i.test(src)) continue
     const image = h(ImageComponent, { ...(id ? { id } : { src }), alt, width, height })
     parts.push(data.slice(end, from), h(href ? 'a' : 'span', { class: 'text-picture', ...linkTo(href) }, [image]))
     end = to
   }
   return [...parts, data.slice(end)]
+}
+
+/** Behind the last word, as in the editor. */
+function renderTaskDate(element: Element): VNodeChild {
+  if (element.getAttribute('data-type') !== 'taskItemContent') return null
+  const [start, end] = ['start', 'end'].map(name => parseStoredDate(element.getAttribute(name)))
+  if (!start) return null
+  const dates = { start, end, rrule: element.getAttribute('rrule') }
+  return h('span', { class: 'time' }, ` ${formatDateLabel(dates, new Date(), useAppSettingsStore().dateTimeOptions)}`)
 }
 
 function attributesOf({ attributes }: Element, allowed: Set<string>): Record<string, string> {
