@@ -2,13 +2,14 @@ import { format, isSameDay, isValid, parseISO, set, startOfDay } from 'date-fns'
 import { toDayKey } from '../dates/days'
 import { findDatePhrases, moveToDay, type DatePhrase } from './findDatePhrases'
 import { findRepetition, type Repetition } from './findRepetition'
+import { isDateMeant, isOrdinary } from './isDateMeant'
 import type { QuickaddOptions, QuickaddReply } from './QuickAddResult'
 
-/** Enter accepts what is offered and takes its words away, so what is more often something else is no date. */
-const ordinaryWords =
-  /^(?:sun|sat|wed|now|(?:the )?week(?:day)?|(?:for|last|past) .*|[\d\s.-]{1,5}|.*\bsec(?:ond)?s?|(?:[\d.]+|an?|half an?) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?))$/i
-const leadingWord = /\b(?:due (?:on |by )?|on |by |at |from |on the )$/i
-const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on|at)?\s*$/i
+const leadingWord =
+  /\b(?:due (?:on |by )?|no later than |coming |before |after |on (?:the )?|by (?:the )?|at |from |the (?=$))$/i
+const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on(?: the)?|at)?\s*$/i
+/** Between two dates of which one alone is not what was said. */
+const listing = /^[\s,]*(?:and|or|&|\+|\/|in|from)?\s*$/i
 
 /**
  * What the local assistant and the backend say about a typed line. Times are read and written as the asker's clock
@@ -22,8 +23,10 @@ export function answerQuickadd({
   const now = readClock(ts)
   const repetition = findRepetition(data)
   const rest = repetition ? blankOut(data, repetition) : data
-  const phrases = findDatePhrases(rest, now, options).filter(({ text }) => !ordinaryWords.test(text))
-  const phrase = repetition ? withRepetition(data, repetition, phrases, now) : phrases.at(-1)
+  const phrases = findDatePhrases(rest, now, options)
+  const phrase = repetition
+    ? withRepetition(data, repetition, phrases, now)
+    : phrases.findLast((found, index) => isDateMeant(data, found) && !isListed(data, phrases, index))
   if (!phrase) return { text: data, date: '', start: '', end: '', rrule: '', parsed_text: '' }
 
   const before = data.slice(0, phrase.index).replace(leadingWord, '')
@@ -48,10 +51,23 @@ function blankOut(text: string, { index, text: { length } }: Repetition): string
   return rest.replace(/\b(?:starting|beginning)(?: on| from)?\b/gi, words => 'on'.padEnd(words.length))
 }
 
+const endOf = (words: { index: number; text: string }) => words.index + words.text.length
+
+/** "Mon, wed and fri" is more than a friday, and "friday in a week" another one. */
+function isListed(text: string, phrases: DatePhrase[], index: number): boolean {
+  const isBeside = (other: DatePhrase | undefined, between: [DatePhrase | undefined, DatePhrase | undefined]) => {
+    const [first, second] = between
+    if (!other || !first || !second || (isOrdinary(other) && !/^(?:sat|sun|wed)$/i.test(other.text))) return false
+    return listing.test(text.slice(endOf(first), second.index))
+  }
+  const [before, phrase, after] = [phrases[index - 1], phrases[index], phrases[index + 1]]
+  return isBeside(before, [before, phrase]) || isBeside(after, [phrase, after])
+}
+
 /** A date right beside the repetition tells when it begins, and at what time. */
 function withRepetition(text: string, repetition: Repetition, phrases: DatePhrase[], now: Date): DatePhrase {
-  const endOf = (words: { index: number; text: string }) => words.index + words.text.length
   const beside = phrases.findLast(phrase => {
+    if (isOrdinary(phrase)) return false
     const [first, second] = phrase.index < repetition.index ? [phrase, repetition] : [repetition, phrase]
     return joiningWords.test(text.slice(endOf(first), second.index))
   })

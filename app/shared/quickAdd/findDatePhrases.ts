@@ -13,6 +13,7 @@ import {
   subYears,
 } from 'date-fns'
 import type { QuickaddOptions } from './QuickAddResult'
+import { spellOut } from './spellOut'
 
 /** A date as it stands in a text. */
 export interface DatePhrase {
@@ -51,20 +52,29 @@ for (const parser of european.parsers) if ('shouldSkipYearLikeDate' in parser) p
 
 /** What names a day or a time, in the order of the text. This module is large: others import it when they need it. */
 export function findDatePhrases(text: string, now: Date, options?: PhraseOptions): DatePhrase[] {
-  const parser = options?.date_format === 'EU' ? european : american
-  return parser.parse(text, now, { forwardDate: !options?.nearest }).flatMap(found => {
+  const isEuropean = options?.date_format === 'EU'
+  const parser = isEuropean ? european : american
+  const spelled = spellOut(text, now, isEuropean)
+  return parser.parse(spelled.text, now, { forwardDate: !options?.nearest }).flatMap(found => {
     const phrase = readPhrase(found)
     if (!phrase) return []
-    const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase, found) : phrase
-    if (meant.isTimed && !meant.namesDay) return [onNextDayWith(meant, now)]
-    if (isOfToday(meant, found, now)) return [moveToDay(meant, now)]
-    return [options?.nearest || meant.start >= startOfDay(now) ? meant : nextLike(meant, found)]
+    const { from, to } = spelled.placeOf(found.index, found.text.length)
+    const place = { index: from, text: text.slice(from, to) }
+    return whenMeant({ ...phrase, ...place }, found, now, options)
   })
 }
 
+function whenMeant(phrase: DatePhrase, found: ParsedResult, now: Date, options?: PhraseOptions): DatePhrase {
+  const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase, found) : phrase
+  if (meant.isTimed && !meant.namesDay) return onNextDayWith(meant, now)
+  if (isOfToday(meant, found, now)) return moveToDay(meant, now)
+  return options?.nearest || meant.start >= startOfDay(now) ? meant : nextLike(meant, found)
+}
+
 /** From noon on, the parser takes the date of today for that of next year, and its weekday for that of next week. */
-function isOfToday({ isTimed, start, text }: DatePhrase, { start: said }: ParsedResult, now: Date): boolean {
-  if (isTimed) return false
+function isOfToday(phrase: DatePhrase, { start: said }: ParsedResult, now: Date): boolean {
+  const { isTimed, start, text } = phrase
+  if (isTimed && moveToDay(phrase, now).start < now) return false
   if (said.isCertain('day')) return !said.isCertain('year') && isSameDay(subYears(start, 1), now)
   return isSameDay(subDays(start, 7), now) && !/next/i.test(text)
 }
@@ -89,16 +99,17 @@ function fieldsOf(date: Date): { day: number; month: number; year: number } {
 
 function readPhrase({ index, text, start, end }: ParsedResult): DatePhrase | null {
   const ends = end ? [start, end] : [start]
+  const isCounted = /^in .*\bmonths?$/i.test(text)
   // "January at 10" is no moment.
-  if (ends.some(moment => moment.isCertain('month') && !knowsDay(moment))) return null
-  const place = { index, text, namesDay: ends.some(knowsDay) }
+  if (!isCounted && ends.some(moment => moment.isCertain('month') && !knowsDay(moment))) return null
+  const place = { index, text, namesDay: isCounted || ends.some(knowsDay) }
   if (ends.every(moment => moment.isCertain('hour'))) {
     // Of "tomorrow 10pm to midnight" the parser takes the midnight before, and puts it first.
     const isTurned = end && start.get('hour') === 0 && / midnight$/i.test(text)
     const times = isTurned ? readTimeRange(end, start) : readTimeRange(start, end ?? start)
     return { ...place, isTimed: true, ...times }
   }
-  if (!ends.every(knowsDay)) return null
+  if (!isCounted && !ends.every(knowsDay)) return null
   return { ...place, isTimed: false, start: startOfDay(start.date()), end: startOfDay((end ?? start).date()) }
 }
 

@@ -13,7 +13,18 @@ export interface Repetition {
 const dayCodes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
 const frequencies = { day: 'DAILY', week: 'WEEKLY', month: 'MONTHLY', year: 'YEARLY' }
 type Unit = keyof typeof frequencies
-const adverbs: Record<string, Unit> = { daily: 'day', weekly: 'week', monthly: 'month', yearly: 'year' }
+/** What a word means, and how many of them. */
+const periods: Record<string, [Unit, number]> = {
+  daily: ['day', 1],
+  weekly: ['week', 1],
+  fortnightly: ['week', 2],
+  fortnight: ['week', 2],
+  monthly: ['month', 1],
+  quarterly: ['month', 3],
+  quarter: ['month', 3],
+  yearly: ['year', 1],
+  annually: ['year', 1],
+}
 const counts: Record<string, number> = {
   other: 2,
   two: 2,
@@ -27,42 +38,54 @@ const counts: Record<string, number> = {
 }
 
 const weekday = '(?:sun|mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?)(?:days?)?'
-const weekdays = `(?:(?:weekday|workday|weekend)s?|${weekday}(?:(?:,? and |, ?)${weekday})*)\\b`
+const and = '(?:,? ?(?:and|&|\\+) ?|, ?| ?\\/ ?| )'
+const to = '(?: ?[-–] ?| to | through )'
+const weekdays = `(?:(?:weekday|workday|weekend)s?|${weekday}${to}${weekday}|${weekday}(?:${and}${weekday})*)\\b`
 const ordinal = '(?:3[01]|[12]\\d|[1-9])(?:st|nd|rd|th)'
 const count = `(?<count>[1-9]\\d{0,2}(?:nd|rd|th)?|${Object.keys(counts).join('|')})`
-const period = `(?:every|each) (?:${count} )?(?:(?<days>${weekdays})|(?<unit>day|week|month|year)s?)`
+const period = `(?:every|each) ?(?:${count} )?(?:(?<days>${weekdays})|(?<unit>day|week|month|year|fortnight|quarter)s?)`
+const timeOfDay = '\\d{1,2}(?:[:.]\\d\\d| ?[ap]\\.?m)'
 /** In "the daily report" nothing repeats. */
-const adverb = `(?<adverb>${Object.keys(adverbs).join('|')})(?=\\s*$| (?:at|on|from|starting)\\b)`
+const ending = `(?=\\s*$| (?:at|on|from|starting|${timeOfDay})\\b)`
+const adverb = `(?<!\\bthe )(?<adverb>daily|weekly|fortnightly|monthly|quarterly|yearly|annually)${ending}`
 const dayOfMonth = `(?:first|second|third|fourth|[1-4](?:st|nd|rd|th)|last) (?:day|${weekday})\\b`
-const detail = `(?: on (?:(?<onDays>${weekdays})|the (?:${dayOfMonth}|(?<onDate>${ordinal}))))?`
 const month = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
+const detail = `(?: on (?:(?<onDays>${weekdays})|the (?:${dayOfMonth}|(?<onDate>${ordinal})(?! (?:of )?${month}))))?`
+const pluralDay = '(?:sun|mon|tues|wednes|thurs|fri|satur)days'
+const plural = `${pluralDay}(?:${and}${pluralDay})*`
 const pattern = new RegExp(
   `\\b(?:${[
     `(?:every|each) ${dayOfMonth} of (?:the|every|each) month`,
     `(?:the )?${dayOfMonth} of (?:every|each) month`,
+    `(?:on )?(?:the )?(?<dateOf>${ordinal}) of (?:every|each) month`,
     `(?:every|each) (?:first|1st|last) ${weekday}`,
     // The date itself is read with all others.
     `(?<yearly>every|each)(?= (?:${month} \\d|\\d{1,2}(?:st|nd|rd|th)? (?:of )?${month}\\b))`,
     '(?<daily>every|each)(?= (?:morning|afternoon|evening|night) at \\d)',
     `(?:${period}|${adverb})${detail}`,
-    `(?:on )?(?<plural>(?:sun|mon|tues|wednes|thurs|fri|satur)days)(?=\\s*$| (?:at|from|starting)\\b)`,
+    `(?:on )?(?<!\\btgi )(?<plural>${plural}|on (?:weekdays|weekends)|(?:weekdays|weekends)(?= (?:at|from|${timeOfDay})))${ending}`,
+    // With a time, these are no days in a row.
+    `(?<range>${weekday}${to}${weekday})(?= (?:at \\d|${timeOfDay}))`,
     `every (?<date>${ordinal})(?= *$| at| of)(?: of the month)?`,
   ].join('|')})\\b`,
   'gi',
 )
 
+const describes = /^(?:['’]s\b| (?!(?:at|on|from|starting|beginning|before|after|in|for|with|until|and|or|to)\b)[a-z])/i
+
 /** The last one of a text. */
 export function findRepetition(text: string): Repetition | null {
   const match = [...text.matchAll(pattern)].at(-1)
-  if (!match) return null
+  if (!match || isDescription(text, match)) return null
 
   const said = (name: string) => match.groups?.[name]?.toLowerCase() ?? ''
   const inMonth = readDayOfMonth(match[0].toLowerCase())
-  const days = readWeekdays(said('days') || said('onDays') || said('plural'))
-  const date = parseInt(said('date') || said('onDate')) || null
-  const named = adverbs[said('adverb')] ?? (said('unit') as Unit | '')
+  const days = readWeekdays(said('days') || said('onDays') || said('plural') || said('range'))
+  const date = parseInt(said('date') || said('onDate') || said('dateOf')) || null
+  const word = said('adverb') || said('unit')
+  const [named, size] = periods[word] ?? [word as Unit | '', 1]
   const unit = inMonth || date ? 'month' : days.length ? 'week' : named || (said('yearly') ? 'year' : 'day')
-  const interval = counts[said('count')] ?? parseInt(said('count') || '1')
+  const interval = size * (counts[said('count')] ?? parseInt(said('count') || '1'))
   const fits = (day: Date) => (days.length ? days.includes(day.getDay()) : !date || day.getDate() === date)
 
   return {
@@ -77,11 +100,22 @@ export function findRepetition(text: string): Repetition | null {
   }
 }
 
+/** "Every day shampoo" and "Guardian Weekly" name something. */
+function isDescription(text: string, { 0: words, index, groups }: RegExpExecArray): boolean {
+  if (index === 0) return false
+  const after = text.slice(index + words.length)
+  if (groups?.['adverb']) return /^[A-Z][a-z]/.test(words)
+  return /^(?:each|every) ?(?:day|week|month|year)$/i.test(words) && describes.test(after)
+}
+
 function readWeekdays(text: string): number[] {
-  if (/^(?:week|work)day/.test(text)) return [1, 2, 3, 4, 5]
-  if (text.startsWith('weekend')) return [6, 0]
+  if (/^(?:on )?(?:week|work)day/.test(text)) return [1, 2, 3, 4, 5]
+  if (/^(?:on )?weekend/.test(text)) return [6, 0]
   const names = text.match(new RegExp(weekday, 'g')) ?? []
-  return [...new Set(names.map(name => dayCodes.indexOf(name.slice(0, 2).toUpperCase())))]
+  const days = [...new Set(names.map(name => dayCodes.indexOf(name.slice(0, 2).toUpperCase())))]
+  const [first = 0, last = 0] = days
+  if (!new RegExp(`^${weekday}${to}${weekday}$`).test(text)) return days
+  return Array.from({ length: ((last - first + 7) % 7) + 1 }, (_, index) => (first + index) % 7)
 }
 
 /** "Every second Friday" is every other one, but "of the month" it is one of its four or five. */

@@ -51,14 +51,33 @@ describe('the assistant’s parser', () => {
       'DAILY',
     ],
     ['dentist the 4th at 3pm', 'the 4th at 3pm', 'Apr 4 15:00 / Apr 4 15:00', ''],
+    ['gym every mon wed fri at 7', 'every mon wed fri at 7', 'Mar 12 19:00 / Mar 12 19:00', 'WEEKLY;BYDAY=MO,WE,FR'],
+    [
+      'gym every monday, wednesday & friday',
+      'every monday, wednesday & friday',
+      'Mar 12 / Mar 13',
+      'WEEKLY;BYDAY=MO,WE,FR',
+    ],
+    ['daily mon-fri 9:15', 'mon-fri 9:15', 'Mar 13 9:15 / Mar 13 9:15', 'WEEKLY;BYDAY=MO,TU,WE,TH,FR'],
+    ['tax every year on Feb 29', 'every year on Feb 29', 'Feb 29 / Mar 1', 'YEARLY;BYMONTH=2;BYMONTHDAY=29'],
+    [
+      'tax every year on the 1st of May',
+      'every year on the 1st of May',
+      'May 1 / May 2',
+      'YEARLY;BYMONTH=5;BYMONTHDAY=1',
+    ],
+    ['rent on the 1st of every month', 'on the 1st of every month', 'Apr 1 / Apr 2', 'MONTHLY;BYMONTHDAY=1'],
+    ['report quarterly', 'quarterly', 'Mar 12 / Mar 13', 'MONTHLY;BYMONTHDAY=12;INTERVAL=3'],
+    ['meet 2 jan 10-11', '2 jan 10-11', 'Jan 2 10:00 / Jan 2 11:00', ''],
+    ['trip from 2 to 4 jan', 'from 2 to 4 jan', 'Jan 2 / Jan 5', ''],
+    ['call tomorrow at half past 9', 'tomorrow at half past 9', 'Mar 13 9:30 / Mar 13 9:30', ''],
+    ['call wed at 5', 'wed at 5', 'Mar 12 17:00 / Mar 12 17:00', ''],
+    ['call day after tomorrow', 'day after tomorrow', 'Mar 14 / Mar 15', ''],
+    ['call tomorrow Ann', 'tomorrow', 'Mar 13 / Mar 14', ''],
+    ['pay on 1/2', 'on 1/2', 'Jan 2 / Jan 3', ''],
+    ['pay 3/15', '3/15', 'Mar 15 / Mar 16', ''],
     ['party friday 10pm to midnight', 'friday 10pm to midnight', 'Mar 14 22:00 / Mar 15 0:00', ''],
     ['work tomorrow from 9 to 5', 'tomorrow from 9 to 5', 'Mar 13 9:00 / Mar 13 17:00', ''],
-    ['write the daily report', '', '', ''],
-    ['buy sun cream now', '', '', ''],
-    ['read for 2 hours', '', '', ''],
-    ['walk 30 min', '', '', ''],
-    ['end of the week', '', '', ''],
-    ['notes of last friday', '', '', ''],
   ])('%s', (data, phrase, dates, rule) => {
     const result = normalizeQuickAddResult(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' }))
     expect([result.parsed_text, datesOf(result), result.recurrence]).toEqual([
@@ -66,6 +85,34 @@ describe('the assistant’s parser', () => {
       dates,
       rule ? `RRULE:FREQ=${rule}` : null,
     ])
+  })
+
+  test.each([
+    'write the daily report',
+    'buy sun cream now',
+    'read for 2 hours',
+    'walk 30 min',
+    'end of the week',
+    'notes of last friday',
+    'buy 1/2 kg flour',
+    'order 3/16 drill bit',
+    '24/7 support plan',
+    'call Mon Ami',
+    'fix friday report',
+    'prepare tomorrow’s lunch',
+    'Read USA Today',
+    'look at 3 flats',
+    'write 3 to 5 pages',
+    'read John 3:16',
+    'set thermostat at 21',
+    'try every day shampoo',
+    'work until friday',
+    'call a week from friday',
+    'gym mon, wed and fri',
+  ])('"%s" has no date', data => {
+    for (const date_format of ['US', 'EU']) {
+      expect(answerQuickadd({ data, ts, pm_bias: true, date_format })).toMatchObject({ text: data, parsed_text: '' })
+    }
   })
 
   test.each(['wine 12/31', 'wine wednesday'])('"%s" is today on that day, also in the evening', data => {

@@ -1,0 +1,69 @@
+import type { DatePhrase } from './findDatePhrases'
+
+/** What is more often something else, whatever stands around it. */
+const ordinaryWords =
+  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|last|past) .*|\d\d-\d\d-\d\d|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7)$/i
+const length =
+  /^(?:the|[\d.]+|an?|half an?|one|two|three|four|five|six|(?:a )?(?:few|couple of)) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?)$/i
+
+/** Behind a date a sentence goes on like this. Before any other word it describes that one, as in "friday fish". */
+const goesOn =
+  /^\s*(?:$|[,.;:!?()&+|–—…/#@\d-]|(?:a|about|after|and|around|as|at|because|before|between|by|for|from|her|his|i(?!')|if|in|into|it|me|my|near|on|once|or|our|over|please|so|that|the|their|then|to|until|unless|via|when|while|with|without|your)\b)/i
+const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in|this|next) )?$/i
+const introduced = /\b(?:on|by|due|before) (?:the )?$/i
+
+/** "A week from friday" is another day, and "until friday" only an end. */
+const otherDay = /\b(?:(?:day|week|month)s? (?:from|after|before)|until|till|since|(?<!later )than) $/i
+
+const isNamed =
+  /\b(?:called|named|titled|spell|translate|rename|black|good|ash|cyber|easter|palm|manic|ruby|tgi|high|dr\.?|mrs?\.?|ms\.?) $/i
+/** What is read, watched or played has a name, and that can hold a date. */
+const work =
+  /(?:[Rr]ead|[Ww]atch|[Pp]lay|[Ss]ing|[Ll]earn|[Ss]tudy|[Mm]emori[sz]e|[Ll]isten to)(?: [A-Z]\S*| (?:the|a|and|of|in|to|from))* $/
+const measure = /\b(?:thermostat|oven|heating|volume|shares?|stocks?|price|margin|offset|speed)\b[^,;]* $/i
+const wordOfDay = /^(?:today|tomorrow|tonight)\b/i
+
+/** Enter takes the words of a date away, so a fraction, an amount or a word inside a name must be none. */
+export function isDateMeant(text: string, phrase: DatePhrase): boolean {
+  const before = text.slice(0, phrase.index)
+  const after = text.slice(phrase.index + phrase.text.length)
+  return (
+    !isOrdinary(phrase) &&
+    !isAmount(before, phrase) &&
+    !isPartOfName(before, phrase, after) &&
+    !isMeasure(before, phrase) &&
+    standsAlone(before, phrase, after)
+  )
+}
+
+export function isOrdinary({ text }: DatePhrase): boolean {
+  return ordinaryWords.test(text) || length.test(text)
+}
+
+/** "15.3." has a point behind its month. */
+function isAmount(before: string, { text }: DatePhrase): boolean {
+  if (introduced.test(before)) return false
+  const [, count, parts] = /^(\d{1,2})\/(\d{1,2})$/.exec(text) ?? []
+  return (Number(count) <= 12 && Number(parts) <= 12) || (/^[\d\s.-]{1,5}$/.test(text) && !/^\d+\.\d+\.$/.test(text))
+}
+
+function isPartOfName(before: string, { text }: DatePhrase, after: string): boolean {
+  if (/[\w/.#-]$|["“‘«]$|(?:^|\s)'$/.test(before) || /^(?:['’]s\b|[-.]\w|["”»])/.test(after)) return true
+  if (isNamed.test(before)) return true
+  const isWeekday = /^[a-z]+day\b/i.test(text) && !wordOfDay.test(text)
+  if (work.test(before) && /[A-Z]|^\d+[:/]/.test(text) && (!isWeekday || before.includes(text))) return true
+  // Inside a sentence only a name writes "Tomorrow" with a capital letter.
+  return wordOfDay.test(text) && /^[A-Z][a-z]+$/.test(text) && /(?:^| )[a-z]/.test(before)
+}
+
+function isMeasure(before: string, { text }: DatePhrase): boolean {
+  return /^(?:at )?[\d.:]+(?: at night)?$/.test(text) && measure.test(before)
+}
+
+function standsAlone(before: string, { text, namesDay, isTimed }: DatePhrase, after: string): boolean {
+  if (otherDay.test(before) || (!isTimed && / after $/i.test(before))) return false
+  if (goesOn.test(after)) return true
+  if (beginning.test(before)) return !/^ [A-Z]/.test(after)
+  if (namesDay && (introduced.test(before) || (isTimed && /at |:\d|[ap]\.?m/i.test(text)))) return true
+  return /^[a-z]/.test(text) && wordOfDay.test(text) && !/\b(?:the|an?|this) $/i.test(before)
+}
