@@ -1,5 +1,17 @@
+import { TimeFormat } from '@/shared/constants'
+
+interface Clock {
+  timeFormat: TimeFormat
+  /** Minutes from midnight: an end is the next such time behind its start. */
+  after?: number | undefined
+}
+
+const HALF_DAY = 720
+/** Nobody means an earlier hour of the morning without saying so. */
+const FIRST_MORNING_HOUR = 8
+
 /** Reads a time as people type it, such as "4pm", "9.30", "1630" or "17", into minutes from midnight. */
-export function readTypedTime(typed: string): number | null {
+export function readTypedTime(typed: string, { timeFormat, after }: Clock): number | null {
   const match = /^(\d{1,2})(?:[:.h]?(\d\d)|[:.h])?(?:([ap])\.?(?:m\.?)?)?$/i.exec(typed.replaceAll(' ', ''))
   if (!match) return null
 
@@ -7,5 +19,12 @@ export function readTypedTime(typed: string): number | null {
   const half = match[3]?.toLowerCase()
   const isOnClock = half ? hours >= 1 && hours <= 12 : hours < 24
   if (!isOnClock || minutes > 59) return null
-  return (half ? (hours % 12) + (half === 'p' ? 12 : 0) : hours) * 60 + minutes
+
+  const morning = (hours % 12) * 60 + minutes
+  const afternoon = morning + HALF_DAY
+  if (half) return half === 'p' ? afternoon : morning
+  const isHalfOpen = timeFormat === TimeFormat.HOUR_12 && /^[1-9]/.test(match[1]!) && hours <= 12
+  if (!isHalfOpen) return hours * 60 + minutes
+  if (after !== undefined) return [morning, afternoon].find(time => time > after) ?? morning
+  return hours < FIRST_MORNING_HOUR || hours === 12 ? afternoon : morning
 }

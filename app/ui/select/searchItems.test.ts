@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { searchItems } from './searchItems'
+import { indexMeantBy, searchItems } from './searchItems'
 
 const labels = ['My-Label', 'my label two', 'Garden'].map(label => ({ id: label, label }))
 
@@ -35,17 +35,27 @@ test.each([
     name: 'finds an entry by more than its label',
     query: '4pm',
     items: [{ id: 16, label: '4:00pm' }],
-    finds: (query: string) => query === '4pm',
+    idMeantBy: (query: string) => (query === '4pm' ? 16 : undefined),
     found: ['4:00pm'],
   },
-])('$name', ({ query, found, newId, allowNew = false, items = labels, standing, finds }) => {
+])('$name', ({ query, found, newId, allowNew = false, items = labels, standing, idMeantBy }) => {
   const result = searchItems(items, query, {
     search: true,
     allowNew,
     defaultNewOption: standing ? { id: 'all', label: 'Everyone' } : null,
     showNullValueOptions: true,
-    finds,
+    idMeantBy,
   })
   expect(result.map(item => item.label)).toEqual(found)
   if (newId) expect(result.at(-1)).toMatchObject({ id: newId, new: true })
+})
+
+test.each([
+  { query: 'done', labels: ['Not done', 'Done'], chosen: 'Done' },
+  { query: 'c', labels: ['Basic', 'C', 'Cobol'], chosen: 'C' },
+  { query: 'co', labels: ['Discord', 'Cobol'], chosen: 'Cobol' },
+  { query: '1:00pm', labels: ['11:00pm'], idMeantBy: () => null, chosen: undefined },
+])('"$query" means $chosen', ({ query, labels, idMeantBy, chosen }) => {
+  const items = labels.map(label => ({ id: label, label }))
+  expect(items[indexMeantBy(query, items, { idMeantBy })]?.label).toBe(chosen)
 })

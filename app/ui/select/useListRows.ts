@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch, type ShallowRef } from 'vue'
-import { searchItems, sortChosenFirst, type SearchOptions } from './searchItems'
+import { indexMeantBy, searchItems, sortChosenFirst, type SearchOptions } from './searchItems'
 import { idsOf, type SelectId, type SelectItem, type SelectValue } from './selectItem'
 
 interface ListOptions extends SearchOptions {
@@ -32,9 +32,11 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   function setQuery(text: string): void {
     if (text === queryString.value) return
     queryString.value = text
-    if (selectedIndex.value >= searchResults.value.length) selectedIndex.value = 0
-    drawnCount.value = selectedIndex.value + DRAWN_AT_ONCE
     sortResults()
+    if (text) selectedIndex.value = indexMeantBy(text, sortedResults.value, options())
+    else if (!sortedResults.value[selectedIndex.value]) selectedIndex.value = 0
+    drawnCount.value = selectedIndex.value + DRAWN_AT_ONCE
+    showHighlighted()
   }
 
   function drawOnScroll(): void {
@@ -45,14 +47,19 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   function highlight(index: number): void {
     selectedIndex.value = index
     if (index >= drawnCount.value) drawnCount.value = index + DRAWN_AT_ONCE
+    showHighlighted()
+  }
+
+  function showHighlighted(): void {
     // Near the edge of the window an opening list only now gets its height.
     requestAnimationFrame(() => list.value?.querySelector('.highlighted')?.scrollIntoView({ block: 'nearest' }))
   }
 
-  /** Around the ends. */
+  /** Around the ends. Where no row is meant by what was typed, it begins at one of them. */
   function move(step: number): void {
     const count = sortedResults.value.length
-    if (count) highlight((selectedIndex.value + step + count) % count)
+    const from = selectedIndex.value < 0 && step < 0 ? 0 : selectedIndex.value
+    if (count) highlight((from + step + count) % count)
   }
 
   function highlightId(id: SelectId): void {
