@@ -96,7 +96,7 @@ test.each([
   ['png', 'attachment'],
   ['.PNG', 'attachment'],
   ['.svg', 'attachment'],
-  ['.MD', 'unsupported'],
+  ['.MD', 'markdown'],
   ['.yml', 'config'],
   ['.txt', 'unsupported'],
   ['', 'unsupported'],

@@ -88,8 +88,8 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
   override async subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Integration>): Promise<void> {
     this.context.emit('deviceService', 'notification:updateIntegration', { vaultId, change })
     const { type, obj: config } = change
-    await this.admitAgain(vaultId, change)
     if (type === ChangeType.CREATE && config) await this.load(config)
+    await this.admitAgain(vaultId, change)
     await this.followUpdate(vaultId, change)
   }
 
