@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { apiRoot } from '@/shared/cloud/contract'
 import { SIGNED_FILES_HEADER } from '@/shared/linear/addresses'
+import { SharedWork } from '@/shared/timing/SharedWork'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
 import { renewTokens } from '../outside/oauth'
@@ -14,7 +15,7 @@ const proxyShape = z.object({ token: z.string(), body: z.string() })
 export function linearRoutes({ server, settings, storage }: Backend): void {
   const grants = new LinearGrants(storage)
   /** A refresh token is good once, and many requests meet the end of a token together. */
-  const renewals = new Map<string, Promise<string>>()
+  const renewals = new SharedWork<string>()
 
   async function renew(scope: Scope, token: string, refused: string): Promise<string> {
     const keys = settings.oauth.linear
@@ -32,12 +33,7 @@ export function linearRoutes({ server, settings, storage }: Backend): void {
   server.post(`${root}/token`, async ({ caller, body }) => {
     const { token, refused } = read(renewalShape, body)
     const key = JSON.stringify([caller.userId, caller.vaultId, token, refused])
-    if (!renewals.has(key))
-      renewals.set(
-        key,
-        renew(caller, token, refused).finally(() => renewals.delete(key)),
-      )
-    return { access_token: await renewals.get(key) }
+    return { access_token: await renewals.run(key, () => renew(caller, token, refused)) }
   })
 
   server.post(`${root}/proxy`, async request => {

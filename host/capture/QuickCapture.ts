@@ -1,3 +1,4 @@
+import { KeyedQueue } from '@/shared/timing/KeyedQueue'
 import { capturePath, captureSize } from '../../bridge/QuickCaptureBridge'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
@@ -10,7 +11,7 @@ const log = scopedLogger('quick-capture')
 export class QuickCapture {
   private panel: Panel | null = null
   private isShowing = false
-  private lastChange: Promise<void> = Promise.resolve()
+  private readonly changes = new KeyedQueue()
 
   constructor(private readonly host: Host) {}
 
@@ -74,10 +75,9 @@ export class QuickCapture {
 
   /** A second press can come before the window has followed the first. */
   private inTurn(operation: string, change: () => Promise<unknown>): Promise<void> {
-    this.lastChange = this.lastChange.then(change).then(
+    return this.changes.run('window', change).then(
       () => {},
       (error: unknown) => log.error(operation, error),
     )
-    return this.lastChange
   }
 }

@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
+import { SharedWork } from '@/shared/timing'
 import type { TrackingActionSource } from '@/tracking'
 
 export interface IssuePageRequest {
@@ -12,7 +13,7 @@ export interface IssuePageRequest {
 }
 
 /** An issue has one page, however quickly it is asked for twice. */
-const beingMade = new Map<string, Promise<string>>()
+const beingMade = new SharedWork<string>()
 
 /** Opens the page that is clipped to an issue, and makes it first where there is none. */
 export async function openIssuePage(
@@ -22,14 +23,10 @@ export async function openIssuePage(
 ): Promise<void> {
   const { entities, tabs, tracking } = services
   const { issueId, source, sourceMeta } = request
-  if (!entities.page.findByClipId(issueId) && !beingMade.has(issueId)) {
-    beingMade.set(
-      issueId,
-      createDocumentContent(services, request).finally(() => beingMade.delete(issueId)),
-    )
-  }
-  const pageId = (await beingMade.get(issueId)) ?? entities.page.findByClipId(issueId)?.id
-  if (!pageId) return
+  const pageId = await beingMade.run(
+    issueId,
+    async () => entities.page.findByClipId(issueId)?.id ?? (await createDocumentContent(services, request)),
+  )
   if (event) tracking.trackEventV2('Page', { action: 'Open', source, sourceMeta })
   await tabs.openTabWithEvent(tabs.createNewTabObject(pageId, TabType.DOCUMENT), event)
 }

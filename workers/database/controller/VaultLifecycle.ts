@@ -1,7 +1,7 @@
 import type { Vault } from '@/shared/records'
+import { KeyedQueue } from '@/shared/timing'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
-import { KeyedQueue } from '../KeyedQueue'
 import { reportUnlessClosed } from '../layer/errors'
 
 /** Opens, renews and deletes the databases of vaults as their records come, change and go. */

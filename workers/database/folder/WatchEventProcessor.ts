@@ -1,5 +1,6 @@
 import { CloudVaultState } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
+import { KeyedQueue } from '@/shared/timing'
 import type { PathEvent, RenameEvent, WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { reportUnlessClosed } from '../layer/errors'
@@ -13,7 +14,7 @@ const UNTIL_AT_REST = 12_000
 
 /** Applies what others did in the vault folders to the records, batch by batch. */
 export class WatchEventProcessor {
-  private readonly lastBatches = new Map<string, Promise<void>>()
+  private readonly batches = new KeyedQueue()
   private readonly comparisons = new Map<string, ReturnType<typeof setTimeout>>()
 
   constructor(private readonly context: WorkerContext) {}
@@ -22,12 +23,7 @@ export class WatchEventProcessor {
   processWatchEvents({ events }: { events: WatchEvent[] }): Promise<void> {
     const vaultId = events[0]?.data.vaultId
     if (!vaultId) return Promise.resolve()
-    const batch = (this.lastBatches.get(vaultId) ?? Promise.resolve()).then(() => this.apply(vaultId, events))
-    this.lastBatches.set(
-      vaultId,
-      batch.catch(() => undefined),
-    )
-    return batch
+    return this.batches.run(vaultId, () => this.apply(vaultId, events))
   }
 
   private async apply(vaultId: string, events: WatchEvent[]): Promise<void> {

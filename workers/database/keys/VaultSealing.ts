@@ -1,7 +1,7 @@
 import { CloudVaultState } from '@/shared/constants'
 import type { LocalConfig } from '@/shared/records'
+import { KeyedQueue } from '@/shared/timing'
 import type { WorkerContext } from '../context'
-import { KeyedQueue } from '../KeyedQueue'
 import { DatabaseClosedError } from '../layer/errors'
 import { SyncProgressReporter } from '../sync/SyncProgressReporter'
 

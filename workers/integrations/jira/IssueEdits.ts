@@ -1,12 +1,12 @@
 import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord } from '@/shared/jira'
 import type { Integration } from '@/shared/records'
+import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { VaultRecords } from '../VaultRecords'
 import { failureText, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
 import type { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
 import { toJiraEdit } from './toJiraEdit'
-import { Turns } from './Turns'
 
 /** An edit is up to three requests, and one that is given up on may still be made. */
 const EDIT_TIMEOUT = 100_000
@@ -16,7 +16,7 @@ type Connect = (integration: Pick<Integration, 'id' | 'vaultId'>) => Promise<Jir
 
 /** Takes the edits of issues to Jira, those of one issue in their order, and takes back what is refused there. */
 export class IssueEdits {
-  private readonly turns = new Turns()
+  private readonly turns = new KeyedQueue()
   /** How an issue last stood at Jira, while edits of it wait. Each of those knows only the edit before it. */
   private readonly confirmed = new Map<string, JiraIssueRecord>()
 

@@ -1,9 +1,9 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { getCredentials, type JiraCredentials, type JiraIntegrationRecord, type JiraSiteRequests } from '@/shared/jira'
 import { isSealedOnDevice, lockedKeyRing } from '@/shared/integrations'
+import { SharedWork } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { SourceFailure } from '../Runner'
-import { SharedWork } from './SharedWork'
 import type { StoredIntegration } from './StoredIntegration'
 
 type Operation = keyof JiraSiteRequests

@@ -9,6 +9,7 @@ import {
   type JiraIssueRequest,
 } from '@/shared/jira'
 import type { Integration } from '@/shared/records'
+import { KeyedQueue, SharedWork } from '@/shared/timing'
 import { Runner, type RunnerOperations } from '../Runner'
 import { timeOfRun } from '../timeOfRun'
 import { ClosedProjects } from './ClosedProjects'
@@ -16,9 +17,7 @@ import { IssueEdits } from './IssueEdits'
 import { IssueRetrieval } from './IssueRetrieval'
 import { failureText, JiraAccess, UNREACHABLE } from './JiraAccess'
 import { JiraController } from './JiraController'
-import { SharedWork } from './SharedWork'
 import { StoredIntegration } from './StoredIntegration'
-import { Turns } from './Turns'
 
 type Config = Pick<Integration, 'id' | 'vaultId'>
 
@@ -45,7 +44,7 @@ export class JiraProcessor extends Runner {
 
   private readonly access = new JiraAccess(this.context)
   private readonly requests = new SharedWork<void>()
-  private readonly turns = new Turns()
+  private readonly turns = new KeyedQueue()
   private readonly triedAt = new Map<string, number>()
   private readonly edits = new IssueEdits(this.context, this.access, config => this.createJiraIntegration(config))
 

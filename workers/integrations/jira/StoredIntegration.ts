@@ -1,11 +1,11 @@
 import { omit, union, without } from 'lodash-es'
 import { loadsIdOf, type JiraIntegrationRecord, type JiraLoads, type JiraProjectProgress } from '@/shared/jira'
+import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { timeOfRun } from '../timeOfRun'
 import { VaultRecords } from '../VaultRecords'
-import { Turns } from './Turns'
 
-const turns = new Turns()
+const turns = new KeyedQueue()
 
 /** An integration and its loads, always read anew: an old copy holds a used token and a former choice of projects. */
 export class StoredIntegration {

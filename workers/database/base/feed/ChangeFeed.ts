@@ -1,6 +1,6 @@
 import { debounce } from 'lodash-es'
 import { ChangeType, type ChangeRecord } from '@/shared/records'
-import { KeyedQueue } from '../../KeyedQueue'
+import { KeyedQueue } from '@/shared/timing'
 import type { Database } from '../../layer/Database'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { BaseIndexedDB } from '../BaseIndexedDB'

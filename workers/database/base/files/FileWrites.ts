@@ -1,6 +1,6 @@
 import { stringHash } from '@/shared/stringHash'
 import { FileFailureCode, lastSegment, type FileFailure, type FileOutcome } from '@/shared/vaultFolder'
-import { KeyedQueue } from '../../KeyedQueue'
+import { KeyedQueue } from '@/shared/timing'
 import { reportUnlessClosed } from '../../layer/errors'
 import type { WriteTransaction } from '../../layer/Transaction'
 import type { BaseIndexedDB } from '../BaseIndexedDB'

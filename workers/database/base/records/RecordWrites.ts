@@ -1,7 +1,7 @@
 import { isTooLargeToDraw } from '@/shared/pageHtml/isTooLargeToDraw'
 import type { ChangeSource, SaveOptions } from '@/shared/records'
 import { isInsideFolder } from '@/shared/vaultFolder'
-import { KeyedQueue } from '../../KeyedQueue'
+import { KeyedQueue } from '@/shared/timing'
 import { UniqueValueTaken } from '../../layer/errors'
 import { bodyOf, definedFields, fieldOf, idsOf, pathOf, type CommonFields, type Fields } from '../Fields'
 import { OWED_WRITES, owedWriteId } from '../files/owedWrites'

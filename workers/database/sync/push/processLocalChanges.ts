@@ -1,6 +1,6 @@
 import { chunk, groupBy, times, uniqBy } from 'lodash-es'
 import { ChangeType } from '@/shared/records'
-import { KeyedQueue } from '../../KeyedQueue'
+import { KeyedQueue } from '@/shared/timing'
 import type { OutgoingChange } from '../changeSets/changes'
 import { isInCloud, readCloudStates, storeCloudStates } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
