@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { createTaskDateObject, getRecurringEventInstances } from '@/shared/dates'
+import { createTaskDateObject, getRecurringEventInstances, ruleOnOtherDay } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { editEvent, withoutOccurrence, type EventEdit } from './editEvent'
 import { changesOf, toDraft } from './EventDraft'
-import { daysToFirst, ruleForWholeDays, ruleOnOtherDay, withLastDay } from './repetition'
+import { daysToFirst, ruleForWholeDays, ruleFromStart, withLastDay } from './repetition'
 
 const at = (day: number, hour: number) => createTaskDateObject(null, new Date(2024, 0, day, hour))
 const january = { start: new Date(2024, 0, 1), end: new Date(2024, 0, 24) }
@@ -59,4 +59,15 @@ test('a series from another time zone stays on its clock and weekday there', () 
     ['01', '08', '15', '22'].map(day => `2024-01-${day}T22:30`),
   )
   expect(change?.end?.dateTime).toEqual(new Date('2024-01-01T23:00Z'))
+})
+
+test('the weekdays of a series go along when its new hour belongs to another day on its own clock', () => {
+  const start = new Date(2024, 0, 8, 9)
+  const evening = new Date(2024, 0, 8, 19)
+  const weekdays = 'RRULE:FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR'
+  // There the clock is seven hours ahead, and shows the next day by then.
+  const ahead = 420 - start.getTimezoneOffset()
+  const timeZone = `${ahead < 0 ? '-' : '+'}${new Date(Math.abs(ahead) * 60_000).toISOString().slice(11, 16)}`
+  const draft = { ...toDraft({ ...whole, start: { dateTime: start, timeZone } }, null), rule: weekdays }
+  expect(ruleFromStart(draft, evening)).toBe('RRULE:FREQ=WEEKLY;BYDAY=TU,WE,TH,FR,SA')
 })

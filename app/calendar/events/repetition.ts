@@ -1,8 +1,9 @@
-import { endOfDay } from 'date-fns'
-import { formatInstanceDate, parseInstanceDate } from '@/shared/dates'
+import { addDays, differenceInCalendarDays, endOfDay } from 'date-fns'
+import { formatInstanceDate, parseInstanceDate, ruleDaysLater, ruleOnOtherDay } from '@/shared/dates'
 import { localDayNumber } from '@/shared/dates/recurrence/dayNumbers'
 import { recurringDaysOf } from '@/shared/dates/recurrence/recurringDaysOf'
 import { recurrencePresets } from '../dates/recurrencePresets'
+import { onOwnClock, type EventDraft } from './EventDraft'
 
 /** The presets as other calendars read them. */
 export function eventPresets(day: Date): { rule: string; label: string }[] {
@@ -31,11 +32,15 @@ export function ruleForWholeDays(rule: string, allDay: boolean): string {
   return lastDay ? withLastDay(rule, lastDay, allDay) : rule
 }
 
-/** "Every week on Mon" becomes "on Tue" when its event moves to a Tuesday. */
-export function ruleOnOtherDay(rule: string, from: Date, to: Date): string {
-  const plain = withoutEnd(rule)
-  const moved = eventPresets(to)[eventPresets(from).findIndex(preset => preset.rule === plain)]
-  return moved ? moved.rule + (rule.match(/;(?:UNTIL|COUNT)=[^;]*/gi)?.join('') ?? '') : rule
+/**
+ * The rule names days of the clock that the event follows. When only that one comes to another day, as with an evening in
+ * Los Angeles that is the next morning in Berlin, all its days go along.
+ */
+export function ruleFromStart(draft: EventDraft & { rule: string }, start: Date): string {
+  const [from, to] = [onOwnClock(draft, draft.start), onOwnClock(draft, start)]
+  const daysByClock = differenceInCalendarDays(to, from) - differenceInCalendarDays(start, draft.start)
+  const rule = ruleDaysLater(draft.rule, daysByClock)
+  return ruleOnOtherDay(rule, addDays(from, daysByClock), to)
 }
 
 /** "Every weekday" from a Saturday on begins two days later. */

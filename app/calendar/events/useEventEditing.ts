@@ -4,8 +4,8 @@ import { useServices } from '@/services'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { editEvent, withoutOccurrence, type Scope } from './editEvent'
-import { changesOf, momentOfLastDay, onOwnClock, toDraft, type EventDraft } from './EventDraft'
-import { ruleForWholeDays, ruleOnOtherDay } from './repetition'
+import { changesOf, momentOfLastDay, toDraft, type EventDraft } from './EventDraft'
+import { ruleForWholeDays, ruleFromStart } from './repetition'
 
 /** The form of one event. What was typed is kept however the form closes, unless the person cancels. */
 export function useEventEditing(event: CalendarEvent) {
@@ -22,11 +22,10 @@ export function useEventEditing(event: CalendarEvent) {
   let isDone = false
 
   function change(fields: Partial<EventDraft>): void {
-    const { start, rule } = draft.value
-    const onClock = (moment: Date) => onOwnClock(draft.value, moment)
+    const { rule } = draft.value
     if ('rule' in fields) isRuleChosen.value = true
     const follows = rule && {
-      ...(fields.start && { rule: ruleOnOtherDay(rule, onClock(start), onClock(fields.start)) }),
+      ...(fields.start && { rule: ruleFromStart({ ...draft.value, rule }, fields.start) }),
       ...(fields.allDay !== undefined && { rule: ruleForWholeDays(rule, fields.allDay) }),
     }
     draft.value = { ...draft.value, end: endFor(fields.allDay), ...follows, ...fields }

@@ -1,6 +1,12 @@
 import { addDays } from 'date-fns'
 import { TaskActions } from '@/shared/constants'
-import { formatStoredDate, parseStoredDate } from '@/shared/dates'
+import {
+  extractDate,
+  formatStoredDate,
+  parseStoredDate,
+  previousRecurringTaskInstance,
+  ruleOnOtherDay,
+} from '@/shared/dates'
 import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
@@ -9,7 +15,7 @@ import type { LabelDifference } from '../label/LabelEntityService'
 import { plainPageWords } from '../page/plainPageWords'
 import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
-import { moveSpanToDay, nextWeekStart, ruleOnDay, spanAtTimes, spanWithoutTimes } from './taskDates'
+import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
 import { readTasks, taskElement } from './taskElements'
 import { closestStartTime, endTimeOptions, startTimeOptions, timePatternOf } from './timeOptions'
 
@@ -154,11 +160,19 @@ export class TaskEntityService extends EntityController<Task> {
 
   // Dates
 
+  /** Of a repeating task the day moves that came last. */
   setToDate(task: Task, day: Date): Task {
-    return { ...task, ...moveSpanToDay(task, day), ...(task.rrule && { rrule: ruleOnDay(task.rrule, day) }) }
+    const last = task.rrule ? previousRecurringTaskInstance(task, new Date()) : null
+    const from = extractDate((last ?? task).start)
+    return {
+      ...task,
+      ...moveSpanToDay(task, day),
+      ...(task.rrule && from && { rrule: ruleOnOtherDay(task.rrule, from, day) }),
+    }
   }
 
-  async moveToDate(task: Task | null | undefined, day: Date, _options: TaskChangeOrigin = {}): Promise<void> {
+  async moveToDate(chosen: Task | null | undefined, day: Date, _options: TaskChangeOrigin = {}): Promise<void> {
+    const task = chosen && this.seriesAt(chosen)
     if (!task) return
     const moved = this.setToDate(task, day)
     const { notification, tracking, utils } = this.context
@@ -167,6 +181,12 @@ export class TaskEntityService extends EntityController<Task> {
     tracking.trackEvent('task', { action: 'schedule' })
     // An editor knows its tasks without their texts.
     if (!utils.isMobile) notification.showTask?.({ ...moved, ...this.byId(task.id) }, TaskActions.SCHEDULE)
+  }
+
+  /** No page can hold another day for one occurrence, so its task moves from there. */
+  private seriesAt(task: Task): Task {
+    const parent = task.recurrentId ? this.store.recurringParentByRecurringId(task.recurrentId) : null
+    return parent ? { ...parent, start: task.start, end: task.end } : task
   }
 
   setToday(task: Task, origin?: TaskChangeOrigin): Promise<void> {

@@ -21,12 +21,6 @@ export function moveSpanToDay({ start, end }: TaskSpan, day: Date): TaskSpan {
   }
 }
 
-/** What comes every year comes on the day of its start, and its rule has to say so. */
-export function ruleOnDay(rule: string, day: Date): string {
-  const date = `BYMONTH=${day.getMonth() + 1};BYMONTHDAY=${day.getDate()}`
-  return rule.replace(/(?<=FREQ=YEARLY;)BYMONTH=\d+;BYMONTHDAY=\d+(?=;|$)/, date)
-}
-
 /** The given times of day on the task's own day, or today. */
 export function spanAtTimes(task: TaskSpan, times: { start: Date; end: Date | null }): TaskSpan {
   const day = startOfDay(extractDate(task.start) ?? new Date())

@@ -72,16 +72,29 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
       .filter(last => last !== null && isKept(last) && !startsOn(last, day)) as Task[]
   }
   function recurringInstancesOn(day: Date): Task[] {
-    return recurringParents.value
+    const occurrences = recurringParents.value
       .map(parent => recurringAfterDate(parent.id, day))
       .filter(next => next !== null && isKept(next) && startsOn(next, day)) as Task[]
+    return withDone(occurrences, { start: day, end: day })
   }
   function recurringInstancesRange(range: CalendarRange): Task[] {
-    return recurringParents.value.flatMap(parent =>
+    const occurrences = recurringParents.value.flatMap(parent =>
       getRecurringTaskInstances(parent, range)
         .map(occurrence => asRecorded(occurrence)!)
         .filter(isKept),
     )
+    return withDone(occurrences, range)
+  }
+
+  /** A task that moves has other days from then on, but it was done on the former ones. */
+  function withDone(occurrences: Task[], { start, end }: CalendarRange): Task[] {
+    const known = new Set(occurrences.map(({ id }) => id))
+    const [first, last] = [toDayKey(start), toDayKey(end)]
+    const done = byKind.rows('exception').filter(({ id, completed }) => {
+      const dayKey = id.slice(-first.length)
+      return completed && dayKey >= first && dayKey <= last && !known.has(id)
+    })
+    return [...occurrences, ...done.map(withTextOfParent)]
   }
 
   function calendarTaskList(range: CalendarRange): TaskCalendarItem[] {

@@ -76,6 +76,19 @@ test('of a repeating task only the last missed day is overdue, and none after it
   expect(ids(tasks.review(march(12)))).toEqual(['weekly'])
 })
 
+test('a repeating task that moves is due on its new weekday, and stays where it was done', async () => {
+  const { tasks, services } = await openVault({ id: 'weekly', start: allDay(4), rrule: 'RRULE:FREQ=WEEKLY;BYDAY=MO' })
+  await tasks.update({ ...tasks.byId('weekly__2024-03-04')!, completed: true })
+  await services.entities.task.moveToDate(tasks.byId('weekly__2024-03-11'), march(12))
+  expect([4, 11, 12, 18, 19].map(day => ids(tasks.agenda(march(day))))).toEqual([
+    ['weekly__2024-03-04'],
+    [],
+    ['weekly__2024-03-12'],
+    [],
+    ['weekly__2024-03-19'],
+  ])
+})
+
 test('a ticked and a cancelled day of a repeating task are still so after a restart', async () => {
   const { database, tasks, services } = await openVault()
   database.put('home', 'documents', storedPage('plan', dailyTask('water') + dailyTask('read')))
