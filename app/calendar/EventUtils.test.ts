@@ -32,3 +32,9 @@ test('notes belong to one occurrence, also where a day has several or the series
   const [moved] = occurrences({ ...daily, start: at(11), end: at(12) })
   expect(utils.event.getMeetingNotes(moved!)).not.toBeNull()
 })
+
+test('one whole day is one day, also where the next one begins at 1:00', () => {
+  const { utils } = openTestWindow(new FakeDatabase()).services
+  const day = { start: { date: new Date(2027, 3, 29) }, end: { date: new Date(2027, 3, 30, 1) } }
+  expect(utils.event.getEventFormattedTime(day, false)).toEqual({ text: 'All Day' })
+})

@@ -46,7 +46,8 @@ export class EventUtils {
 
     if (isAllDay(start)) {
       const last = end?.date ? subDays(end.date, 1) : first
-      if (last > first) return { text: `${day(first)} - ${day(last)}` }
+      // A day can begin an hour after midnight.
+      if (differenceInCalendarDays(last, first) > 0) return { text: `${day(first)} - ${day(last)}` }
       return { text: showDate ? day(first) : 'All Day' }
     }
     const last = extractDate(end) ?? first

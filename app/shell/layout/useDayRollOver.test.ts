@@ -76,3 +76,17 @@ test('a window that stays open says "today" from midnight on', () => {
   vi.advanceTimersByTime(minutes(11))
   expect(toDayKey(useDailyDocStore().now)).toBe('2024-05-11')
 })
+
+test('My Day waits for whoever writes in it, also when they look into another window', () => {
+  const { shownDay } = showLayout('2024-05-10T23:50')
+  vi.advanceTimersByTime(minutes(180))
+  const write = () => window.dispatchEvent(new Event('input'))
+  for (let minute = 0; minute < 30; minute += 5) {
+    write()
+    vi.advanceTimersByTime(minutes(5))
+    personReturns()
+  }
+  expect(shownDay()).toBe('2024-05-10')
+  vi.advanceTimersByTime(minutes(10))
+  expect(shownDay()).toBe('2024-05-11')
+})

@@ -9,8 +9,13 @@ import { useHostEvent } from './useHostEvent'
 /** Whoever works past midnight stays on the day that they are finishing. */
 const ROLL_OVER_HOUR = 3
 const TICK = 60_000
+/** Milliseconds. Whoever has written within them goes on in the middle of a sentence. */
+const PAUSE = 10 * TICK
 
-/** Moves My Day to the new day: at three in the morning, or when the window is back on a later one. */
+/**
+ * Moves My Day to the new day: at three in the morning, or when the window is back on a later one. While somebody writes
+ * there it waits, or the rest of the sentence would stand on another page.
+ */
 export function useDayRollOver(): void {
   const { events, tabs } = useServices()
   const dailyDoc = useDailyDocStore()
@@ -18,7 +23,20 @@ export function useDayRollOver(): void {
 
   let previousTime = new Date()
   let shownDay = dayOf(previousTime)
+  let lastWritten = -Infinity
+  let isDue = false
   let globalInterval: ReturnType<typeof setInterval> | undefined
+
+  /** A phone shows its day without tabs. */
+  function noteInput(): void {
+    const tab = store.activeTab
+    if (!tab || tab.type === TabType.MY_DAY) lastWritten = Date.now()
+  }
+
+  function turnDay(turn: () => void): void {
+    isDue = Date.now() - lastWritten < PAUSE
+    if (!isDue) turn()
+  }
 
   /** A date is called "today" from midnight on. */
   function followDay(): void {
@@ -29,7 +47,8 @@ export function useDayRollOver(): void {
     const now = new Date()
     // When clocks change, the hour before may be missing.
     const shouldRollOver = now.getHours() === ROLL_OVER_HOUR && previousTime.getHours() !== ROLL_OVER_HOUR
-    if (shouldRollOver) showToday(now)
+    if (shouldRollOver) turnDay(() => showToday(now))
+    else if (isDue) turnDay(startNewDay)
     followDay()
     previousTime = now
   }
@@ -55,20 +74,22 @@ export function useDayRollOver(): void {
   /** The timer rests while the computer sleeps, so it can miss the hour. */
   function wakeUp(): void {
     followDay()
-    if (dayOf(new Date()) !== shownDay) startNewDay()
+    if (dayOf(new Date()) !== shownDay) turnDay(startNewDay)
   }
 
-  useHostEvent('new-day', startNewDay)
+  useHostEvent('new-day', () => turnDay(startNewDay))
   useHostEvent('system:resume', wakeUp)
   onBeforeUnmount(events.on('app:resume', wakeUp))
   onMounted(() => {
     globalInterval = setInterval(handleGlobalInterval, TICK)
     // A browser tells nothing of the computer's sleep.
     window.addEventListener('focus', wakeUp)
+    window.addEventListener('input', noteInput, { capture: true })
   })
   onBeforeUnmount(() => {
     clearInterval(globalInterval)
     window.removeEventListener('focus', wakeUp)
+    window.removeEventListener('input', noteInput, { capture: true })
   })
 }
 
