@@ -1,5 +1,6 @@
 import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
+import { settleSharing, type SharingChange } from '@/shared/folderSharing'
 import type { Folder, Tab, ViewRule } from '@/shared/records'
 import { useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
 import { namedModals } from '@/ui/namedScreens'
@@ -112,16 +113,27 @@ export class FolderEntityService extends EntityController<Folder> {
     return this.update({ id, expanded })
   }
 
-  /** Every folder and page inside gets a sharing id of its own, so that one can be withdrawn alone. */
+  /** Every folder and page inside has an address of its own, so that one can be withdrawn alone. */
   async toggleSharing(id: string, share: boolean): Promise<void> {
     const { entities, tracking } = this.context
-    const folderIds = [id, ...this.getChildren(id).map(folder => folder.id)]
-    const pages = folderIds.flatMap(folderId => entities.page.byFolderId(folderId))
-    const sharingUuid = () => (share ? crypto.randomUUID() : null)
+    const folders: SharingChange[] = []
+    const pages: SharingChange[] = []
+    const change = (folder: Pick<Folder, 'id' | 'sharingUuid'>, sharingUuid: string | null) => {
+      const around = { address: sharingUuid, wasPublic: Boolean(folder.sharingUuid) }
+      pages.push(...entities.page.byFolderId(folder.id).flatMap(page => settleSharing(page, around) ?? []))
+      for (const inner of this.byParentId(folder.id)) {
+        const settled = settleSharing(inner, around)
+        if (settled) folders.push(settled)
+        change(inner, { ...inner, ...settled }.sharingUuid ?? null)
+      }
+    }
+    const folder = this.byId(id)
+    const sharingUuid = share ? folder?.sharingUuid || crypto.randomUUID() : null
+    change({ id, sharingUuid: folder?.sharingUuid }, sharingUuid)
 
     await Promise.all([
-      ...folderIds.map(folderId => this.update({ id: folderId, sharingUuid: sharingUuid() })),
-      ...pages.map(page => entities.page.update({ id: page.id, sharingUuid: sharingUuid() })),
+      ...[{ id, sharingUuid }, ...folders].map(folder => this.update(folder)),
+      ...pages.map(page => entities.page.update(page)),
     ])
     tracking.trackEventV2('Sharing', { action: share ? 'Share Folder' : 'Unshare Folder', entityId: id })
     tracking.trackEvent('folder', { action: share ? 'share' : 'unshare', entity_id: id })

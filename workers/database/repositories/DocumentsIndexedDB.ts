@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es'
+import { keepChoice } from '@/shared/folderSharing'
 import { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
@@ -16,6 +17,7 @@ import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
+import { followFolder } from '../sharing/followFolder'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
@@ -72,9 +74,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   /** The one place where two writers of a page meet: the window, its file and other devices. */
   override settleChange(
-    { basedOn, replaces, movedFrom, ...change }: PageChange,
+    { basedOn, replaces, movedFrom, ...given }: PageChange,
     stored: StoredDocument | null,
   ): Fields<StoredDocument> | null {
+    const change = keepChoice(given, stored)
     if (replaces && !isEqual(replaces, stored)) return null
     if (movedFrom && !movedFrom.includes(stored?.filepath ?? '')) return null
     if (!stored || basedOn === undefined || change.content === undefined) return super.settleChange(change, stored)
@@ -152,6 +155,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredDocument>): void {
+    followFolder(this, vaultId, change).catch(reportUnlessClosed(`Page ${change.key} is not published like its folder`))
     if (!this.isDesktop) return
     this.links.follow(vaultId, change)
     if (change.oldObj?.archived && change.obj?.archived === false && change.source !== 'device') {

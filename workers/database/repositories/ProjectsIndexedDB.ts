@@ -1,4 +1,5 @@
 import { EntityType, SearchIndex } from '@/shared/constants'
+import { keepChoice } from '@/shared/folderSharing'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import { isProjectRecord } from '@/shared/recordKinds'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
@@ -9,9 +10,11 @@ import { OWED_WRITES } from '../base/files/owedWrites'
 import { completeSettings } from '../base/settings'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
+import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 import { clearDirectory, listPlacesInUse } from '../links/folderContents'
 import { oweLinks } from '../links/owedLinks'
+import { followFolder, followPublication } from '../sharing/followFolder'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
@@ -90,8 +93,15 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     await oweLinks(transaction, after.id, before.filepath)
   }
 
+  override settleChange(change: Fields<Folder>, stored: Folder | null): Fields<Folder> | null {
+    return super.settleChange(keepChoice(change, stored), stored)
+  }
+
   /** Pages elsewhere may link to files in it. */
-  override subprocessLocalChanges(vaultId: string, { mods, oldObj }: ChangeRecord<Folder>): void {
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Folder>): void {
+    const { mods, oldObj, key } = change
+    const following = [followFolder(this, vaultId, change), followPublication(this.context, vaultId, change)]
+    Promise.all(following).catch(reportUnlessClosed(`What is in folder ${key} is not published like it`))
     if (oldObj?.filepath && 'filepath' in (mods ?? {})) this.context.$deviceService.Documents.links.renewSoon(vaultId)
   }
 

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Vault } from '@/shared/records'
+import { receiveFromCloud } from '../testing/receiveFromCloud'
+import { TestWindow } from '../testing/TestWindow'
+
+let window: TestWindow
+let vault: Vault
+
+beforeEach(async () => {
+  window = await TestWindow.open()
+  vault = await window.createVault()
+  for (const [id, sharingUuid] of Object.entries({ public: 'f', private: null }))
+    await window.save(vault.id, 'projects', { id, name: id, type: 'folder', parentId: null, sharingUuid })
+})
+afterEach(() => window.kill())
+
+const savePage = (page: { id: string; [field: string]: unknown }, options = {}) =>
+  window.save(vault.id, 'documents', page, options)
+const newPage = (id: string, fields: object) => savePage({ id, title: id, content: '<p></p>', ...fields })
+const addresses = async () => {
+  await window.quiet()
+  return Object.fromEntries(
+    (await window.list(vault.id, 'documents')).map(({ id, sharingUuid }) => [id, sharingUuid ?? null]),
+  )
+}
+const anAddress = expect.any(String) as string
+
+test('a page is public for as long as it is in a published folder, or was published by itself', async () => {
+  await newPage('moved', { projectId: 'private' })
+  await newPage('own', { projectId: 'private', sharingUuid: 'sent to people' })
+  await newPage('earlier', { projectId: 'public', sharingUuid: 'of an earlier version' })
+  await savePage({ id: 'read', title: 'read', content: '<p></p>', projectId: 'public' }, { writeToDevice: false })
+  for (const id of ['moved', 'own']) await savePage({ id, projectId: 'public' })
+  await vi.waitFor(async () =>
+    expect(await addresses()).toEqual({
+      ...{ moved: anAddress, read: anAddress },
+      ...{ own: 'sent to people', earlier: 'of an earlier version' },
+    }),
+  )
+
+  for (const id of ['moved', 'own', 'earlier']) await savePage({ id, projectId: 'private' })
+  await vi.waitFor(async () =>
+    expect(await addresses()).toEqual({ moved: null, own: 'sent to people', earlier: null, read: anAddress }),
+  )
+  await window.save(vault.id, 'projects', { id: 'public', sharingUuid: null })
+  await vi.waitFor(async () => expect(await addresses()).toMatchObject({ read: null, own: 'sent to people' }))
+})
+
+test('what a person has withdrawn from a published folder is not published again by what the cloud brings', async () => {
+  await newPage('withdrawn', { projectId: 'public' })
+  await vi.waitFor(async () => expect(await addresses()).toEqual({ withdrawn: anAddress }))
+  await savePage({ id: 'withdrawn', sharingUuid: null })
+  const row = { id: 'old', title: 'old', content: '<p></p>', projectId: 'public', updatedAt: new Date().toISOString() }
+  await receiveFromCloud(window, vault.id, 'documents', { rows: [row] })
+  await savePage({ id: 'withdrawn', content: '<p>a</p>' })
+  expect(await addresses()).toEqual({ withdrawn: null, old: null })
+})
