@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { lstatSync, type Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
+import { compareNames } from '@/shared/names/compareNames'
 import { FOLDER_CONFIG_FILE, isClosedName, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
 import { describeFailure, isMissing } from './FileError'
 import { fileTimes, readStoredFile } from './readVaultFile'
@@ -20,9 +21,6 @@ export function isPassedOver(name: string): boolean {
   return isClosedName(name) || isTemporaryFile(name)
 }
 
-/** "Page 2" comes before "Page 10". */
-const byName = new Intl.Collator(undefined, { numeric: true }).compare
-
 /**
  * Everything below a folder: its entries by name, then the contents of each sub-folder in turn. `onEntry` hears of what
  * is passed over, too.
@@ -31,7 +29,7 @@ export async function listRecursive(
   folder: { id: string | null; filepath: string },
   onEntry: (path: string, stats: Stats) => void = () => {},
 ): Promise<FolderEntry[]> {
-  const names = (await readdir(folder.filepath)).sort(byName)
+  const names = (await readdir(folder.filepath)).sort(compareNames)
   const paths = names.map(name => join(folder.filepath, name))
   const stats = await statAll(paths)
 

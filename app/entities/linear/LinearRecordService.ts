@@ -2,13 +2,14 @@ import type { AppServices } from '@/services'
 import { IntegrationType } from '@/shared/constants'
 import type * as linear from '@/shared/linear'
 import { LinearEntityType as Type, linearIssueUrlPattern, parseId, remoteIdOf } from '@/shared/linear'
+import { compareNames } from '@/shared/names/compareNames'
 import type { Document } from '@/shared/records'
 import { useIntegrationDataStore, useIntegrationStore } from '@/store'
 import type { DeserializedIssue } from './DeserializedIssue'
 
 type Find = <Found extends linear.LinearRecord>(id: string | null) => Found | undefined
 
-const byName = (a: { name: string }, b: { name: string }) => a.name.localeCompare(b.name)
+const byName = (a: { name: string }, b: { name: string }) => compareNames(a.name, b.name)
 const stateOrder = ['triage', 'backlog', 'unstarted', 'started', 'completed', 'canceled']
 
 /** Reads what the open vault has of its Linear workspace. */
@@ -72,7 +73,7 @@ export class LinearRecordService {
   }
 
   teamUsers(teamId: string): linear.LinearUserRecord[] {
-    return ofTeam<linear.LinearUserRecord>(Type.USER, teamId).sort((a, b) => a.displayName.localeCompare(b.displayName))
+    return ofTeam<linear.LinearUserRecord>(Type.USER, teamId).sort((a, b) => compareNames(a.displayName, b.displayName))
   }
 
   teamProjects(teamId: string): linear.LinearProjectRecord[] {

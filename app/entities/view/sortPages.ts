@@ -1,4 +1,5 @@
 import { SortingOptions } from '@/shared/constants'
+import { compareNames } from '@/shared/names/compareNames'
 import type { Document, ViewOptions } from '@/shared/records'
 import { ORDER_STEP } from './orderBetween'
 
@@ -57,7 +58,7 @@ function byHand(listId: string): Comparator {
 }
 
 function byTitle(a: Document, b: Document): number {
-  return a.title.localeCompare(b.title)
+  return compareNames(a.title, b.title)
 }
 
 /** Times are kept as texts that sort by themselves; to read thousands of them takes longer than all the rest. */

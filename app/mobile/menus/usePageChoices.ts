@@ -1,6 +1,7 @@
 import { useServices } from '@/services'
 import type { PageStatus } from '@/shared/constants'
 import { extractDate } from '@/shared/dates'
+import { compareNames } from '@/shared/names/compareNames'
 import { useDocumentStore } from '@/store'
 import type { TrackingAction } from '@/tracking'
 import { InterfaceContentFileAlternate, InterfaceDashboardLayoutSquare, InterfaceFolder } from '@/ui/icons'
@@ -68,7 +69,7 @@ export function usePageChoices(id: string) {
       ...project
         .getProjects()
         .map(({ id, icon }) => ({ id, label: project.getName(id), icon: icon || InterfaceDashboardLayoutSquare })),
-      ...folders.sort((a, b) => a.label.localeCompare(b.label)),
+      ...folders.sort((a, b) => compareNames(a.label, b.label)),
     ]
   }
 

@@ -56,6 +56,12 @@ test.each([
   expect(sortPages(pages, 'list', { sortBy, sortDirection }).map(entry => entry.page.id)).toEqual(order.split(' '))
 })
 
+test('titles with numbers are sorted as people count', () => {
+  const pages = ['Page 10', 'page 9', 'Page 1'].map(title => page(title))
+  const sorted = sortPages(pages, 'list', { sortBy: 'title', sortDirection: 'asc' })
+  expect(sorted.map(entry => entry.page.title)).toEqual(['Page 1', 'page 9', 'Page 10'])
+})
+
 test('pages that were moved by hand keep their order, and new ones follow them', () => {
   const pages = [
     page('newest', { createdAt: '2024-03-01' }),

@@ -1,3 +1,4 @@
+import { compareNames } from '@/shared/names/compareNames'
 import type { SelectId, SelectItem } from './selectItem'
 
 export interface SearchOptions {
@@ -62,6 +63,6 @@ export function indexMeantBy(
 export function sortChosenFirst(items: SelectItem[], chosen: SelectId[]): SelectItem[] {
   const isChosen = new Set(chosen)
   return items.toSorted(
-    (a, b) => Number(isChosen.has(b.id)) - Number(isChosen.has(a.id)) || a.label.localeCompare(b.label),
+    (a, b) => Number(isChosen.has(b.id)) - Number(isChosen.has(a.id)) || compareNames(a.label, b.label),
   )
 }

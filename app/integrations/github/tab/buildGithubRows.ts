@@ -1,6 +1,7 @@
 import { isAssignedTo, isCreatedBy, isInReview, isMentioned } from '@/entities/github/accountFilters'
 import { getFormattedStatus } from '@/entities/github/statusTexts'
 import { getRepositoryName, GithubState, isGithubPullRequest, type GithubItem, type GithubUser } from '@/shared/github'
+import { compareNames } from '@/shared/names/compareNames'
 import type { GithubTabData, SectionId } from './GithubTabData'
 
 const GithubRowHeight = { HEADER: 47, ITEM_DESKTOP: 32, AFTER_LAST: 14 }
@@ -22,7 +23,6 @@ const accountFilters = {
   review: isInReview,
   all: () => true,
 }
-const collator = new Intl.Collator()
 /** A changed item is a new record. */
 const searchTexts = new WeakMap<GithubItem, string>()
 
@@ -30,7 +30,7 @@ export function getOrderedResults(items: GithubItem[], sortBy: string, direction
   const field = sortBy === 'createdAt' ? 'created_at' : 'updated_at'
   // GitHub's times are all in one zone and form, so their texts are in order.
   const byTime = (a: GithubItem, b: GithubItem) => (a[field] < b[field] ? -1 : Number(a[field] > b[field]))
-  const sorted = [...items].sort(sortBy === 'title' ? (a, b) => collator.compare(a.title, b.title) : byTime)
+  const sorted = [...items].sort(sortBy === 'title' ? (a, b) => compareNames(a.title, b.title) : byTime)
   return direction === 'asc' ? sorted : sorted.reverse()
 }
 

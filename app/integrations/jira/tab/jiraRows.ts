@@ -1,4 +1,5 @@
 import { parseId, type JiraIssueRecord, type JiraStatusRecord, type JiraUser } from '@/shared/jira'
+import { compareNames } from '@/shared/names/compareNames'
 import type { JiraTabData } from './JiraTabData'
 
 /** An issue with what it is found and ordered by, which is worked out once. */
@@ -18,16 +19,15 @@ export interface JiraListRow {
 }
 
 const heights = { HEADER: 47, ITEM: 32, AFTER_SECTION: 8 }
-const collator = new Intl.Collator()
 
-const byTitle = (a: ListedIssue, b: ListedIssue) => collator.compare(a.issue.text, b.issue.text)
+const byTitle = (a: ListedIssue, b: ListedIssue) => compareNames(a.issue.text, b.issue.text)
 const priorityOf = ({ issue: { properties } }: ListedIssue) =>
   properties.priority ? Number(parseId(properties.priority).entityId) : 1e9
 const orderings: Record<string, typeof byTitle> = {
-  key: ({ issue: a }, { issue: b }) => a.key.length - b.key.length || collator.compare(a.key, b.key),
+  key: ({ issue: a }, { issue: b }) => a.key.length - b.key.length || compareNames(a.key, b.key),
   date: ({ issue: a }, { issue: b }) => Date.parse(a.properties.updated) - Date.parse(b.properties.updated),
   createdAt: ({ issue: a }, { issue: b }) => Date.parse(a.properties.created) - Date.parse(b.properties.created),
-  assignee: (a, b) => collator.compare(a.assignee?.displayName ?? '', b.assignee?.displayName ?? ''),
+  assignee: (a, b) => compareNames(a.assignee?.displayName ?? '', b.assignee?.displayName ?? ''),
   priority: (a, b) => priorityOf(b) - priorityOf(a),
 }
 
