@@ -5,6 +5,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { dailyDocTitleFromDate } from '@/shared/dates'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
@@ -23,6 +24,7 @@ beforeAll(async () => {
   })
   page = application.page
   await openFirstVault(page)
+  await exposeServices(page)
 })
 afterAll(() => application.remove())
 
@@ -95,6 +97,17 @@ test('a page is found as it is now, whoever changed it', async () => {
   await expectFound('texts', 'thoughts', ['Essay'])
   await rm(file('Done/Essay.md'))
   await expectFound('texts', 'thoughts', [])
+})
+
+test('the full search finds archived pages and says that they are, and the bar leaves them out', async () => {
+  await page.evaluate(() => {
+    const { entities } = window.services
+    const travel = entities.page.list().find(({ title }) => title === '旅行')!
+    return entities.page.update({ id: travel.id, archived: true })
+  })
+  await expectFound('bar', '旅行', [])
+  await expectFound('texts', '都庁', ['旅行'])
+  expect(await textsOf('.search-result .archived')).toEqual(['Archived'])
 })
 
 test('commands and settings do what they say', async () => {

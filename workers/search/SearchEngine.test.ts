@@ -84,6 +84,72 @@ test('the very word comes before a rarer one that begins like it, and a limit ke
   expect(found('mit', { limit: 2 })).toEqual(['mit', 'mit too'])
 })
 
+test.each([
+  { typed: 'Standup 2026-02-01', first: 'Standup 2026-02-01' },
+  { typed: 'v1.5.3', first: 'v1.5.3' },
+  { typed: '1.5.3', first: 'v1.5.3' },
+  { typed: 'templates', first: 'Templates' },
+  { typed: 'resume', first: 'resume' },
+  { typed: 'Résumé', first: 'Résumé' },
+  { typed: 'c++', first: 'C++' },
+  { typed: '???', first: '???' },
+  { typed: 'Tomorrow', first: 'Tomorrow' },
+  { typed: 'notes on release', first: 'My notes on releases' },
+  { typed: 'MOON-2', first: 'MOON-2 Land softly on the far side' },
+  { typed: '#12', first: '#12 Land softly on the far side' },
+])('"$typed" finds "$first" first', ({ typed, first }) => {
+  const setting = { id: 'templates', vaultId: 'settings', title: 'Templates', entityType: 'settings' }
+  engine.index('settings', setting)
+  const titles = ['Standup 2026-01-02', 'Standup 2026-02-01', 'v1.3.5', 'v1.5.3', 'v1.5.3.5', 'Templates', 'Résumé']
+  titles.push('resume', 'C', 'C#', 'C++', '???', 'Tomorrow', 'Release on notes', 'My notes on releases', 'MOON-2x')
+  engine.index(
+    'document',
+    titles.map(title => page(title)),
+  )
+  const issues = [1278, 293, 12, 2].flatMap(number => {
+    const title = number === 12 || number === 2 ? 'Land softly on the far side' : 'Land'
+    return [
+      { id: `github_Issue/a/b/issues/${number}`, number, title },
+      { id: `jira_BIssue/c/${number}`, key: `MOON-${number}`, properties: { summary: title } },
+    ]
+  })
+  engine.index('integration-data', issues)
+  expect(search(typed).documents[0]).toMatchObject({
+    title: first,
+    isNamed: typed !== '1.5.3' && !typed.includes('notes'),
+  })
+})
+
+test('pages of one title are told apart by their folders, also after these changed', () => {
+  const folder = (id: string, name: string, parentId?: string) => ({
+    id,
+    vaultId: 'home',
+    type: 'folder',
+    name,
+    parentId,
+  })
+  engine.index('project', [folder('a', 'Garden'), folder('b', 'Beds', 'a'), folder('c', 'House')])
+  engine.index(
+    'document',
+    ['a', 'b', 'c'].map(projectId => page(projectId, { title: 'Plan', projectId })),
+  )
+  expect([found('House/Plan'), found('plan beds'), found('garden')]).toEqual([['c'], ['b'], []])
+  expect(found('Garden/Plan')).toEqual(['a', 'b'])
+
+  engine.index('project', folder('a', 'Allotment'))
+  expect([found('Allotment/Beds/Plan'), found('garden plan')]).toEqual([['b'], []])
+})
+
+test('archived pages come after the others, and say what they are', () => {
+  engine.index('document', [page('old', { title: 'Plan', archived: true }), page('new', { title: 'Plan' })])
+  engine.index('event', [{ id: 'off', vaultId: 'home', status: 'cancelled', summary: 'Plan' } as never])
+  const { documents } = search('plan', { excludeInactive: true, includeArchived: true })
+  expect(documents).toMatchObject([
+    { id: 'new', isArchived: false },
+    { id: 'old', isArchived: true },
+  ])
+})
+
 test('a day is offered before it has a page, and its page once it has one', () => {
   engine.index('document', page('talk', { title: 'Meeting tomorrow' }))
   expect(search('tomorrow').documents).toMatchObject([

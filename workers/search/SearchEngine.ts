@@ -1,8 +1,10 @@
 import type { Interaction, QueryOptions, SearchResponse } from '@/shared/bus/requests/search'
 import { SearchIndex } from '@/shared/constants'
+import { isProjectRecord } from '@/shared/recordKinds'
 import type { Document } from '@/shared/records'
 import { giveWay } from '@/shared/timing'
 import { extractFields } from './fields/extractFields'
+import { FolderPaths } from './fields/FolderPaths'
 import type { SourceRecord } from './fields/IndexFields'
 import { LinearLabels } from './fields/LinearLabels'
 import { entityKey, RecordIndex } from './indexes/RecordIndex'
@@ -23,6 +25,7 @@ export class SearchEngine {
   private readonly records = new RecordIndex()
   private readonly interactions = new InteractionList()
   private readonly linearLabels = new LinearLabels()
+  private readonly folders = new FolderPaths()
   /** What a vault sends while it loads was read earlier, and must not bring back what was removed since. */
   private readonly removedKeys = new Set<string>()
   private loadingBatches = 0
@@ -40,7 +43,9 @@ export class SearchEngine {
     this.loadingBatches += 1
     for (const [position, record] of records.entries()) {
       if (position > 0 && position % INITIAL_CHUNK === 0) await giveWay()
-      const isKnown = keysOf(kind, record).some(key => this.records.has(key) || this.removedKeys.has(key))
+      const isKnown =
+        this.folders.has(record.id) ||
+        keysOf(kind, record).some(key => this.records.has(key) || this.removedKeys.has(key))
       if (!isKnown) this.put(kind, record, false)
     }
     this.loadingBatches -= 1
@@ -49,6 +54,7 @@ export class SearchEngine {
   remove(kind: SearchIndex, records: SourceRecord | SourceRecord[]): void {
     for (const record of [records].flat()) {
       if (kind === SearchIndex.DOCUMENT) this.interactions.remove(record.vaultId ?? '', record.id)
+      if (kind === SearchIndex.PROJECT) this.folders.forget(record.id)
       for (const key of keysOf(kind, record)) this.records.remove(key)
       this.removedKeys.add(entityKey(kind, record))
     }
@@ -59,6 +65,7 @@ export class SearchEngine {
     const prefix = `${vaultId}_`
     this.interactions.removeVault(vaultId)
     this.records.removeAll(prefix)
+    this.folders.forgetVault(vaultId)
     for (const key of this.removedKeys) if (key.startsWith(prefix)) this.removedKeys.delete(key)
   }
 
@@ -66,14 +73,16 @@ export class SearchEngine {
     const queriedAt = Date.now()
     const query = text.slice(0, LONGEST_QUERY)
     const preparedQuery = prepareQuery(query, options)
-    const queryOptions = prepareQueryOptions(preparedQuery, options, this.dynamicBoosts())
+    const queryOptions = prepareQueryOptions(preparedQuery, options, this.dynamicBoosts(), this.folders)
     const results = this.records.search(preparedQuery.query, queryOptions)
 
     const day = createDailyDocIfNeeded(preparedQuery, options, results)
     const room = day && options.limit ? options.limit - 1 : results.length
     const hits = normalizeResults(query, results.slice(0, room), options, entry => this.records.textOf(entry))
     const isIndexing = this.loadingBatches > 0 || (queryOptions.fields.includes('content') && this.records.awaitsTexts)
-    return { documents: day ? [day, ...hits] : hits, queriedAt, isIndexing }
+    // A page can be called "Tomorrow".
+    const dayPlace = results[0]?.isNamed && results[0].entry.searchIndexType === SearchIndex.DOCUMENT ? 1 : 0
+    return { documents: day ? hits.toSpliced(dayPlace, 0, day) : hits, queriedAt, isIndexing }
   }
 
   indexInteraction(page: Document): void {
@@ -101,6 +110,10 @@ export class SearchEngine {
       if (this.linearLabels.learn(record)) return
       const kind = kindOf(givenKind, record)
       const key = entityKey(kind, record)
+      if (kind === SearchIndex.PROJECT) {
+        this.folders.learn(record)
+        if (!isProjectRecord(record)) return this.records.remove(key)
+      }
       for (const other of keysOf(givenKind, record)) if (other !== key) this.records.remove(other)
       this.records.put(key, extractFields(kind, record, this.linearLabels), isUrgent)
     } catch (cause) {

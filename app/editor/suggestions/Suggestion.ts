@@ -4,6 +4,8 @@ import type { VNode } from 'vue'
 export interface Suggestion {
   label: string
   icon?: () => VNode
+  /** Tells apart what has the same label. */
+  detail?: string | null
   /** Stands behind the text. */
   sign?: () => VNode
   /** It leads elsewhere, and looks it. */

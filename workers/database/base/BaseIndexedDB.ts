@@ -387,11 +387,6 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   /** Each page of records when a vault is opened. */
   initialPostprocess(_vaultId: string, _records: Row[]): void {}
 
-  /** Whether the changed record is searched. */
-  indexChange(_change: ChangeRecord<Row>): boolean {
-    return true
-  }
-
   /** A change made here, or read from the vault folder. */
   subprocessLocalChanges(_vaultId: string, _change: ChangeRecord<Row>): void | Promise<void> {}
 

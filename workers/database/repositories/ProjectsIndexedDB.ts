@@ -1,7 +1,6 @@
 import { EntityType, SearchIndex } from '@/shared/constants'
 import { keepChoice } from '@/shared/folderSharing'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import { isProjectRecord } from '@/shared/recordKinds'
 import type { ChangeRecord, Folder, Image, SaveOptions, StoredDocument, Vault } from '@/shared/records'
 import { folderOf, folderPathBase, type FolderWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields } from '../base/BaseIndexedDB'
@@ -42,15 +41,6 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     serialize: folder => (folder.filepath ? folder : null),
   })
   override encryption = createFieldEncryption(this.context, DatagramType.FOLDER)
-
-  /** Only projects can be found by search. */
-  override initialIndexFilter(folders: Folder[]): Folder[] {
-    return folders.filter(isProjectRecord)
-  }
-
-  override indexChange({ obj }: ChangeRecord<Folder>): boolean {
-    return isProjectRecord(obj)
-  }
 
   override shouldUpdateOnDevice(folder: Fields<Folder>): boolean {
     return 'parentId' in folder || 'name' in folder || 'properties' in folder

@@ -19,6 +19,8 @@ export interface KindFields {
   start?: TaskDateObject | null
   end?: TaskDateObject | null
   inactive?: boolean
+  /** Of a page. */
+  folderId?: string | null
   /** Stands before the title, and is not searched. */
   prefix?: string
 }

@@ -53,6 +53,7 @@ function parseDocument(page: SourceRecord & Partial<StoredDocument>): KindFields
     content: withoutTaskDates(parseContent(page.mdContent ?? body)),
     date: page.dailyDoc?.replaceAll('-', '') ?? '',
     updatedAt: toIndexDay(page.updatedAt),
+    folderId: page.projectId,
     labels: labelsOf({
       content: body.includes('#') ? body.replace(inlineCode, '') : '',
       yamlHeader: page.yamlHeader,

@@ -7,7 +7,7 @@ import {
   type SearchHit,
 } from '@/shared/bus/requests/search'
 import { defaultDateTimeOptions, formatEventDateLabel } from '@/shared/dates'
-import { foldLetters } from '../indexes/foldLetters'
+import { foldLetters } from '@/shared/names/foldLetters'
 import { buildHighlightSegments, highlightWhole } from './buildHighlightSegments'
 import { matchCharacterRanges } from './matchCharacterRanges'
 import { matchQueryWords, positionOf } from './matchQueryWords'

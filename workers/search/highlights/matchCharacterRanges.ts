@@ -1,4 +1,4 @@
-import { foldLetters } from '../indexes/foldLetters'
+import { foldLetters } from '@/shared/names/foldLetters'
 import type { CharacterRange } from './buildHighlightSegments'
 
 /** Walks the characters of a word through a text, from `start` and no further than `endLimit`. */

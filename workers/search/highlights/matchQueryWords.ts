@@ -1,6 +1,6 @@
 import { minBy } from 'lodash-es'
 import { editDistance } from '../indexes/editDistance'
-import { asWrittenIn, foldLetters, spellOut } from '../indexes/foldLetters'
+import { asWrittenIn, foldLetters, spellOut } from '@/shared/names/foldLetters'
 import { splitQuery } from '../indexes/splitWords'
 
 export interface QueryWordMatch {

@@ -1,6 +1,7 @@
 import { sortedLastIndexBy } from 'lodash-es'
 import type { MatchedTerms, SearchField } from '@/shared/bus/requests/search'
 import type { SearchIndex } from '@/shared/constants'
+import { NameFit, toComparedName, type ComparedName } from '@/shared/names/nameFit'
 import type { IndexFields, SourceRecord } from '../fields/IndexFields'
 import { splitQuery } from './splitWords'
 import { TextStore } from './TextStore'
@@ -9,11 +10,14 @@ import { WordIndex, type WordMatches } from './WordIndex'
 /** A record as the index keeps it. Its text is kept apart. */
 export interface IndexEntry extends Omit<IndexFields, 'content'> {
   number: number
+  name: ComparedName
 }
 
 export interface RawResult {
   entry: IndexEntry
   score: number
+  /** Its name is just what was typed. */
+  isNamed: boolean
   match: MatchedTerms
 }
 
@@ -26,6 +30,16 @@ export interface IndexSearchOptions {
   filter: (entry: IndexEntry) => boolean
   /** A factor for the score of the whole record. */
   dynamicBoost: (entry: IndexEntry) => number
+  /** Comes before the score. */
+  rank: (entry: IndexEntry) => number
+  /** The folders that a word names. It need not stand in their pages, too. */
+  findFolders: (word: string) => ReadonlySet<string>
+}
+
+interface Candidate {
+  entry: IndexEntry
+  score: number
+  order: number
 }
 
 /** What one word of the query found, field by field. */
@@ -34,7 +48,10 @@ type WordResults = (WordMatches & { field: SearchField; boost: number })[]
 const wholeDay = /^\d{8}$/
 const headFields = ['title', 'date', 'updatedAt', 'labels'] as const
 
-const highestFirst = ({ score }: { score: number }) => -score
+/** Higher than any score. */
+const RANK_STEP = 1e6
+
+const highestFirst = ({ order }: Candidate) => -order
 
 export function entityKey(kind: SearchIndex, { vaultId = '', id }: SourceRecord): string {
   return `${vaultId}_${kind}_${id}`
@@ -79,7 +96,8 @@ export class RecordIndex {
       if (text !== String(known?.[field] ?? '')) this.words[field].set(number, text)
     }
     this.numbers.set(key, number)
-    this.entries[number] = { ...fields, number }
+    const name = known?.title === fields.title ? known.name : toComparedName(fields.title)
+    this.entries[number] = { ...fields, number, name }
     this.texts.set(number, content, isUrgent)
   }
 
@@ -99,22 +117,53 @@ export class RecordIndex {
 
   /** The best first. A letter can match every record, so only the best so far are kept in order. */
   search(query: string, options: IndexSearchOptions): RawResult[] {
-    const byWord = splitQuery(query).map(word => this.find(word, options))
-    const best: Omit<RawResult, 'match'>[] = []
-    let lowestScore = 0
+    const words = splitQuery(query)
+    const byWord = words.map(word => this.find(word, options))
+    const folders = words.length > 1 ? words.map(options.findFolders) : []
+    const best: Candidate[] = []
+    let lowestOrder = 0
     for (let number = 1; number < this.entries.length; number++) {
-      const wordScore = scoreOf(number, byWord, options.combineWith)
+      // Some names are nothing but signs. Otherwise only what was found is looked at: there can be many thousands.
+      const wordScore = words.length === 0 ? 1 : this.scoreOf(number, byWord, folders, options.combineWith)
       const entry = wordScore > 0 && this.entries[number]
       if (!entry) continue
       const score = wordScore * options.dynamicBoost(entry)
-      if (score <= lowestScore || !options.filter(entry)) continue
+      const rank = options.rank(entry)
+      const order = rank * RANK_STEP + score
+      if (order <= lowestOrder || (words.length === 0 && rank === NameFit.NONE) || !options.filter(entry)) continue
 
-      const result = { entry, score }
+      const result = { entry, score, order }
       best.splice(sortedLastIndexBy(best, result, highestFirst), 0, result)
       if (best.length > options.limit) best.pop()
-      if (best.length === options.limit) lowestScore = best.at(-1)!.score
+      if (best.length === options.limit) lowestOrder = best.at(-1)!.order
     }
-    return best.map(result => ({ ...result, match: matchOf(result.entry, byWord) }))
+    return best.map(({ entry, score, order }) => ({
+      entry,
+      score,
+      isNamed: order >= NameFit.SAME * RANK_STEP,
+      match: matchOf(entry, byWord),
+    }))
+  }
+
+  /** The more of the query's words a record has, the more each counts. Some of them may stand in its path instead. */
+  private scoreOf(
+    number: number,
+    byWord: WordResults[],
+    folders: ReadonlySet<string>[],
+    combineWith: IndexSearchOptions['combineWith'],
+  ): number {
+    let sum = 0
+    let words = 0
+    for (let place = 0; place < byWord.length; place++) {
+      const score = wordScoreOf(number, byWord[place]!)
+      if (score > 0) words += 1
+      else if (combineWith === 'AND' && !folders[place]?.size) return 0
+      sum += score
+    }
+    if (words === 0 || words === byWord.length || combineWith === 'OR') return sum * words
+    const folderId = this.entries[number]?.folderId ?? ''
+    const isFound = byWord.every((byField, place) => folders[place]?.has(folderId) || wordScoreOf(number, byField) > 0)
+    return isFound ? sum * words : 0
   }
 
   private find(word: string, { fields, boost, fuzzy }: IndexSearchOptions): WordResults {
@@ -129,18 +178,10 @@ export class RecordIndex {
   }
 }
 
-/** The more of the query's words a record has, the more each counts. */
-function scoreOf(number: number, byWord: WordResults[], combineWith: IndexSearchOptions['combineWith']): number {
-  let sum = 0
-  let words = 0
-  for (const byField of byWord) {
-    let score = 0
-    for (const { scores, boost } of byField) score += scores[number]! * boost
-    if (score > 0) words += 1
-    else if (combineWith === 'AND') return 0
-    sum += score
-  }
-  return sum * words
+function wordScoreOf(number: number, byField: WordResults): number {
+  let score = 0
+  for (const { scores, boost } of byField) score += scores[number]! * boost
+  return score
 }
 
 function matchOf({ number }: IndexEntry, byWord: WordResults[]): MatchedTerms {

@@ -1,4 +1,4 @@
-import { foldLetters, spellOut } from './foldLetters'
+import { foldLetters, spellOut } from '@/shared/names/foldLetters'
 
 /** Of Chinese, Japanese, Thai and their neighbours, which put no blanks between their words. */
 const unspaced =
@@ -15,9 +15,14 @@ const markedPart = /(\*{1,3}|~~?|==|`)([^*~=`]+)\1/g
 /** Nobody types more; what is longer is an encoded file or a key. */
 const LONGEST_WORD = 64
 
+/** "v1" of "v1.5.3", which is also looked for as "1.5.3". */
+const versionWord = /^v\d/
+
 /** The words under which a text is found, in lower case and without accents. */
 export function splitWords(text: string): string[] {
-  return split(text + withWholeWords(text), run => [...pairsOf(run), run.at(-1)!])
+  const words = split(text + withWholeWords(text), run => [...pairsOf(run), run.at(-1)!])
+  const versions = words.filter(each => versionWord.test(each)).map(each => each.slice(1))
+  return versions.length > 0 ? words.concat(versions) : words
 }
 
 /** Both can be looked for: in code the same signs stand between words. */

@@ -12,7 +12,7 @@ export function normalizeResults(
   options: QueryOptions,
   textOf: (entry: IndexEntry) => string,
 ): SearchHit[] {
-  return results.map(({ entry, score, match }) => {
+  return results.map(({ entry, score, isNamed, match }) => {
     const { id, vaultId, start, end, labels, prefix = '' } = entry
     const dailyDoc = dailyDocOf(entry)
     const hit: SearchHit = {
@@ -23,6 +23,8 @@ export function normalizeResults(
       query,
       dailyDoc,
       score,
+      isNamed,
+      isArchived: entry.inactive,
       match,
       ...(start && { start, end }),
     }

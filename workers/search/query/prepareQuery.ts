@@ -11,6 +11,8 @@ export interface QueryLabel {
 
 export interface PreparedQuery {
   query: string
+  /** As it was typed, to be compared with names. */
+  typed: string
   labels: QueryLabel[]
   /** The day that the query names, as "yyyyMMdd". */
   date?: string
@@ -19,12 +21,15 @@ export interface PreparedQuery {
 }
 
 export function prepareQuery(text: string, options: QueryOptions): PreparedQuery {
-  if (options.entity === SearchIndex.COMMANDS) return { query: text.replace(/^>/, '').trim(), labels: [] }
-  if (options.assistant) return { query: text, labels: [] }
+  if (options.entity === SearchIndex.COMMANDS) {
+    const query = text.replace(/^>/, '').trim()
+    return { query, typed: query, labels: [] }
+  }
+  if (options.assistant) return { query: text, typed: text, labels: [] }
 
   const labels = [...text.matchAll(labelPatterns.labelInText)].map(match => ({
     label: match[1]!,
     partial: match.index + match[0].length === text.length,
   }))
-  return { query: text, labels, ...prepareNLPQuery(text, options) }
+  return { query: text, typed: text, labels, ...prepareNLPQuery(text, options) }
 }

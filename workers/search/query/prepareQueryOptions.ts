@@ -1,16 +1,21 @@
 import type { QueryOptions, SearchField } from '@/shared/bus/requests/search'
 import { SearchIndex, sharedVaults } from '@/shared/constants'
-import { foldLetters } from '../indexes/foldLetters'
+import { labelPatterns } from '@/shared/labels'
+import { foldLetters } from '@/shared/names/foldLetters'
+import { NameFit } from '@/shared/names/nameFit'
+import type { FolderPaths } from '../fields/FolderPaths'
 import type { IndexEntry, IndexSearchOptions } from '../indexes/RecordIndex'
 import type { PreparedQuery, QueryLabel } from './prepareQuery'
+import { rankByName } from './rankByName'
 
-type Predicate = (entry: IndexEntry) => boolean
+type Predicate = (entry: IndexEntry) => boolean | undefined
 
 const defaultFields: SearchField[] = ['title', 'date', 'labels']
 const baseBoosts = { title: 2, content: 1, date: 1.5, labels: 1.5 }
 const dayBoosts = { title: 1.2, date: 2, updatedAt: 1.5 }
 /** Whatever else mentions the day, its own page is what was asked for. */
 const PAGE_OF_THE_DAY_BOOST = 100
+const ARCHIVED_BOOST = 0.5
 const cloudSettings = ['github', 'jira', 'assistant']
 
 /** `boosts` are the factors of pages that were opened lately, by document number. */
@@ -18,7 +23,9 @@ export function prepareQueryOptions(
   prepared: PreparedQuery,
   options: QueryOptions,
   boosts: Map<number, number>,
+  folders: FolderPaths,
 ): IndexSearchOptions {
+  const rank = rankByName(prepared.typed, folders)
   const predicates = predicatesOf(prepared, options)
   return {
     fields: options.fields ?? defaultFields,
@@ -27,8 +34,12 @@ export function prepareQueryOptions(
     fuzzy: options.fuzzy ?? 0,
     limit: options.limit || Infinity,
     filter: entry => predicates.every(admits => admits(entry)),
-    dynamicBoost: entry =>
-      isPageOfTheDay(entry, prepared, options) ? PAGE_OF_THE_DAY_BOOST : (boosts.get(entry.number) ?? 1),
+    dynamicBoost: entry => {
+      if (isPageOfTheDay(entry, prepared, options)) return PAGE_OF_THE_DAY_BOOST
+      return entry.inactive ? ARCHIVED_BOOST : (boosts.get(entry.number) ?? 1)
+    },
+    rank: entry => (isPageOfTheDay(entry, prepared, options) ? NameFit.SAME : rank(entry)),
+    findFolders: word => folders.findByWord(word),
   }
 }
 
@@ -42,10 +53,12 @@ export function isPageOfTheDay(entry: IndexEntry, prepared: PreparedQuery, { act
 }
 
 function predicatesOf({ labels }: PreparedQuery, options: QueryOptions): Predicate[] {
-  const { activeVault, excludeTypes, excludeInactive, thisVaultOnly, entity } = options
+  const { activeVault, excludeTypes, excludeInactive, includeArchived, thisVaultOnly, entity } = options
   const predicates: Predicate[] = []
   if (excludeTypes) predicates.push(({ searchIndexType }) => !excludeTypes.includes(searchIndexType))
-  if (excludeInactive) predicates.push(({ inactive }) => !inactive)
+  if (excludeInactive) {
+    predicates.push(({ inactive, searchIndexType }) => !inactive || (includeArchived && isPage(searchIndexType)))
+  }
   if (labels.length > 0) predicates.push(prepareLabelFilter(labels))
   if (entity) {
     const types = [entity].flat()
@@ -60,10 +73,15 @@ function predicatesOf({ labels }: PreparedQuery, options: QueryOptions): Predica
   return predicates
 }
 
+function isPage(kind: SearchIndex): boolean {
+  return kind === SearchIndex.DOCUMENT || kind === SearchIndex.TEMPLATE
+}
+
 function prepareLabelFilter(wanted: QueryLabel[]): Predicate {
   return ({ labels = [], title }) => {
     // "#12" is how people name an issue, and a page about one.
-    const names = [...labels, ...title.split(' ').filter(word => word.startsWith('#'))].map(foldLetters)
+    const inTitle = Array.from(title.matchAll(labelPatterns.labelInText), match => match[1]!)
+    const names = [...labels, ...inTitle].map(foldLetters)
     return wanted.every(({ label, partial }) => {
       const asked = foldLetters(label)
       return names.some(name => (partial ? name.startsWith(asked) : name === asked))

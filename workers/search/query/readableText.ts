@@ -1,5 +1,5 @@
 import type { MatchedTerms } from '@/shared/bus/requests/search'
-import { asWrittenIn, foldLetters } from '../indexes/foldLetters'
+import { asWrittenIn, foldLetters } from '@/shared/names/foldLetters'
 
 const links = /!?\[([^\][\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm

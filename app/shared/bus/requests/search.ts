@@ -9,8 +9,10 @@ export interface QueryOptions {
   /** Without its type, the vault counts as one in the cloud. */
   activeVault: Pick<Vault, 'id'> & Partial<Pick<Vault, 'type'>>
   dateTimeOptions?: DateTimeOptions
-  /** No archived pages. */
+  /** No archived pages, cancelled events or issues that are gone. */
   excludeInactive?: boolean
+  /** But archived pages all the same. */
+  includeArchived?: boolean
   excludeTypes?: SearchIndex[]
   /** Commands and settings belong to every vault. */
   thisVaultOnly?: boolean
@@ -52,6 +54,9 @@ export interface SearchHit {
   query: string
   dailyDoc: string | null
   score?: number
+  /** Its name, or the path with its name, is just what was typed. */
+  isNamed?: boolean
+  isArchived?: boolean
   match?: MatchedTerms
   highlights?: Highlights
   /** Of an event. */

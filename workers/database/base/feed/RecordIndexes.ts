@@ -6,7 +6,7 @@ import { wholeRecord, type Draft } from '../records/Draft'
 import { SearchBatch } from './SearchBatch'
 
 type Settings = 'context' | 'contentKey' | 'searchIndex' | 'vectorIndex' | 'parserIndex'
-type Hooks = 'indexChange' | 'initialIndexFilter' | 'initialPostprocess'
+type Hooks = 'initialIndexFilter' | 'initialPostprocess'
 type IndexedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Hooks | 'vault' | 'table' | 'list'>
 
 /** A save waits for the reading that is under way. */
@@ -65,9 +65,7 @@ export class RecordIndexes<Row extends { id: string }> {
   indexEntity(vaultId: string, change: ChangeRecord<Row>): void {
     const { searchIndex: index } = this.repository
     if (!index) return
-    // A project that is turned back into a folder leaves the index too.
-    if (change.type === ChangeType.DELETE || !this.repository.indexChange(change)) {
-      if (change.type === ChangeType.CREATE) return
+    if (change.type === ChangeType.DELETE) {
       return this.searchBatch.remove({ vaultId, index, entity: { id: change.key, vaultId } })
     }
     if (!change.obj || !hasNews(change)) return
