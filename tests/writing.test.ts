@@ -240,6 +240,13 @@ test('a date that is typed in a task is offered, and a rejected one stays as tex
   )
 })
 
+test('Enter takes the date that was typed up to it, and the next word stands apart', async () => {
+  await write('<p>|</p>')
+  await type('[] buy 1/2 kg flour\ncall Bo friday 15:30\nWater')
+  await holds('<ul><li>[ ] buy 1/2 kg flour</li><li>[ ] call Bo Water</li></ul>')
+  await inFile('Notes', /buy 1\/2 kg flour\s*\n.*call Bo Water +start:dateTime:\d+/)
+})
+
 test('a tick is played forwards and backwards, and leaves no player behind', async () => {
   await write(`<ul>${task('a')}</ul>`)
   for (const isTicked of [true, false]) {

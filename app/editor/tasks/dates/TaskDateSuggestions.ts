@@ -5,15 +5,20 @@ import type { EditorView } from '@tiptap/pm/view'
 import { h } from 'vue'
 import { formatDateLabel } from '@/shared/dates'
 import { useAppSettingsStore } from '@/store'
+import { typeAhead } from '@/ui/focus/heldKeys'
 import { InterfaceCalendar } from '@/ui/icons'
 import type { EditorContext } from '../../EditorContext'
 import { anchorAt } from '../../suggestions/anchorAt'
 import { SuggestionPopup } from '../../suggestions/SuggestionPopup'
 import { trackInPage } from '../../trackInPage'
-import { createDateAsker, type DateParser } from './createDateAsker'
+import { createDateAsker, type DateAsker, type DateParser } from './createDateAsker'
 import { createNlpService } from './createNlpService'
+import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, type DateSuggestion } from './dateMarks'
+
+/** Milliseconds. A parser that takes longer is not there. */
+const LONGEST_WAIT = 2000
 
 /** A date that is typed in a task is offered: Enter or a click takes it, Escape leaves the words as they are. */
 export function createTaskDateSuggestions(context: EditorContext) {
@@ -27,6 +32,9 @@ export function createTaskDateSuggestions(context: EditorContext) {
 
   const nlp = createNlpService(context)
   const parse: DateParser = text => nlp.quickAdd(text).catch(() => null)
+  const wordGap = createWordGap()
+  let asker: DateAsker | null = null
+  let hasWaited = false
 
   function accept(editor: Editor): boolean {
     const suggestion = offerOf(editor.state)?.suggestion
@@ -37,7 +45,24 @@ export function createTaskDateSuggestions(context: EditorContext) {
     const isAccepted = editor.commands.acceptSuggestion(suggestion.id)
     // What is typed next is undone before the date is.
     editor.view.dispatch(closeHistory(editor.state.tr))
+    wordGap.open(editor.state)
     return isAccepted
+  }
+
+  /** It means the text as it is now, also when the date in it is still being looked for. What is typed next waits. */
+  function enter(editor: Editor): boolean {
+    const answer = hasWaited ? null : asker?.answer()
+    if (!answer) return accept(editor)
+
+    void typeAhead(async () => {
+      await Promise.race([answer, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT))])
+      if (editor.isDestroyed || !editor.view.hasFocus() || accept(editor)) return
+      const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+      hasWaited = true
+      editor.view.someProp('handleKeyDown', handle => handle(editor.view, event))
+      hasWaited = false
+    })
+    return true
   }
 
   function reject(editor: Editor): boolean {
@@ -54,6 +79,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
     }
 
     function update(view: EditorView): void {
+      wordGap.follow(view.state)
       const offer = offerOf(view.state)
       if (offer?.suggestion === shown) return
       shown = offer?.suggestion
@@ -72,7 +98,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
     addCommands: () => dateCommands,
 
     addKeyboardShortcuts() {
-      return { Enter: () => accept(this.editor), Escape: () => reject(this.editor) }
+      return { Enter: () => enter(this.editor), Escape: () => reject(this.editor) }
     },
 
     onBlur() {
@@ -81,7 +107,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
     },
 
     addProseMirrorPlugins() {
-      const ask = createDateAsker(this.editor, parse)
+      const { ask } = (asker = createDateAsker(this.editor, parse))
       return [
         new Plugin({
           key: dateMarksKey,
@@ -89,8 +115,19 @@ export function createTaskDateSuggestions(context: EditorContext) {
           view: () => createPopupView(this.editor),
           props: {
             decorations: drawOffer,
-            // The letter is in the page by then.
-            handleTextInput: () => queueMicrotask(() => void ask()),
+            handleTextInput(view, _from, _to, text) {
+              // The letter is in the page by then.
+              queueMicrotask(() => void ask())
+              const apart = wordGap.write(view.state, text)
+              if (apart) view.dispatch(apart.scrollIntoView())
+              return apart !== null
+            },
+            handleDOMEvents: {
+              compositionstart(view) {
+                const blank = wordGap.writeBlank(view.state)
+                if (blank) view.dispatch(blank)
+              },
+            },
           },
         }),
       ]

@@ -8,13 +8,24 @@ const SHORTEST_PHRASE = 3
 /** Stands for a link or a formula, so that places in the text and in the page stay the same. */
 const NO_LETTER = '\uFFFC'
 
+/** Whoever presses Enter in other words need not wait for an answer. */
+const datelike =
+  /\d|day|tom|tmr|night|noon|morning|evening|week|month|year|every|each|ly\b|mon|tue|wed|thu|fri|sat|sun/i
+
 export type DateParser = (text: string) => Promise<QuickAddResult | null>
 
-/** Asks about the task's text up to the caret, and offers the date in it. Of overlapping questions the last one counts. */
-export function createDateAsker(editor: Editor, parse: DateParser): () => Promise<void> {
-  let lastQuestion = 0
+export interface DateAsker {
+  /** Asks about the task's text up to the caret, and offers the date in it. Of overlapping questions the last one counts. */
+  ask: () => Promise<void>
+  /** Resolves when there is an answer to all that was typed; null when there is one, or none is to be expected. */
+  answer: () => Promise<void> | null
+}
 
-  return async () => {
+export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
+  let lastQuestion = 0
+  let openQuestion: Promise<void> | null = null
+
+  async function ask(): Promise<void> {
     const question = ++lastQuestion
     const asked = rangeToAsk(editor)
     if (!asked) return
@@ -33,6 +44,17 @@ export function createDateAsker(editor: Editor, parse: DateParser): () => Promis
     }
     const offer = offerOf(editor.state)
     if (offer && offer.to <= mapping.map(asked.to)) editor.commands.removeDecoration(offer.suggestion.id)
+  }
+
+  return {
+    ask: () => {
+      const question = ask().finally(() => {
+        if (openQuestion === question) openQuestion = null
+      })
+      openQuestion = question
+      return question
+    },
+    answer: () => (datelike.test(editor.state.selection.$from.parent.textContent) ? openQuestion : null),
   }
 }
 
