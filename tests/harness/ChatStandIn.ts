@@ -7,7 +7,8 @@ import type { ChatCompletionChunk, ChatCompletionCreateParamsStreaming } from 'o
 type Choice = ChatCompletionChunk.Choice
 
 /** What the model does, in turn: it says a piece, calls a tool, waits for the test, or fails. */
-export type ChatStep = string | { tool: string; args: object } | Promise<unknown> | { fault: 'stall' | 'cut' | 'error' }
+export type ChatStep =
+  string | { tool: string; args: object } | Promise<unknown> | { fault: 'stall' | 'cut' | 'error' | 'limit' }
 
 export interface ChatRequest extends ChatCompletionCreateParamsStreaming {
   /** Whether its connection has ended. */
@@ -69,7 +70,10 @@ async function stream(response: ServerResponse, steps: ChatStep[]): Promise<unkn
       }
       index += 1
     } else if (step.fault === 'stall') return
-    else return response.end(step.fault === 'error' ? 'data: {"error":{"message":"overloaded"}}\n\n' : '')
+    else if (step.fault === 'limit') {
+      send({ index: 0, delta: {}, finish_reason: 'length' })
+      return response.end('data: [DONE]\n\n')
+    } else return response.end(step.fault === 'error' ? 'data: {"error":{"message":"overloaded"}}\n\n' : '')
   }
   send({ index: 0, delta: {}, finish_reason: index > 0 ? 'tool_calls' : 'stop' })
   return response.end('data: [DONE]\n\n')

@@ -98,6 +98,7 @@ test.each<{ name: string; steps?: ChatStep[][]; given?: Partial<Surroundings>; s
     said: failureTexts.wrongKey,
   },
   { name: 'a stream that ends early', steps: [['Half', { fault: 'cut' }]], said: `Half\n\n${failureTexts.stalled}` },
+  { name: 'the limit of the model', steps: [['Half', { fault: 'limit' }]], said: `Half\n\n${failureTexts.cut}` },
   { name: 'an error in the stream', steps: [[{ fault: 'error' }]], said: failureTexts.other },
   {
     name: 'a model that never stops looking',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanDiagram, cleanPage } from './withoutOutsideContent'
+import { cleanDiagram, cleanPage, readDiagram } from './withoutOutsideContent'
 
 test.each([
   'graph TD\nA@{ img: "https://spy.test/a" } --> B',
@@ -18,6 +18,10 @@ test.each([
   'classDiagram\n  Animal <|-- Duck\n  class Shape { <<interface>> }',
 ])('an ordinary diagram stays: %j', diagram => {
   expect(cleanDiagram(`\`\`\`mermaid\n${diagram}\n\`\`\``).trim()).toBe(diagram)
+})
+
+test('what stands around the fence of a diagram is no part of it', () => {
+  expect(readDiagram('Here it is:\n\n```mermaid\ngraph TD\nA\n```\nAnything else?').trim()).toBe('graph TD\nA')
 })
 
 test('a page shows links in place of pictures', () => {

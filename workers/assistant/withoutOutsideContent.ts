@@ -15,6 +15,12 @@ const links = /(^|;)[ \t]*(?:click|links?|properties|details)\s+\w.*/gim
 const addresses = /\b(?:url|image-set)\s*\(/gi
 const tags = /<(?!br\s*\/?>)(?=[a-z]\w*[\s/])/gi
 
+/** What the model says around a fence is no part of the diagram. */
+export function readDiagram(answer: string): string {
+  const fenced = /```[ \t]*(?:mermaid)?[ \t]*\n([^]*?)(?:```|$)/i.exec(answer)?.[1]
+  return cleanDiagram(fenced ?? answer)
+}
+
 /** A diagram without what can name a picture: settings, shapes with data, functions in styles, and HTML. */
 export function cleanDiagram(diagram: string): string {
   const cleaned = diagram

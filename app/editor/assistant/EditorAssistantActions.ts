@@ -2,6 +2,8 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import type { AssistantMessage } from '@/shared/bus/requests/assistant'
+import { plainPageWords } from '@/entities/page/plainPageWords'
+import { writePageHtml } from '@/shared/pageHtml'
 import { HeldPage } from '../content/HeldPage'
 import type { EditorContext } from '../EditorContext'
 import { toExpression } from '../embeds/mermaid/diagramText'
@@ -68,9 +70,8 @@ export class EditorAssistantActions {
   }
 
   private get selectedText(): string {
-    const texts: string[] = []
-    this.editor.state.selection.content().content.descendants(({ text }) => void (text && texts.push(text)))
-    return texts.join(' ')
+    const { content } = this.editor.state.selection.content()
+    return plainPageWords(writePageHtml({ content }))
   }
 
   /** Answers where. */

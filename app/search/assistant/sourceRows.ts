@@ -16,5 +16,6 @@ function assistantResultKind({ source, type }: ToolContentItem): RowKind {
   if (source === 'jira') return 'jira_BIssue'
   if (source === 'github') return type === 'pull_request' ? 'github_PullRequest' : 'github_Issue'
   if (source === 'linear') return SearchIndex.INTEGRATION_DATA
+  if (type === 'event') return SearchIndex.EVENT
   return type === 'My Day' ? SearchIndex.MY_DAY : SearchIndex.DOCUMENT
 }

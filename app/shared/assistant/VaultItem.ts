@@ -4,7 +4,7 @@ import type { StoredDateObject } from '../records'
 /** A page or an integration's item, as the assistant's filters see it. */
 export interface VaultItem {
   id: string
-  dbTableName: 'documents' | 'integrationData'
+  dbTableName: 'documents' | 'integrationData' | 'events'
   /** Of a page that was kept for the sake of its tasks. */
   matchingTasks?: PageTask[]
   [field: string]: unknown
@@ -14,6 +14,7 @@ export interface PageTask {
   text: string
   completed: boolean
   start: StoredDateObject | null
+  end?: StoredDateObject | null
 }
 
 /** Whom "you" means at the trackers. */
@@ -22,9 +23,10 @@ export interface MyselfRecord {
   jira?: unknown
 }
 
-/** "page", "github", "jira", or the whole type of any other item. */
+/** "page", "event", "github", "jira", or the whole type of any other item. */
 export function kindOf({ id, dbTableName }: VaultItem): string {
   if (dbTableName === 'documents') return 'page'
+  if (dbTableName === 'events') return 'event'
   const type = id.split('/', 1)[0]!
   return /^(github|jira)/.exec(type)?.[1] ?? type
 }

@@ -11,5 +11,6 @@ export const failureTexts = {
   busy: 'The chat service takes no more requests for now, or your key has run out of credit.',
   unreachable: 'The assistant could not be reached. Check your connection.',
   stalled: 'The assistant has stopped answering. Please try again.',
+  cut: 'The answer became too long and is not complete. Please ask for less at once.',
   other: 'The assistant could not answer. Please try again.',
 }

@@ -1,4 +1,8 @@
+import { addDays } from 'date-fns'
 import {
+  deserializeDatedRecord,
+  getRecurringEventInstances,
+  isRecurringEvent,
   nextRecurringTaskInstance,
   parseDayKey,
   parseStoredDate,
@@ -7,7 +11,7 @@ import {
 } from '../dates'
 import { readAttribute, taskElementPattern } from '../pageHtml/patterns'
 import { plainWords } from '../pageHtml/plainWords'
-import type { Task, TaskDateObject } from '../records'
+import type { StoredEvent, Task, TaskDateObject } from '../records'
 import { dayOf, personOf, statusWordsOf, toDay, typeOf } from './readProperties'
 import { dateKeys, toPropertyFilters, type PropertyFilter } from './toPropertyFilters'
 import { firstText, isIssue, kindOf, type MyselfRecord, type PageTask, type VaultItem } from './VaultItem'
@@ -20,6 +24,10 @@ export function filterByProperties(items: VaultItem[], given: unknown, myself: M
   const asksForTasks = filters.some(({ key }) => ['status', 'start_date', 'end_date'].includes(key))
 
   return items.flatMap(item => {
+    if (kindOf(item) === 'event') {
+      const event = occurrenceAsked(item, filters)
+      return filters.every(({ key }) => key !== 'status') && passes(event) ? event : []
+    }
     // Users and statuses have no status of their own, and would pass wherever something is to differ.
     if (kindOf(item) !== 'page') return isIssue(item) && passes(item) ? item : []
     const matchingTasks = asksForTasks ? tasksOf(item, filters).filter(task => passes(asPage(task, item))) : []
@@ -43,7 +51,7 @@ function matchesPerson(
   myself: MyselfRecord,
 ): boolean {
   const kind = kindOf(item)
-  if (kind === 'page') return true
+  if (kind === 'page' || kind === 'event') return true
   if (kind !== 'jira' && kind !== 'github') return compare([item[role]], operation, value)
   const ownName = firstText(myself, kind === 'jira' ? 'jira.displayName' : 'github.login')
   const wanted = (value === 'you' && ownName) || String(value)
@@ -67,12 +75,31 @@ function tasksOf({ content, archived, template }: VaultItem, filters: PropertyFi
   return [...content.matchAll(taskElementPattern)].map(([, attributes = '', text = '']) => {
     const start = parseStoredDate(readAttribute(attributes, 'start'))
     const rrule = readAttribute(attributes, 'rrule')
+    const end = rrule ? null : parseStoredDate(readAttribute(attributes, 'end'))
     return {
       text: plainWords(text),
       completed: readAttribute(attributes, 'completed') === 'true',
       start: serializeTaskDateObject(start && rrule ? occurrenceOf({ start, rrule }, filters) : start),
+      ...(end && { end: serializeTaskDateObject(end) }),
     }
   })
+}
+
+/** A repeating event as it is in the days that are asked for. */
+function occurrenceAsked(item: VaultItem, filters: PropertyFilter[]): VaultItem {
+  const asked = filters.filter(({ key }) => key === 'start_date' || key === 'end_date')
+  const days = asked.flatMap(({ value }) => toDay(value) ?? []).sort()
+  const event = { ...deserializeDatedRecord(item as unknown as StoredEvent), originalStartTime: null }
+  if (days.length === 0 || !isRecurringEvent(event)) return item
+  const first = parseDayKey(days[0]!)
+  const isOpen = asked.every(({ operation }) => operation === 'gte')
+  const range = { start: first, end: isOpen ? addDays(first, 366) : parseDayKey(days.at(-1)!) }
+  const found = getRecurringEventInstances(event, range).find(
+    ({ start }) => toDay(firstText(serializeTaskDateObject(start), 'date', 'dateTime'))! >= days[0]!,
+  )
+  if (!found) return item
+  const [start, end] = [found.start, found.end].map(serializeTaskDateObject)
+  return { ...item, start, end, recurrence: null }
 }
 
 /** When a repeating task comes first in the days that are asked for, or else last before them. */

@@ -21,7 +21,7 @@ export function dayOf(item: VaultItem, key: string): string | undefined {
   const kind = kindOf(item)
   if (kind === 'github') return toDay(firstText(item, 'closed_at', 'updated_at', 'created_at'))
   if (kind === 'jira') return toDay(firstText(item, 'properties.updated', 'properties.created'))
-  if (kind !== 'page') return undefined
+  if (kind !== 'page' && kind !== 'event') return undefined
   const isPlanned = key === 'start_date' || key === 'end_date'
   return toDay(
     firstText(item, ...(isPlanned ? ['start.date', 'start.dateTime', 'dailyDoc'] : ['updatedAt', 'createdAt'])),
@@ -48,6 +48,7 @@ export function statusWordsOf(item: VaultItem): unknown[] {
 
 export function typeOf(item: VaultItem): unknown {
   if (kindOf(item) === 'page') return item.dailyDoc ? 'daily_doc' : 'page'
+  if (kindOf(item) === 'event') return 'event'
   if (!isIssue(item)) return item.type
   return item.id.startsWith('github_PullRequest') ? 'pull_request' : 'issue'
 }

@@ -10,7 +10,7 @@ const voidElements = new Set(['br', 'col', 'hr', 'img'])
  * The stored text of a page. It differs from the engine's own HTML output, which goes through a DOM, in that it is
  * the same everywhere: whatever DOM there is, or none. Whoever stores a page takes its text from here.
  */
-export function writePageHtml(page: Node): string {
+export function writePageHtml(page: Pick<Node, 'content'>): string {
   // Joined at once: a text that has grown piece by piece keeps all its pieces in memory.
   const html: string[] = []
   writeFragment(page.content, false, html)

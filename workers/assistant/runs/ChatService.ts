@@ -63,6 +63,7 @@ export class ChatService {
       })
       const answer = await readAnswer(chunks, onPiece, silence.restart)
       if (!answer) throw new ChatFailure(failureTexts.stalled)
+      if (answer.isCut) throw new ChatFailure(failureTexts.cut)
       return answer
     } catch (error) {
       throw new ChatFailure(silence.signal.aborted ? failureTexts.stalled : this.describe(error))

@@ -4,7 +4,7 @@ import { AssistantToolRegistry } from '../tools/AssistantToolRegistry'
 import { createPageTool } from '../tools/createPageTool'
 import { relevantContentTool } from '../tools/relevantContentTool'
 import { createPageDefinition, relevantContentDefinition } from '../tools/toolDefinitions'
-import { cleanDiagram } from '../withoutOutsideContent'
+import { readDiagram } from '../withoutOutsideContent'
 import { AssistantConversation, type Emitter, type RunParts } from './AssistantConversation'
 import { AskPrompts, MermaidPrompts, SummaryPrompts } from './prompts'
 
@@ -26,7 +26,7 @@ export function createAssistantRun(
     ask: { tools, prompts: AskPrompts, emit, tellsFailure: true },
     // Its text goes into a page, where a failure has no place.
     summary: { tools, prompts: SummaryPrompts, emit },
-    mermaid: { tools, prompts: MermaidPrompts, emit: () => {}, clean: cleanDiagram },
+    mermaid: { tools, prompts: MermaidPrompts, emit: () => {}, clean: readDiagram },
   }
   return new AssistantConversation(context, history, parts[kind])
 }

@@ -3,6 +3,8 @@ import type { ChatCompletionChunk, ChatCompletionMessageFunctionToolCall as Tool
 export interface Answer {
   content: string
   toolCalls: ToolCall[]
+  /** The model had more to say than it may. */
+  isCut: boolean
 }
 
 export type PieceListener = (piece: string, isFirst: boolean) => void
@@ -16,12 +18,14 @@ export async function readAnswer(
   const toolCalls = new Map<number, ToolCall>()
   let content = ''
   let isFinished = false
+  let isCut = false
 
   for await (const { choices } of chunks) {
     onChunk()
     // Some chunks only tell about usage or filters.
     const { delta, finish_reason: reason } = choices?.[0] ?? {}
     if (reason) isFinished = true
+    if (reason === 'length') isCut = true
     if (delta?.content) {
       onPiece(delta.content, content === '')
       content += delta.content
@@ -34,5 +38,5 @@ export async function readAnswer(
       call.function.arguments += part.function?.arguments ?? ''
     }
   }
-  return isFinished ? { content, toolCalls: [...toolCalls.values()] } : null
+  return isFinished ? { content, toolCalls: [...toolCalls.values()], isCut } : null
 }

@@ -1,7 +1,10 @@
-import { dayOf, personOf, statusWordsOf, toDay, typeOf } from '@/shared/assistant/readProperties'
+import { dayOf, personOf, statusWordsOf, typeOf } from '@/shared/assistant/readProperties'
+import { withReadableDates, writeDates } from '@/shared/assistant/writeDates'
 import { firstText, kindOf, type VaultItem } from '@/shared/assistant/VaultItem'
 import type { ToolContentItem } from '@/shared/bus/requests/assistant'
 import { toDailyDocTitle } from '@/shared/dates'
+import { plainWords } from '@/shared/pageHtml/plainWords'
+import type { StoredEvent } from '@/shared/records'
 
 /** Characters of one record. */
 const LONGEST_TEXT = 6000
@@ -12,9 +15,27 @@ const MOST_TASKS = 50
 export function buildContentItems(items: VaultItem[], words: string): ToolContentItem[] {
   return items.map(item => {
     const text = firstText(item, 'mdContent', 'content', 'body', 'body_html', 'description') ?? ''
-    const details = { status: statusWordsOf(item)[0], date: dayOf(item, 'start_date'), text: shorten(text, words) }
+    const details = {
+      status: statusWordsOf(item)[0],
+      date: dayOf(item, 'start_date'),
+      text: shorten(withReadableDates(text), words),
+    }
+    if (kindOf(item) === 'event') return { ...details, ...describeEvent(item) }
     return { ...(kindOf(item) === 'page' ? describePage(item) : describeIssue(item)), ...details }
   })
+}
+
+function describeEvent(event: VaultItem): ToolContentItem {
+  const { start, end, recurrence, description } = event as unknown as StoredEvent
+  const rule = recurrence?.find(line => /^rrule:/i.test(line))
+  return {
+    title: firstText(event, 'summary') ?? 'Untitled',
+    source: 'velnor',
+    type: 'event',
+    date: writeDates(start, end, rule),
+    location: firstText(event, 'location'),
+    text: plainWords(description ?? '').slice(0, LONGEST_TEXT),
+  }
 }
 
 function describePage(page: VaultItem): ToolContentItem {
@@ -25,10 +46,10 @@ function describePage(page: VaultItem): ToolContentItem {
     type: day ? 'My Day' : 'page',
     updated: dayOf(page, 'updated_at'),
     archived: page.archived || undefined,
-    matchingTasks: page.matchingTasks?.slice(0, MOST_TASKS).map(({ text, completed, start }) => ({
+    matchingTasks: page.matchingTasks?.slice(0, MOST_TASKS).map(({ text, completed, start, end }) => ({
       text,
       completed,
-      date: toDay(start?.date ?? start?.dateTime),
+      date: writeDates(start, end),
     })),
   }
 }

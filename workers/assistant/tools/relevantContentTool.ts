@@ -44,14 +44,18 @@ export function relevantContentTool(context: AssistantContext): Tool {
     // A day without a page has no id.
     const idsOf = (kinds: SearchIndex[]) =>
       hits.filter(hit => hit.id && kinds.includes(hit.searchIndexType)).map(hit => hit.id)
-    const [pages, items] = await Promise.all([
+    const eventIds = idsOf([SearchIndex.EVENT])
+    const [pages, items, ...events] = await Promise.all([
       listByIds(vaultId, 'documents', idsOf(pageKinds)),
       listByIds(vaultId, 'integrationsData', idsOf(itemKinds)),
+      listByIds(vaultId, 'events', eventIds),
+      listByIds(vaultId, 'googleCalendarEvents', eventIds),
     ])
     const scores = new Map(hits.map(({ id, score }) => [id, score]))
     return [
       ...pages.map((page): VaultItem => ({ ...page, dbTableName: 'documents' })),
       ...items.map((item): VaultItem => ({ ...item, dbTableName: 'integrationData' })),
+      ...events.flat().map((event): VaultItem => ({ ...event, dbTableName: 'events' })),
     ].sort((first, second) => (scores.get(second.id) ?? 0) - (scores.get(first.id) ?? 0))
   }
 

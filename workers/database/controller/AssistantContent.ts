@@ -10,7 +10,7 @@ import type { WorkerContext } from '../context'
 export class AssistantContent {
   constructor(private readonly context: WorkerContext) {}
 
-  /** The pages, then the integrations' items that pass the filters. Only the first have their texts. */
+  /** The pages, the events, then the integrations' items that pass the filters. Only the first have their texts. */
   async getRelevantContent(vaultId: string, propertiesMatch: unknown): Promise<VaultItem[]> {
     const { Documents, IntegrationsDataIndexedDB: Items } = this.context.$deviceService
     const filters = listFilters(propertiesMatch)
@@ -18,13 +18,20 @@ export class AssistantContent {
     const kept: VaultItem[] = []
     const keep = (items: VaultItem[]) => {
       for (const item of filterByProperties(items, filters, myself)) {
-        kept.push(kept.length < PROVIDED_RESULTS ? item : { ...item, content: undefined, mdContent: undefined })
+        kept.push(
+          kept.length < PROVIDED_RESULTS
+            ? item
+            : { ...item, content: undefined, mdContent: undefined, description: undefined },
+        )
       }
     }
 
     for await (const pages of Documents.listPaginated(vaultId)) {
       keep(pages.map(page => ({ ...page, dbTableName: 'documents' })))
     }
+    const events = await this.context.$deviceService.Events.list(vaultId)
+    const taking = events.filter(({ status }) => status !== 'cancelled')
+    keep(taking.map(event => ({ ...event, dbTableName: 'events' })))
     for await (const items of Items.listPaginated(vaultId)) {
       const tagged = items.map((item): VaultItem => ({ ...item, dbTableName: 'integrationData' }))
       keep(await resolveJiraIssues(tagged, ids => Items.listByIds(vaultId, ids)))

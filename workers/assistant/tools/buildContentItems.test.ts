@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import { filterByProperties } from '@/shared/assistant/filterByProperties'
+import type { VaultItem } from '@/shared/assistant/VaultItem'
+import { buildContentItems } from './buildContentItems'
+
+const at = (hour: number) => new Date(2026, 2, 4, hour)
+const timed = (hour: number) => ({ dateTime: at(hour).toISOString() })
+
+test('what the model reads of tasks and events says when they are', () => {
+  const [start, end] = [`dateTime:${at(9).getTime()}`, `dateTime:${at(10).getTime()}`]
+  const page: VaultItem = {
+    id: 'p',
+    dbTableName: 'documents',
+    title: 'Plan',
+    content: `<ul><li><div data-type="taskItemContent" id="t" completed="false" start="${start}" end="${end}">call</div></li></ul>`,
+    mdContent: `- [ ] call  start:${start} end:${end}\n- [ ] water  start:${start} rrule:t:RRULE:FREQ=WEEKLY;BYDAY=MO\n`,
+  }
+  const event: VaultItem = { id: 'e', dbTableName: 'events', summary: 'Lunch', start: timed(12), end: timed(13) }
+  const weekly = {
+    ...{ ...event, id: 'w', summary: 'Review', recurrence: ['RRULE:FREQ=WEEKLY'] },
+    ...{
+      start: { dateTime: new Date(2026, 1, 25, 12).toISOString() },
+      end: { dateTime: new Date(2026, 1, 25, 13).toISOString() },
+    },
+  }
+  const other = { ...event, id: 'o', start: { date: '2026-03-05' }, end: { date: '2026-03-06' } }
+  const onDay = [{ key: 'start_date', value: '2026-03-04', operation: 'eq' }]
+
+  const items = buildContentItems(filterByProperties([page, event, weekly, other], onDay, {}), '')
+  expect(items).toMatchObject([
+    {
+      matchingTasks: [{ text: 'call', date: '2026-03-04 09:00 - 10:00' }],
+      text: '- [ ] call (2026-03-04 09:00 - 10:00)\n- [ ] water (2026-03-04 09:00, every week on Mon)\n',
+    },
+    { title: 'Lunch', type: 'event', date: '2026-03-04 12:00 - 13:00' },
+    { title: 'Review', type: 'event', date: '2026-03-04 12:00 - 13:00' },
+  ])
+  expect(filterByProperties([page, event], { type: { value: 'event' } }, {})).toEqual([event])
+})
