@@ -65,6 +65,9 @@ export interface HostBridge {
   /** Puts dropped files into a folder that the import can read; answers the paths of what lay at the top. */
   keepDroppedFiles(files: DroppedFile[]): Promise<string[]>
 
+  /** Whether the window closes although it could not save. */
+  leaveUnsaved(leave: boolean): void
+
   openExternalLogin(address: string): Promise<boolean>
   closeExternalLogin(): void
   login(authData: unknown): void

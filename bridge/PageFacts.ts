@@ -26,6 +26,8 @@ export interface WindowReports {
   bounds: null
   dark: boolean
   locked: boolean
+  /** The person's answer to "cannot-save": whether the window closes all the same. */
+  leave: boolean
   /** Keys of the application's menu were pressed. */
   menu: string
   /** The notification of this number was clicked. */

@@ -41,6 +41,8 @@ export function createHostBridge(
     saveAs: (data, filename) => host.request('system:saveAs', { data, filename }),
     keepDroppedFiles: files => host.request('system:keepDroppedFiles', files),
 
+    leaveUnsaved: leave => host.report('leave', leave),
+
     openExternalLogin: address => host.request('login:open', address),
     closeExternalLogin: () => host.send('login:close', undefined),
     login: authData => host.send('login:login', authData),

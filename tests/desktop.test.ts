@@ -96,6 +96,21 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await eventually(async () => expect(await readToday()).toContain('Half a thought.'))
   })
 
+  test('an unfinished capture outlives its window', async () => {
+    await openCapture()
+    await desktop.xdotool('type', '[] call Ann')
+    await desktop.xdotool('key', 'alt+F4')
+    await expectFocus(OTHER)
+    const { page } = application
+    const target = await page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
+    capture = await target.asPage()
+    await capture.waitForSelector('.task-item-content ::-p-text(call Ann)')
+
+    await openCapture()
+    await captureText(' back')
+    await eventually(async () => expect(await readToday()).toContain('- [ ] call Ann back'))
+  })
+
   test('it has the theme of the main window', async () => {
     await application.page.evaluate(`hostBridge.store.set('theme', 'LIGHT')`)
     await openCapture()

@@ -105,6 +105,9 @@ test(
     fault = null
     await check()
     await chooseInHelp(page, 'Restart & Update')
-    await (await windowOf('2.0.1')).waitForSelector('[role="treeitem"][title="Kept"]')
+    const updated = await windowOf('2.0.1')
+    await updated.waitForSelector('[role="treeitem"][title="Kept"]')
+    expect(launcher.exitCode).toBe(0)
+    await updated.evaluate(() => window.hostBridge!.close())
   },
 )

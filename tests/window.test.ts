@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
 import { type Application, startApplication } from './harness/startApplication'
@@ -147,6 +148,25 @@ test('a window closes only when its page has saved', async () => {
   await application.quit()
   await application.start()
   expect(await application.page.evaluate(() => window.hostBridge!.store.get('lastWords'))).toBe('saved')
+})
+
+test('a window that cannot save asks before it closes, and can be kept', async () => {
+  const { page } = application
+  await page.mouse.click(300, 300)
+  await page.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
+  const ended = vi.fn()
+  void application.ended.then(ended)
+
+  void application.quit()
+  await page.locator('::-p-text(Keep Open)').click()
+  await page.waitForSelector('::-p-text(Keep Open)', { hidden: true })
+  await wait(1500)
+  expect(ended).not.toHaveBeenCalled()
+
+  void application.quit()
+  await page.locator('::-p-text(Close and Lose Changes)').click()
+  expect(await application.ended).toBe('quit')
+  await application.start()
 })
 
 test('a start while the window is closing opens another', async () => {

@@ -2,22 +2,31 @@ import { KeyedQueue } from '@/shared/timing/KeyedQueue'
 import { capturePath, captureSize } from '../../bridge/QuickCaptureBridge'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
+import { isSwitchedOn } from '../settings/isSwitchedOn'
 import type { Panel } from '../shell/DesktopShell'
 import { createMainWindow } from '../windows/createMainWindow'
 
 const log = scopedLogger('quick-capture')
+
+export const ALLOWED = 'quickCaptureOptions.allowQuickCapture'
 
 /** The small window that takes a thought from anywhere on the desktop. */
 export class QuickCapture {
   private panel: Panel | null = null
   private isShowing = false
   private readonly changes = new KeyedQueue()
+  private onPrepared!: () => void
+  /** From here on it can take what is typed at once. */
+  readonly prepared = new Promise<void>(resolve => (this.onPrepared = resolve))
 
   constructor(private readonly host: Host) {}
 
-  /** Hidden, so that it is there at once when it is wanted. */
-  createQuickNoteWindow(): Promise<void> {
-    return this.inTurn('Create the window', () => this.open())
+  /** Hidden, so that it is there at once when it is wanted. Where it would be seen opening, it waits until then. */
+  async createQuickNoteWindow(): Promise<void> {
+    const { shell, store, appWindows } = this.host
+    if (shell.opensPanelsUnseen && appWindows.main && isSwitchedOn(store, ALLOWED))
+      await this.inTurn('Create the window', () => this.open())
+    this.onPrepared()
   }
 
   /** Hides it when it is showing. */
@@ -69,6 +78,7 @@ export class QuickCapture {
     panel.window.on('closed', () => {
       this.panel = appWindows.quickNote = null
       this.isShowing = false
+      void this.createQuickNoteWindow()
     })
     return panel
   }

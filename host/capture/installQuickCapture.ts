@@ -2,9 +2,8 @@ import { memoize } from 'lodash-es'
 import type { Host, PlatformFlags } from '../Host'
 import { isSwitchedOn } from '../settings/isSwitchedOn'
 import type { ShellWindow } from '../shell/DesktopShell'
-import { QuickCapture } from './QuickCapture'
+import { ALLOWED, QuickCapture } from './QuickCapture'
 
-const ALLOWED = 'quickCaptureOptions.allowQuickCapture'
 /** The main window has the machine to itself first. */
 const CREATION_DELAY = 3000
 
@@ -35,13 +34,10 @@ export function registerQuickCaptureHandlers(host: Host): void {
   requests.register('vault:broadcastChange', ({ vaultId }) => appWindows.quickNote?.send('vault-change', vaultId))
 }
 
-/** Where it would be seen opening, it waits until it is first wanted. */
 export function createSubWindows(host: Host): void {
-  if (!host.shell.opensPanelsUnseen) return
-  const timeout = setTimeout(() => {
-    if (host.appWindows.main && isSwitchedOn(host.store, ALLOWED)) void quickCaptureOf(host).createQuickNoteWindow()
-  }, CREATION_DELAY)
-  timeout.unref()
+  host.appWindows.main?.on('ready', () => {
+    setTimeout(() => void quickCaptureOf(host).createQuickNoteWindow(), CREATION_DELAY).unref()
+  })
 }
 
 export function registerQuickCaptureShortcut(host: Host): void {
@@ -52,6 +48,8 @@ export function registerQuickCaptureShortcut(host: Host): void {
   }
 
   requests.register('application:setQCShortcut', async ({ next }, sender) => {
+    // What is typed right after the keys would go to the program in front until the window is there.
+    await quickCaptureOf(host).prepared
     const result = await shell.bindShortcut(keysOf(next, platform), onPress)
     if (result === 'taken' && isSwitchedOn(store, ALLOWED)) sender.send('shortcut-taken')
   })

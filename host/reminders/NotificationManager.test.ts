@@ -128,3 +128,16 @@ test('after a long sleep only what is still to come rings, with the time that is
   vi.advanceTimersByTime(DAY)
   expect(rung).toEqual(['Jan 9 08:57 daily: Due in 3 minutes', 'Jan 10 08:50 daily: Due in 10 minutes'])
 })
+
+test.each([
+  { back: new Date(2029, 0, 1, 8, 30), rings: 'Jan 1 08:50 call: Due in 10 minutes' },
+  { back: new Date(2029, 0, 1, 8, 56), rings: 'Jan 1 08:57 call: Due in 3 minutes' },
+])('a clock that ran ahead and is set back to $back still rings what it skipped', ({ back, rings }) => {
+  manager.scheduleEvents([task('call', { start: at(1) })])
+  vi.advanceTimersByTime(DAY / 3)
+  vi.setSystemTime(new Date(2029, 0, 1, 11))
+  vi.advanceTimersByTime(120_000)
+  vi.setSystemTime(back)
+  vi.advanceTimersByTime(DAY / 24)
+  expect(rung).toEqual([rings])
+})

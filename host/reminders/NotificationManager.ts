@@ -1,6 +1,7 @@
 import { uniqBy } from 'lodash-es'
 import { ChangeType, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
 import type { ReminderTarget } from '../../bridge/HostEvents'
+import { followTimeZone } from '../followTimeZone'
 import { scopedLogger } from '../log/scopedLogger'
 import { isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
 
@@ -29,6 +30,8 @@ export class NotificationManager {
   private readonly vaults = new Map<string, Vault>()
   /** Everything up to `after` has rung. */
   private readonly range = { after: Date.now(), until: Date.now() + 2 * DAY }
+  /** Where the clock stood before it last went ahead by itself, as after a sleep. */
+  private leaptFrom = Date.now()
   private wakeAt = Infinity
   private timeout: NodeJS.Timeout | undefined
 
@@ -78,9 +81,13 @@ export class NotificationManager {
   /** Rings what is due. */
   look(): void {
     const now = Date.now()
-    if (Math.abs(this.range.until - now - 1.5 * DAY) > DAY / 2) this.renewRange(now)
+    const isSetBack = this.isSetBack(now)
+    // What was skipped, or rang too early, while the clock was wrong is still to come.
+    if (isSetBack) this.range.after = this.leaptFrom
+    else if (now - this.range.after > 2 * LONGEST_WAIT) this.leaptFrom = this.range.after
+    if (followTimeZone() || isSetBack || Math.abs(this.range.until - now - 1.5 * DAY) > DAY / 2) this.renewRange(now)
     for (const [vaultId, vault] of this.vaults) this.ringDue(vaultId, vault, now)
-    this.range.after = now
+    this.range.after = Math.max(now, this.range.after)
 
     this.wakeAt = Infinity
     const jobs = [...this.vaults.values()].flatMap(vault => [...vault.jobs.values()].flat())
@@ -100,9 +107,15 @@ export class NotificationManager {
 
   /** A moment that has passed yields no job, so what was due until now rings first. */
   private reschedule(vault: Vault, ids: Iterable<string>): void {
-    if (Date.now() >= this.wakeAt) this.look()
-    else this.range.after = Date.now()
+    const now = Date.now()
+    if (now >= this.wakeAt || this.isSetBack(now)) this.look()
+    else this.range.after = Math.max(this.range.after, now)
     for (const id of ids) this.schedule(vault, id)
+  }
+
+  /** By more than the clock is corrected every day. */
+  private isSetBack(now: number): boolean {
+    return this.range.after - now > LONGEST_WAIT
   }
 
   private schedule({ reminders, jobs }: Vault, id: string): void {

@@ -72,6 +72,8 @@ export interface WindowEvents {
   ready: []
   show: []
   closed: []
+  /** It was to close, but could not save, and the person keeps it. */
+  staying: []
   focus: []
   blur: []
   maximize: []

@@ -12,7 +12,7 @@ export class Lifecycle {
   readonly ended: Promise<HostEnd>
   private readonly work: Work[] = []
   private onEnd!: (end: HostEnd) => void
-  isQuitting = false
+  private quitting: Promise<boolean> | null = null
 
   constructor(private readonly appWindows: AppWindows) {
     this.ended = new Promise(resolve => (this.onEnd = resolve))
@@ -23,15 +23,23 @@ export class Lifecycle {
     this.work.unshift(work)
   }
 
-  quit(end: HostEnd = 'quit'): void {
-    if (this.isQuitting) return
-    this.isQuitting = true
-    void this.end(end)
+  /** Resolves when a quit that has begun is over: false when there was none, or when the person keeps the window. */
+  async hasQuit(): Promise<boolean> {
+    return (await this.quitting) ?? false
   }
 
-  private async end(end: HostEnd): Promise<void> {
-    const { quickNote, loginWindow, main } = this.appWindows
-    await Promise.all([quickNote, loginWindow, main].map(closed))
+  quit(end: HostEnd = 'quit'): void {
+    this.quitting ??= this.end(end)
+  }
+
+  private async end(end: HostEnd): Promise<boolean> {
+    // Only this one holds what may not be lost, and it may turn out to stay.
+    if (!(await closes(this.appWindows.main))) {
+      this.quitting = null
+      return false
+    }
+    const { quickNote, loginWindow } = this.appWindows
+    await Promise.all([quickNote, loginWindow].map(closes))
     for (const work of this.work) {
       try {
         await work()
@@ -40,13 +48,18 @@ export class Lifecycle {
       }
     }
     this.onEnd(end)
+    return true
   }
 }
 
-async function closed(window: ShellWindow | null): Promise<void> {
-  if (!window || window.closed) return
-  const isClosed = new Promise<void>(resolve => window.on('closed', resolve))
+/** Closes the window. False when it stays. */
+async function closes(window: ShellWindow | null): Promise<boolean> {
+  if (!window || window.closed) return true
+  const outcome = new Promise<boolean>(resolve => {
+    window.on('closed', () => resolve(true))
+    window.on('staying', () => resolve(false))
+  })
   // A window that cannot be told to close has gone already.
   window.close().catch(() => {})
-  await isClosed
+  return outcome
 }

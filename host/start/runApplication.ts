@@ -26,7 +26,7 @@ export async function runApplication({ script, browser, release }: Launch): Prom
   // One forgotten error must not take the window with it, and what is just being written.
   process.on('uncaughtException', error => log.error('Go on after a forgotten error', error))
 
-  const application = await startHost({
+  const starting = startHost({
     profile: values.profile ? resolve(values.profile) : profileFolder(process.env),
     browser,
     headless: values.headless || !hasDisplay(),
@@ -36,23 +36,25 @@ export async function runApplication({ script, browser, release }: Launch): Prom
     config: deploymentOf(process.env),
     release,
   })
+  const application = await starting.catch((error: unknown) => {
+    log.error('Start', error)
+    console.error(`velnor could not start. ${error instanceof Error ? error.message : String(error)}`)
+    return 'failed' as const
+  })
+  // With the process goes whatever has started already; it would stand in the way of the next start.
+  if (application === 'failed') return 1
   if (!application) {
     console.log('velnor is open already; its window comes to the front.')
     return 0
   }
 
-  onSignal(() => application.quit())
-  return (await application.ended) === 'restart' ? startAgain(links) : 0
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => application.quit())
+  if ((await application.ended) === 'restart') startAgain(links)
+  return 0
 }
 
-function onSignal(listener: (signal: NodeJS.Signals) => void): void {
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => listener(signal))
-}
-
-/** In a new process, so that it has everything new; this one stays for whoever waits for it. */
-function startAgain(openedLinks: string[]): Promise<number> {
+/** In a new process, so that it has everything new. It outlives this one, which would only take up memory. */
+function startAgain(openedLinks: string[]): void {
   const call = process.argv.slice(1).filter(part => !openedLinks.includes(part))
-  const next = spawn(process.execPath, call, { stdio: 'inherit' })
-  onSignal(signal => next.kill(signal))
-  return new Promise(ended => next.once('exit', code => ended(code ?? 1)))
+  spawn(process.execPath, call, { stdio: 'inherit', detached: true }).unref()
 }

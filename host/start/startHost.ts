@@ -45,7 +45,7 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
     main?.show().catch(() => {})
     await main?.isStaying()
     // Without an answer the second start waits until this one has ended, and takes its place.
-    if (lifecycle.isQuitting) return lifecycle.ended.then(() => false)
+    if (await lifecycle.hasQuit()) return false
     await showAgain(host, second.links)
     return true
   })

@@ -6,6 +6,10 @@ const upToDate = 'Update not available. You are on the latest version.'
 
 test.each([
   { answer: { updateInfo: { version: '1.20.5' } }, toast: undefined },
+  {
+    answer: { updateInfo: { version: '1.20.5' }, downloadPromise: true },
+    toast: 'A new version is being downloaded.',
+  },
   { answer: { updateInfo: { version: '1.20.4' } }, toast: upToDate },
   { answer: { updateInfo: { version: 'latest' } }, toast: upToDate },
   { answer: {}, toast: upToDate },

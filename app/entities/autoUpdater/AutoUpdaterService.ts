@@ -13,6 +13,8 @@ const WITHOUT_UPDATES = {
 
 /** The host looks for updates by itself; this is for users who ask. */
 export class AutoUpdaterService {
+  private isAwaited = false
+
   constructor(private readonly context: AppServices) {}
 
   private get currentVersion(): string {
@@ -51,11 +53,28 @@ export class AutoUpdaterService {
   private report(result: CheckResult): void {
     if (!result) throw new Error('The host did not answer the check for updates')
     if (result.withoutUpdates) return this.showMessage(WITHOUT_UPDATES[result.withoutUpdates])
-    if (result.downloadPromise) useAutoUpdaterStore().mutations.updateProgress(1)
-
     const offered = result.updateInfo?.version ?? ''
     const isNewer = validateStrict(offered) && compareVersions(offered, this.currentVersion) > 0
     if (!isNewer) return this.showMessage(UP_TO_DATE)
+    if (!result.downloadPromise) return this.offerRestart()
+    useAutoUpdaterStore().mutations.updateProgress(1)
+    this.isAwaited = true
+    this.showMessage('A new version is being downloaded.')
+  }
+
+  /** Whoever has asked for the update hears when it is there. */
+  onDownloaded(): void {
+    if (this.isAwaited) this.offerRestart()
+    this.isAwaited = false
+  }
+
+  /** It comes last, also when the download has failed. */
+  onDownloadEnd(): void {
+    if (this.isAwaited) this.showMessage('The new version could not be downloaded. Try again later.')
+    this.isAwaited = false
+  }
+
+  private offerRestart(): void {
     this.context.notification.show({ component: () => import('./UpdateNotification.vue') })
   }
 

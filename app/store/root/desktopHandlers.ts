@@ -36,10 +36,10 @@ export function registerDesktopHandlers(services: AppServices): void {
   host.on('apple-calendar-sync', () => refreshAppleCalendar(services))
   host.on('track-event', (eventType, properties) => services.tracking.trackEvent(eventType, properties))
   host.on('host-log', text => console.info(text))
-  registerUpdateHandlers()
+  registerUpdateHandlers(services)
 }
 
-function registerUpdateHandlers(): void {
+function registerUpdateHandlers({ entities }: AppServices): void {
   const { mutations } = useAutoUpdaterStore()
   const host = window.hostBridge!
   const checked = () => mutations.updateChecking(false)
@@ -51,10 +51,14 @@ function registerUpdateHandlers(): void {
   host.on('update-not-available', checked)
   host.on('download-start', () => mutations.updateDownloading(true))
   host.on('download-progress', progress => mutations.updateProgress(percentOf(progress)))
-  host.on('download-end', () => mutations.updateDownloading(false))
+  host.on('download-end', () => {
+    mutations.updateDownloading(false)
+    entities.autoUpdater.onDownloadEnd()
+  })
   host.on('update-downloaded', () => {
     mutations.updateDownloading(false)
     mutations.updateAvailable(true)
+    entities.autoUpdater.onDownloaded()
   })
   host.on('auto-updater-error', () => {
     checked()

@@ -44,7 +44,10 @@ export class ApplicationWindow extends ChromiumWindow {
     private readonly options: ApplicationWindowOptions,
   ) {
     super(page, placement)
-    this.saving = new SavingPage(page)
+    this.saving = new SavingPage(page, {
+      ask: () => this.deliver('cannot-save'),
+      onStay: () => this.emit('staying'),
+    })
     page.on('Inspector.targetCrashed', () => {
       this.replacePage().catch((error: unknown) => log.error('Replace a page that has crashed', error))
     })
@@ -127,6 +130,8 @@ export class ApplicationWindow extends ChromiumWindow {
       case 'notification':
         await this.show()
         return this.notifications[value as number]?.onClick?.()
+      case 'leave':
+        return this.saving.answer(value === true)
       case 'menu':
         return this.options.onMenuKeys(String(value))
       case 'dark':

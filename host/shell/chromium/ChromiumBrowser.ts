@@ -55,7 +55,9 @@ export class ChromiumBrowser {
       const window = create(page, placement)
       window.address = address
       this.windows.set(page.targetId, window)
-      await Promise.all([page.send('Page.enable'), window.prepare()])
+      await Promise.all([page.send('Page.enable'), window.prepare()]).catch((cause: unknown) => {
+        throw new Error('The window was closed before it was ready', { cause })
+      })
       // Only for its first window the browser heeds the size with which it was called.
       if (this.windows.size > 1) await placement.resize(wanted.bounds)
       // Only now: an argument for it would count for nothing beside those for the size, to which the window returns.

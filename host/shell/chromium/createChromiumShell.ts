@@ -88,6 +88,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     createWindow(wanted) {
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
+      opened
+        .then(() => native?.closeBubbles?.(browser.pid ?? 0))
+        .catch((error: unknown) => log.error('Close the bubbles of the browser', error))
       return opened
     },
 

@@ -3,6 +3,8 @@ import type { ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
 /** What a browser cannot do for its windows. Where a system has no way for one of these, it is absent. */
 export interface NativeDesktop {
   opensPanelsUnseen?: boolean
+  /** Those that the browser opens for purposes of its own. */
+  closeBubbles?: (browser: number) => Promise<void>
   /** Called before the window is opened. `browser` is the id of its process. */
   expectPanel?: (browser: number) => Promise<NativePanel>
   /** In place of the former one; no keys bind nothing. */

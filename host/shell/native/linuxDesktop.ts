@@ -13,6 +13,7 @@ function lazily<Thing>(create: () => Promise<Thing>) {
 export function linuxDesktop(icon: string): NativeDesktop {
   const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
   const display = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
+  const bubbles = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
   const bus = lazily(async () => new (await import('./dbus/SessionBus')).SessionBus())
   const notifications = lazily(
     async () => new (await import('./dbus/Notifications')).Notifications(await bus.get(), icon),
@@ -25,6 +26,9 @@ export function linuxDesktop(icon: string): NativeDesktop {
 
   return {
     opensPanelsUnseen: !isWayland,
+    closeBubbles: isWayland
+      ? undefined
+      : async browser => (await import('./x11/closeBubbles')).closeBubbles(await bubbles.get(), browser),
     expectPanel: isWayland
       ? undefined
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
@@ -32,6 +36,7 @@ export function linuxDesktop(icon: string): NativeDesktop {
     notify: async notification => (await notifications.get()).show(notification),
     close() {
       display.close(connection => connection.close())
+      bubbles.close(connection => connection.close())
       bus.close(connection => connection.close())
     },
   }

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { PlatformFlags } from '../../Host'
@@ -17,23 +17,34 @@ export async function registerLinkScheme(
 
 async function registerOnLinux(scheme: string, command: string[]): Promise<void> {
   const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications')
+  await mkdir(folder, { recursive: true })
   const file = `${scheme}-link.desktop`
+  const parts = command.every(isPlain) ? command : [await writeLauncher(join(folder, `${scheme}-link.sh`), command)]
   const entry = [
     '[Desktop Entry]',
     'Type=Application',
     `Name=${scheme}`,
-    `Exec=${command.map(quoteForDesktopEntry).join(' ')} %u`,
+    `Exec=${parts.map(quoteForDesktopEntry).join(' ')} %u`,
     `MimeType=x-scheme-handler/${scheme};`,
     'NoDisplay=true',
   ]
-  await mkdir(folder, { recursive: true })
   await writeFile(join(folder, file), `${entry.join('\n')}\n`)
   await runProgram('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
 }
 
-/** Only where it is needed: some desktops take quotes for a part of the program's name. */
+const isPlain = (part: string) => /^[\w./:@+-]+$/.test(part)
+
+/** Without a desktop's own program for it, links are opened by a script that knows no quotes and splits at every blank. */
+async function writeLauncher(path: string, command: string[]): Promise<string> {
+  const quoted = command.map(part => `'${part.replaceAll("'", `'\\''`)}'`).join(' ')
+  await writeFile(path, `#!/bin/sh\nexec ${quoted} "$@"\n`)
+  await chmod(path, 0o755)
+  return path
+}
+
+/** Only where it is needed, as in a home whose path has a blank. */
 function quoteForDesktopEntry(part: string): string {
-  if (/^[\w./:@+-]+$/.test(part)) return part
+  if (isPlain(part)) return part
   return `"${part
     .replace(/["`$\\]/g, '\\$&')
     .replace(/\\/g, '\\\\')

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import x11, { type Extensions, type XEvent } from 'x11'
 import { capturePath } from '../../../../bridge/QuickCaptureBridge'
 import type { NativePanel } from '../NativeDesktop'
@@ -14,7 +15,7 @@ import { ask, type XDisplay } from './XDisplay'
 const { PropertyChange, StructureNotify, SubstructureNotify, SubstructureRedirect } = x11.eventMask
 /** The browser names the class of an application's window after its address. */
 const className = capturePath.replaceAll('/', '')
-const LONGEST_OPENING = 15_000
+const LONGEST_SEARCH = 15_000
 const ALL_DESKTOPS = 0xffffffff
 const WITHOUT_FRAME = [2, 0, 0, 0, 0]
 const panelStates = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
@@ -41,8 +42,12 @@ export class XPanel implements NativePanel {
     return new XPanel(display, shape, browser)
   }
 
+  /** Called when the browser has opened the window. Until then it may take as long as it likes. */
   take(): Promise<void> {
-    return this.found
+    const isTooLate = wait(LONGEST_SEARCH, undefined, { ref: false }).then(() => {
+      throw new Error('The window did not appear on this display')
+    })
+    return Promise.race([this.found, isTooLate])
   }
 
   async show(): Promise<void> {
@@ -77,26 +82,18 @@ export class XPanel implements NativePanel {
   /** A new window gets its class a moment after it is made, and before it is shown. */
   private find(browser: number): Promise<number> {
     const { client, root } = this.display
-    return new Promise((resolve, reject) => {
-      const end = () => {
-        clearTimeout(timeout)
-        client.off('event', look)
-        client.ChangeWindowAttributes(root, { eventMask: 0 })
-      }
+    return new Promise(resolve => {
       const look = ({ name, wid, overrideRedirect }: XEvent) => {
         const isNew = name === 'CreateNotify' && !overrideRedirect
         if (isNew) client.ChangeWindowAttributes(wid, { eventMask: PropertyChange | StructureNotify })
         if (!isNew && name !== 'PropertyNotify') return
         void this.isOurs(wid, browser).then(isOurs => {
           if (!isOurs) return
-          end()
+          client.off('event', look)
+          client.ChangeWindowAttributes(root, { eventMask: 0 })
           resolve(wid)
         })
       }
-      const timeout = setTimeout(() => {
-        end()
-        reject(new Error('The window did not appear on this display'))
-      }, LONGEST_OPENING)
       client.on('event', look)
       client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
     })
@@ -113,7 +110,7 @@ export class XPanel implements NativePanel {
   private async catchUnseen(window: number): Promise<void> {
     const { display, shape } = this
     this.window = window
-    const mapped = display.next(window, 'MapNotify', LONGEST_OPENING)
+    const mapped = display.next(window, 'MapNotify', LONGEST_SEARCH)
     display.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
     shape?.Rectangles(0, 0, window, 0, 0, [])
     const { mapState } = await ask<{ mapState: number }>(answer => display.client.GetWindowAttributes(window, answer))

@@ -57,7 +57,14 @@ declare module 'x11' {
     UnmapWindow(window: number): void
     MoveWindow(window: number, x: number, y: number): void
     SendEvent(destination: number, propagate: 0, mask: number, event: object): void
-    SendClientMessage(destination: number, window: number, type: number, format: 32, data: number[]): void
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      format: 32,
+      data: number[],
+      eventMask?: number,
+    ): void
 
     GetKeyboardMapping(first: number, count: number, answer: Answer<number[][]>): void
     GrabKey(

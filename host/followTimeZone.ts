@@ -1,0 +1,13 @@
+/** A process keeps the time zone in which it began, until it is made to look again. Answers whether there is another. */
+export function followTimeZone(): boolean {
+  // Whoever has set the variable has chosen for good.
+  if (process.env['TZ'] !== undefined) return false
+  const former = currentZone()
+  process.env['TZ'] = 'UTC'
+  delete process.env['TZ']
+  return currentZone() !== former
+}
+
+function currentZone(): string {
+  return new Intl.DateTimeFormat().resolvedOptions().timeZone
+}
