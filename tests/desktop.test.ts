@@ -98,7 +98,7 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
 
   test('an unfinished capture outlives its window', async () => {
     await openCapture()
-    await desktop.xdotool('type', '[] call Ann')
+    await desktop.xdotool('key', 'ctrl+1', 'type', '[] call Ann')
     await desktop.xdotool('key', 'alt+F4')
     await expectFocus(OTHER)
     const { page } = application
