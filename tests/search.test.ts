@@ -1,4 +1,4 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { addDays } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
@@ -10,6 +10,7 @@ import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
+const folders = ['One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven']
 let application: Application
 let page: Page
 
@@ -19,6 +20,8 @@ beforeAll(async () => {
     files: {
       'Garden/Weekly planning.md': `Sow the beans #outdoors\n\n${filler}A **hedgehog** sleeps here.\n\n${filler}`,
       '旅行.md': '明日は東京都庁へ行きます。',
+      'Links.md': '',
+      ...Object.fromEntries(folders.map(folder => [`${folder}/Canvas.md`, ''])),
       'Draft.md': '---\ntags: [rough]\n---\nFirst thoughts',
     },
   })
@@ -108,6 +111,23 @@ test('the full search finds archived pages and says that they are, and the bar l
   await expectFound('bar', '旅行', [])
   await expectFound('texts', '都庁', ['旅行'])
   expect(await textsOf('.search-result .archived')).toEqual(['Archived'])
+})
+
+test('each of several pages with one title can be linked, by its row or with its folder', async () => {
+  await search('bar', 'links')
+  await press('Enter')
+  await expectShown('Links')
+  await page.click('.tab-group.active .ProseMirror')
+  await page.keyboard.type('[[Canvas')
+  await eventually(async () => {
+    expect((await textsOf('.suggestion-list .detail')).toSorted()).toEqual(folders.toSorted())
+  })
+  await press('Escape')
+  await page.keyboard.type(' and [[Six/Canvas')
+  await press('Enter')
+  await eventually(async () => {
+    expect(await readFile(join(application.folder, 'Links.md'), 'utf8')).toContain('[[Six/Canvas|Canvas]]')
+  })
 })
 
 test('commands and settings do what they say', async () => {
