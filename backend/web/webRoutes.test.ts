@@ -7,7 +7,7 @@ import type { Backend } from '../Backend'
 import { readSettings } from '../settings'
 import { webRoutes } from './webRoutes'
 
-test('a page that is open when a newer build takes its place still gets its parts', async () => {
+test('a page that is open when a newer build takes its place still gets its parts, and only those are kept', async () => {
   const root = mkdtempSync(join(tmpdir(), 'velnor-pages-'))
   onTestFinished(() => rmSync(root, { recursive: true }))
   for (const build of ['old', 'new']) {
@@ -23,15 +23,16 @@ test('a page that is open when a newer build takes its place still gets its part
     pages: () => join(root, current),
   } as unknown as Backend)
   const get = async (url: string) => {
-    const { statusCode, body } = await server.inject(url)
-    return statusCode === 200 ? body : statusCode
+    const { statusCode, body, headers } = await server.inject(url)
+    const isKept = String(headers['cache-control']).includes('immutable')
+    return [statusCode === 200 ? body : statusCode, isKept]
   }
 
   await get('/')
   current = 'new'
   expect([await get('/assets/old.js'), await get('/assets/new.js'), await get('/assets/none.js')]).toEqual([
-    'old',
-    'new',
-    404,
+    ['old', true],
+    ['new', true],
+    [404, false],
   ])
 })

@@ -24,10 +24,11 @@ export function webRoutes({ server, settings, pages }: Backend): void {
     )
     const isFile = /\.\w+$/.test(path) && path !== 'index.html'
     const page = isFile ? '' : await readFile(join(folder, 'index.html'), 'utf8')
-    // The built files have their content's hash in their names.
-    reply.header('Cache-Control', path.startsWith('assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
+    const home = findFolder(path)
+    // The built files have their content's hash in their names. That one is missing may change with the next build.
+    reply.header('Cache-Control', home ? 'public, max-age=31536000, immutable' : 'no-cache')
     reply.header('Content-Security-Policy', contentSecurityPolicy(page, origins))
-    if (isFile) return reply.sendFile(path, findFolder(path) ?? folder)
+    if (isFile) return reply.sendFile(path, home ?? folder)
 
     const tag = `<meta name="deployment" content="${escape(JSON.stringify(deployment()))}" />`
     return reply.type('text/html').send(page.replace('</head>', () => `${tag}</head>`))
