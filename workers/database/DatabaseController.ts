@@ -6,6 +6,7 @@ import type { DatabaseComms, WorkerContext } from './context'
 import { Account } from './controller/Account'
 import { AssistantContent } from './controller/AssistantContent'
 import { CloudConnection } from './controller/CloudConnection'
+import { StorageWatch } from './controller/StorageWatch'
 import { VaultFolders } from './controller/VaultFolders'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
@@ -51,6 +52,7 @@ export interface ProgressEmitter extends ProgressReporter {
  */
 export class DatabaseController {
   readonly context: WorkerContext
+  readonly storage: StorageWatch
   readonly configDatabase: ConfigDatabase
   readonly vaultDatabases: VaultDatabases
   readonly vaults: VaultLifecycle
@@ -86,6 +88,7 @@ export class DatabaseController {
     const sep = config.os === 'windows' ? '\\' : '/'
     const context: WorkerContext = { ...comms, $config: { ...config, sep }, $deviceService: this }
     this.context = context
+    this.storage = new StorageWatch(context)
     this.configDatabase = new ConfigDatabase(context)
     this.vaultDatabases = new VaultDatabases(context)
     this.vaults = new VaultLifecycle(context)

@@ -70,8 +70,8 @@ export class DatabaseWorker extends WorkerService {
         this.isStorageLost = false
         return saved
       } catch (error) {
-        if (!isStorageLost(error)) throw error
-        this.tellLost()
+        if (isStorageLost(error)) this.tellLost()
+        else if (!this.deviceService?.storage.isReopening) throw error
         if (Date.now() > end) throw error
         await new Promise(resolve => setTimeout(resolve, SAVE_PAUSE))
       }

@@ -113,3 +113,6 @@ export interface LocalConfig {
   id: string
   [field: string]: unknown
 }
+
+/** Why a browser saves nothing: it has closed the databases, or a newer version of velnor has taken them over. */
+export type StorageTrouble = 'closed' | 'outdated'

@@ -105,6 +105,7 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
     updateAppColor: (color: ColorId): Promise<void> => save({ appColor: color }),
     dismissIntegrationPlaceholder,
     refresh,
+    storeAgain: (): Promise<void> => save(settings.value),
     indexedDBUpdate,
     indexedDBDelete: (): void => void (settings.value = defaultAppSettings()),
   }

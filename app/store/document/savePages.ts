@@ -5,6 +5,8 @@ import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import type { Document, PageHtml } from '@/shared/records'
 import type { Change } from '../records/changes'
+import { storeMissing } from '../storage/storeMissing'
+import { useStorageStore } from '../storage/useStorageStore'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { FLUSH_EDITORS } from './editorEvents'
 import { FilesOnTheWay } from './FilesOnTheWay'
@@ -173,6 +175,14 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     }
   }
 
+  /** After the browser has thrown the database away. Another tab may have been faster, and its person be writing. */
+  async function storeAgain(): Promise<void> {
+    const vaultId = useKnownVaults().activeVaultId
+    const known = pages.list.filter(page => page.vaultId === vaultId && page.status !== 'new')
+    const records = known.map(page => ({ ...toStoredFields(page), basedOn: page.content }))
+    if (vaultId) await storeMissing(services.workers.database, 'documents', vaultId, records)
+  }
+
   async function recover({ id, vaultId, fields, basedOn, sent }: UnsavedEdit): Promise<void> {
     const { Documents } = services.workers.database
     const stored = await Documents.retrieve(vaultId, id)
@@ -206,6 +216,8 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
 
   function reportFailure(pageId: string, error: unknown): void {
     console.error(`Page ${pageId} could not be saved`, error)
+    // It is said for as long as it lasts.
+    if (useStorageStore().trouble) return
     services.serviceRegistry.emit(ServiceKey.TOAST, 'message', {
       message: 'A page could not be saved. Your changes are kept and saved as soon as possible.',
     })
@@ -217,7 +229,7 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     return saver.flush(pageId)
   }
 
-  return { saver, files, bases, update, flush, askForContent, saveWhole, recoverEdits }
+  return { saver, files, bases, update, flush, askForContent, saveWhole, recoverEdits, storeAgain }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 

@@ -139,6 +139,7 @@ export const useDocumentStore = defineStore('document', () => {
     /** False while the last saves are on their way from the database to the files. */
     areFilesWritten: lookup((): boolean => saving.files.areWritten),
     recoverEdits: saving.recoverEdits,
+    storeAgain: saving.storeAgain,
     refresh,
     followTimeZone: (former: string): void => followTimeZone(tables.pages, former),
     clear,

@@ -121,6 +121,8 @@ export const useEventStore = defineStore('event', () => {
     ownCalendarEventList: lookup(ownCalendarEventList),
     isHidden: lookup(isHidden),
     refresh: table.refresh,
+    /** Those of connected calendars come again from there. */
+    storeAgain: (): Promise<void> => table.storeAgain(event => !event.integrationId && event.status !== 'new'),
     followTimeZone: (former: string): void => followTimeZone(table.rows, former),
     clear,
     update: (change: Change<CalendarEvent>): Promise<void> => table.save(deserializeGiven(change)),

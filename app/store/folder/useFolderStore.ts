@@ -158,6 +158,7 @@ export const useFolderStore = defineStore('folder', () => {
     delete: deleteFolder,
     archive,
     refresh: table.refresh,
+    storeAgain: (): Promise<void> => table.storeAgain(),
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,
     indexedDBDelete: forget,

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { useServices } from '@/services'
 import { isPathAlone } from '@/shared/records'
+import { storeMissing } from '../storage/storeMissing'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { asList, type Change } from './changes'
 import { createRecordSaver } from './createRecordSaver'
@@ -77,6 +78,13 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     else keepFilepath(change.id, saved.filepath)
   }
 
+  /** After the browser has thrown the database away. */
+  async function storeAgain(isOwn: (row: Row) => boolean = () => true): Promise<void> {
+    const vaultId = activeVaultId()
+    const own = rows.list.filter(isOwn).map(row => write({ ...row, vaultId: vaultId ?? undefined }))
+    if (vaultId) await storeMissing(workers.database, name, vaultId, own)
+  }
+
   /** The database chooses where a record lies in the vault folder. */
   function keepFilepath(id: string, filepath: string | null | undefined): void {
     const row = rows.get(id)
@@ -119,6 +127,7 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     refresh,
     save,
     saveUntilStored,
+    storeAgain,
     remove,
     indexedDBUpdate,
     indexedDBDelete,

@@ -4,6 +4,8 @@ import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
 import { useImageStore } from '../image/useImageStore'
 import { useMiscStore } from '../misc/useMiscStore'
+import { storeAgain } from '../storage/storeAgain'
+import { useStorageStore } from '../storage/useStorageStore'
 import { useTabsStore } from '../tabs/useTabsStore'
 import { useTasksStore } from '../tasks/useTasksStore'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
@@ -45,7 +47,9 @@ export function registerLeaving(): void {
     saveEverything()
     // A browser would ask the person, which the tabs are not worth, and it has no files.
     const isWritten = useVaultConfigStore().isSaved() && useDocumentStore().areFilesWritten()
-    const isSaved = useDocumentStore().isSaved() && useImageStore().isSaved()
+    // What another version has taken over takes nothing from this one, and keeps what was typed for the next start.
+    const isOutdated = useStorageStore().trouble === 'outdated'
+    const isSaved = isOutdated || (useDocumentStore().isSaved() && useImageStore().isSaved())
     if (!isSaved || (window.hostBridge && !isWritten)) event.preventDefault()
   })
   document.addEventListener('visibilitychange', () => {
@@ -59,6 +63,7 @@ export function registerWebHandlers(services: AppServices): void {
   const ownOrigins = [baseUrl, feBaseUrl]
     .filter(address => URL.canParse(address))
     .map(address => new URL(address).origin)
+  services.events.on('storage-emptied', () => void storeAgain(services))
   window.addEventListener('message', ({ data, origin, source }: MessageEvent<unknown>) => {
     if (typeof data !== 'string' || !ownOrigins.includes(origin)) return
     const [kind, authString = ''] = data.split(':')

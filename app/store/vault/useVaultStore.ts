@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
 import { colorTable, CloudVaultState, DEFAULT_VAULT_COLOR, type ColorId, type SyncStatusCode } from '@/shared/constants'
+import { runsInBrowser } from '@/shared/platform'
 import type { VaultPreferences } from '@/shared/records'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -73,6 +74,7 @@ export const useVaultStore = defineStore('vault', () => {
   }
 
   async function create(vault: Change<WindowVault>): Promise<void> {
+    if (vaults.list.length === 0 && runsInBrowser(services.config)) void askForLastingStorage()
     vaults.merge({ ...vault, status: 'creating' })
     try {
       await save(vault)
@@ -82,6 +84,12 @@ export const useVaultStore = defineStore('vault', () => {
     }
     vaults.merge({ id: vault.id, status: 'created' })
     services.tracking.trackEvent('vault', { action: 'create', entity_id: vault.id, type: vault.type })
+  }
+
+  /** Otherwise a browser throws away what it keeps for a page when it is short of room. */
+  async function askForLastingStorage(): Promise<void> {
+    // Plain http has none.
+    await (navigator.storage as StorageManager | undefined)?.persist().catch(() => false)
   }
 
   async function save({ toBeDeleted: _mark, ...vault }: Change<WindowVault>): Promise<void> {

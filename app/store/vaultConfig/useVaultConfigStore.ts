@@ -74,6 +74,7 @@ export const useVaultConfigStore = defineStore('vaultConfig', () => {
     isSaved: lookup((): boolean => runningSaves === 0),
     initialize,
     refresh: initialize,
+    storeAgain: (): void => [...records.values()].forEach(save),
     clear,
     updateTaskViewSettings: (settings: Partial<TaskViewSettings>): void =>
       save({ id: LocalConfigKey.TASK_VIEW_SETTINGS, ...settings }),

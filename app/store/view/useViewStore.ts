@@ -19,6 +19,7 @@ export const useViewStore = defineStore('view', () => {
     update: table.saveUntilStored,
     delete: table.remove,
     refresh: table.refresh,
+    storeAgain: (): Promise<void> => table.storeAgain(),
     clear: table.clear,
     indexedDBUpdate: table.indexedDBUpdate,
     indexedDBDelete: table.indexedDBDelete,

@@ -8,8 +8,6 @@ import { CLOUD_STATES, cloudStatesSchema } from '../sync/protocol/cloudStates'
 const CONFIG_DATABASE_NAME = 'velnor-config-database'
 export const CONFIG_DATABASE_VERSION = 3.1
 const ACTIVE_VAULT = '_activeVault'
-/** Milliseconds. */
-const REOPEN_PAUSE = 1000
 
 const schema: DatabaseSchema = {
   version: CONFIG_DATABASE_VERSION,
@@ -33,10 +31,8 @@ export class ConfigDatabase extends Database {
   constructor(private readonly context: WorkerContext) {
     super(CONFIG_DATABASE_NAME, schema, context.$config.platform)
     this.sync = new DatabaseSync(context, this, '')
-    this.on('close', reason => {
-      console.warn(`Database ${this.name} was closed: ${reason}`)
-      void this.reopen()
-    })
+    // Everything stands on it, so it does not wait for someone to ask.
+    context.$deviceService.storage.follow(this)
     this.on('changes', changes => {
       this.relayUsers(changes).catch((error: unknown) => this.report(error))
     })
@@ -84,16 +80,6 @@ export class ConfigDatabase extends Database {
 
   isActiveVault(id: string): boolean {
     return this.activeVaultId === id
-  }
-
-  /** Everything stands on it, so it does not wait for someone to ask. On a full disk that takes several attempts. */
-  private async reopen(isRepeated = false): Promise<void> {
-    try {
-      await this.open()
-    } catch (error) {
-      if (!isRepeated) this.report(error)
-      setTimeout(() => void this.reopen(true), REOPEN_PAUSE)
-    }
   }
 
   private async relayUsers(changes: ChangeRecord[]): Promise<void> {

@@ -1,3 +1,4 @@
+import { runsInBrowser } from '@/shared/platform'
 import type { Vault } from '@/shared/records'
 import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
@@ -40,6 +41,8 @@ export class VaultDatabase extends Database {
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
+    // Elsewhere whoever needs it next opens it.
+    if (runsInBrowser(context.$config)) context.$deviceService.storage.follow(this, () => this.isWanted)
   }
 
   /** As it is stored now. */
@@ -62,6 +65,10 @@ export class VaultDatabase extends Database {
 
   get isLocked(): boolean {
     return this.context.$deviceService.keys.locks(this.vault)
+  }
+
+  private get isWanted(): boolean {
+    return !this.isLocked && this.context.$deviceService.vaultDatabases.list().includes(this)
   }
 
   /** Also behind the gate: whoever has lost the passphrase is told what a log-out would cost. */

@@ -19,8 +19,10 @@ export interface DatabaseEvents {
   opened: () => void
   /** It is about to be closed, by whomever. */
   closing: () => void
-  /** The database was closed by someone else than its user. */
-  close: (reason: string) => void
+  /** The database was closed by someone else than its user, who perhaps is about to delete it. */
+  close: (reason: string, isBeingDeleted: boolean) => void
+  /** What it held is gone, and it was opened as a new one. */
+  emptied: () => void
 }
 
 /** One named database with its change log. It stays closed until it is opened; what arrives while it opens waits. */
@@ -39,6 +41,7 @@ export class Database {
     opened: new Set(),
     closing: new Set(),
     close: new Set(),
+    emptied: new Set(),
   }
 
   constructor(
@@ -74,6 +77,7 @@ export class Database {
         () => {
           this.hasOpened = this.opened === opening
           if (this.hasOpened) this.raise('opened')
+          if (this.hasOpened && this.changeLog.isAnew) this.raise('emptied')
         },
         () => (this.opened = this.opened === opening ? null : this.opened),
       )
@@ -171,7 +175,8 @@ export class Database {
       const database = await openDB(this.name, toEngineVersion(this.schema.version), {
         upgrade: (opened, oldVersion, _newVersion, transaction) =>
           applySchema(this.schema, opened, oldVersion, transaction),
-        blocking: () => this.closeUnasked('another version of the application needs it'),
+        blocking: (_current, wanted) =>
+          this.closeUnasked('another version of the application needs it', wanted === null),
         terminated: () => this.closeUnasked('the connection was lost'),
       })
       const connection = new Connection(unwrap(database))
@@ -194,9 +199,9 @@ export class Database {
     connection?.close()
   }
 
-  private closeUnasked(reason: string): void {
+  private closeUnasked(reason: string, isBeingDeleted = false): void {
     void this.close()
-    this.raise('close', reason)
+    this.raise('close', reason, isBeingDeleted)
   }
 
   private raise<Name extends keyof DatabaseEvents>(event: Name, ...values: Parameters<DatabaseEvents[Name]>): void {

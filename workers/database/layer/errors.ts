@@ -26,6 +26,11 @@ export function isStorageLost(error: unknown): boolean {
   return isCausedBy(['QuotaExceededError', 'AbortError', 'InvalidStateError', 'UnknownError'], error)
 }
 
+/** A newer version of the application has changed the database, which this one cannot open any more. */
+export function isOutdated(error: unknown): boolean {
+  return isCausedBy(['VersionError'], error)
+}
+
 function isCausedBy(names: string[], error: unknown): boolean {
   return error instanceof Error && (names.includes(error.name) || isCausedBy(names, error.cause))
 }

@@ -42,6 +42,8 @@ export class ChangeLog {
   private committedRevision = 0
   /** How far the feed had come when the database was last closed. */
   private deliveredRevision = Infinity
+  /** The database was made anew since then: its revisions begin again. */
+  isAnew = false
   private readonly poll = new Poll(() => this.work())
 
   constructor(
@@ -65,6 +67,7 @@ export class ChangeLog {
       return { node, latest }
     })
     const { node, latest } = result
+    this.isAnew = latest < this.deliveredRevision && this.deliveredRevision !== Infinity
     this.connection = connection
     this.localNode = node
     this.recent = new RecentChanges()

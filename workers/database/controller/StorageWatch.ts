@@ -1,0 +1,79 @@
+import { runsInBrowser } from '@/shared/platform'
+import type { StorageTrouble } from '@/shared/records'
+import type { WorkerContext } from '../context'
+import type { Database } from '../layer/Database'
+import { isOutdated } from '../layer/errors'
+
+/** Milliseconds. */
+const PAUSE = 1000
+
+/**
+ * Opens databases again that were closed unasked, and lets the window say for how long nothing can be saved. What a
+ * browser has thrown away the window still knows, and is asked for.
+ */
+export class StorageWatch {
+  /** The closed databases. Null stands for one that is about to be open again. */
+  private readonly closed = new Map<Database, StorageTrouble | null>()
+  private isEmptied = false
+
+  constructor(private readonly context: WorkerContext) {}
+
+  /** What cannot be saved now can be soon. */
+  get isReopening(): boolean {
+    return [...this.closed.values()].some(trouble => trouble !== 'outdated')
+  }
+
+  /** A database that is not wanted any more stays closed. */
+  follow(database: Database, isWanted: () => boolean = () => true): void {
+    database.on('close', (reason, isBeingDeleted) => {
+      console.warn(`Database ${database.name} was closed: ${reason}`)
+      this.closed.set(database, null)
+      // Who deletes a vault in another tab tells of it a moment later.
+      if (isBeingDeleted) setTimeout(() => void this.reopen(database, isWanted), PAUSE)
+      else void this.reopen(database, isWanted)
+    })
+    database.on('emptied', () => {
+      this.isEmptied = true
+      this.askForContents()
+    })
+  }
+
+  /** On a full disk that takes several attempts. */
+  private async reopen(database: Database, isWanted: () => boolean): Promise<void> {
+    for (let attempt = 1; isWanted(); attempt++) {
+      try {
+        await database.open()
+        break
+      } catch (error) {
+        if (attempt === 1) this.report(error)
+        this.closed.set(database, isOutdated(error) ? 'outdated' : 'closed')
+        this.tell()
+        if (isOutdated(error)) return
+        await new Promise(resolve => setTimeout(resolve, PAUSE))
+      }
+    }
+    this.closed.delete(database)
+    this.tell()
+    this.askForContents()
+  }
+
+  private tell(): void {
+    if (!runsInBrowser(this.context.$config)) return
+    const troubles = [...this.closed.values()]
+    const trouble = troubles.find(found => found === 'outdated') ?? troubles.find(Boolean) ?? null
+    this.context.emit('store', 'dispatch:storage/setTrouble', trouble)
+  }
+
+  /** Once, when all are open: what a vault holds belongs to an account. */
+  private askForContents(): void {
+    if (!this.isEmptied || this.isReopening) return
+    this.isEmptied = false
+    if (!runsInBrowser(this.context.$config)) return
+    this.context.emit('appEvents', 'emit', { event: 'storage-emptied' })
+  }
+
+  private report(error: unknown): void {
+    console.error(error)
+    this.context.emit('crashReport', 'trackError', error)
+  }
+}
