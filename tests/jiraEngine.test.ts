@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CloudHttp, TokenSource } from '@/shared/cloud'
 import { loadsIdOf, type JiraIntegrationRecord, type JiraIssueRecord, type JiraLoads } from '@/shared/jira'
+import type { Integration } from '@/shared/records'
 import { fetchWithinLimits, type OutsideRequest } from '@/shared/outside'
 import type { CloudContext } from '../workers/cloud/CloudContext'
 import { JiraCloudService } from '../workers/cloud/jira/JiraCloudService'
@@ -9,6 +10,8 @@ import { TestWindow } from '../workers/database/testing/TestWindow'
 import type { IntegrationContext } from '../workers/integrations/IntegrationContext'
 import { JiraProcessor } from '../workers/integrations/jira/JiraProcessor'
 import { JiraStandIn } from './standIns/JiraStandIn'
+
+const DAY = 86_400_000
 
 let jira: JiraStandIn
 let window: TestWindow
@@ -24,12 +27,12 @@ afterEach(async () => {
 })
 
 /** Runner and client with two chosen projects, between the stand-in and a real database. */
-async function connect() {
+async function connect(chosen = ['MOON', 'MARS']) {
   const { id: vaultId } = await window.createVault()
   const projects = ['MOON', 'MARS'].map((key, index) => ({
     id: `jira_AProject/site/1000${index}`,
     key,
-    syncEnabled: true,
+    syncEnabled: chosen.includes(key),
   }))
   const credentials = { accessToken: jira.accessToken, refreshToken: '', expiryDate: Date.now() + 3600_000 }
   const integration: JiraIntegrationRecord = {
@@ -59,8 +62,11 @@ async function connect() {
   const issues = async () =>
     (await items()).filter(({ type }) => type === 'jira_BIssue') as unknown as JiraIssueRecord[]
   return {
+    vaultId,
+    runner,
     integration,
     refusals,
+    items,
     issues,
     edit: runner.operations['jira integration save issue']!,
     run: () => runner.manualExecute(integration),
@@ -68,28 +74,68 @@ async function connect() {
       window.save(vaultId, 'integrationsData', { id: loadsIdOf('jira'), lastRunTimestamp }),
     keys: async () => (await issues()).map(({ key }) => key).sort(),
     loads: async () => (await items()).find(({ id }) => id === loadsIdOf('jira')) as JiraLoads,
+    account: async () => (await window.list(vaultId, 'integrations'))[0],
   }
 }
 
 test('a project that is closed to the account holds up no other, and is whole when it is open again', async () => {
   for (const key of ['MOON-1', 'MARS-1']) jira.add(key)
-  const { run, keys, loads } = await connect()
+  const { run, keys, loads, account } = await connect()
   await run()
   jira.closed.add('MOON')
   for (const key of ['MOON-2', 'MARS-2']) jira.add(key, { updated: Date.now() })
   await run()
   expect(await keys()).toEqual(['MARS-1', 'MARS-2', 'MOON-1'])
-  expect(await loads()).toMatchObject({ failure: 'Jira gives no access to MOON.' })
+  expect(await account()).toMatchObject({ failure: 'Jira gives no access to MOON.' })
 
   jira.closed.add('MARS')
   await run()
-  expect(await loads()).toMatchObject({ failure: 'Jira gives no access to MARS, MOON.' })
+  expect(await account()).toMatchObject({ failure: 'Jira gives no access to MARS, MOON.' })
 
   jira.closed.clear()
   jira.issues.get('MOON-2')!.updated -= 3600_000
   await run()
   expect(await keys()).toEqual(['MARS-1', 'MARS-2', 'MOON-1', 'MOON-2'])
-  expect(await loads()).toMatchObject({ failure: null, updateProgress: null })
+  expect([await account(), await loads()]).toMatchObject([{ failure: null }, { updateProgress: null }])
+})
+
+test('after two months away the open issues are those that Jira has', async () => {
+  const long = Date.now() - 70 * DAY
+  for (const number of [1, 2, 3, 4]) jira.add(`MOON-${number}`, { assignee: 'ann', updated: long })
+  const { run, issues, setLastRun } = await connect(['MOON'])
+  await run()
+  await setLastRun(Date.now() - 60 * DAY)
+  jira.change('MOON-1', { status: '5' })
+  jira.move('MOON-2', 'MARS-1')
+  jira.issues.delete('MOON-3')
+  jira.add('MOON-5')
+  for (const issue of jira.issues.values()) if (issue.key !== 'MOON-4') issue.updated = Date.now() - 40 * DAY
+  await run()
+  const open = (await issues()).filter(({ isGone, properties }) => !isGone && !properties.status.endsWith('/5'))
+  expect(open.map(({ key }) => key).sort()).toEqual(['MARS-1', 'MOON-4', 'MOON-5'])
+  expect(open.filter(({ properties }) => properties.project.endsWith('/10000'))).toHaveLength(2)
+})
+
+test('by a clock that is ahead, no change is missed', async () => {
+  jira.clockOffset = -20 * 60_000
+  const { run, keys } = await connect()
+  await run()
+  jira.add('MARS-1', { updated: jira.now })
+  await run()
+  expect(await keys()).toEqual(['MARS-1'])
+})
+
+test('an issue tells whose it is, though nobody can give that person another one', async () => {
+  jira.add('MOON-1', { assignee: 'dora' })
+  const { run, items } = await connect()
+  await run()
+  expect(await items()).toContainEqual(
+    expect.objectContaining({
+      id: 'jira_AUser/site/10000/dora',
+      isAssignable: false,
+      user: expect.objectContaining({ displayName: 'Dora Dunn' }) as unknown,
+    }),
+  )
 })
 
 test('what changes after the clock ran ahead arrives', async () => {
@@ -131,4 +177,32 @@ test.each([
   await edit({ integration, record, old, mods: { properties: edited.changes } })
   expect(jira.issues.get('MOON-1')).toMatchObject(edited.there)
   expect(refusals).toEqual([])
+})
+
+test('an edit that is not allowed is taken back, and the rest of Jira goes on', async () => {
+  jira.add('MOON-1', { assignee: 'ann' })
+  const { run, integration, refusals, issues, edit, account } = await connect()
+  await run()
+  const [old] = (await issues()) as [JiraIssueRecord]
+  const record = { ...old, properties: { ...old.properties, assignee: null } }
+  jira.fault = ({ method }) => (method === 'PUT' ? 403 : null)
+  await edit({ integration, record, old, mods: { properties: { assignee: null } } })
+  expect(refusals).toHaveLength(1)
+  expect((await issues())[0]?.properties.assignee).toBe(old.properties.assignee)
+  expect(await account()).toMatchObject({ authStatus: 'authorized' })
+})
+
+test('an account that was connected again on another device goes on here', async () => {
+  const { run, runner, vaultId, integration, account } = await connect()
+  jira.accessToken = 'new-token'
+  await run()
+  const refused = (await account()) as Integration
+  expect([refused.authStatus, runner.shouldRun(refused)]).toEqual(['unauthorized', false])
+
+  const credentials = { ...integration.data!.credentials, accessToken: 'new-token' }
+  await window.save(vaultId, 'integrations', { id: 'jira', data: { credentials } })
+  const renewed = (await account()) as Integration
+  expect(runner.shouldRun(renewed)).toBe(true)
+  await runner.execute(renewed)
+  expect(await account()).toMatchObject({ authStatus: 'authorized', failure: null })
 })

@@ -53,6 +53,7 @@ async function connect(views: shared.LinearViewDefinition[] = []) {
     'database retireve': () => structuredClone(record),
     'database save': ({ entity }) => (record = { ...record, ...entity, data: { ...record.data, ...entity.data } }),
     'database list by query': () => [...items.values()],
+    'database list ids': () => [...items.keys()],
     'database list by ids': ({ ids }) => ids.flatMap(id => items.get(id) ?? []),
     'database create bulk': ({ entity }) => entity.forEach(row => items.set(row.id, row)),
     'database delete bulk': ({ entity }) => entity.forEach(row => items.delete(row.id)),
@@ -138,10 +139,11 @@ test('a team that is gone is told of, and the others are asked for their changes
   onTestFinished(() => void linear.issues.splice(84))
   const [closed] = linear.teams.splice(1, 1)
   await run()
-  const { lastRunTimestamp } = record()
   expect(record()).toMatchObject({ failure: 'Linear no longer shows one of the chosen teams.' })
+  const lastRunTimestamp = (record().lastRunTimestamp ?? 0) - 60_000
+  record().lastRunTimestamp = lastRunTimestamp
   await run()
-  expect(record().lastRunTimestamp).toBeGreaterThan(lastRunTimestamp ?? 0)
+  expect(record().lastRunTimestamp).toBeGreaterThan(lastRunTimestamp)
 
   // As if it had been changed while the team was closed.
   const issue = linear.add({ team: des })

@@ -30,6 +30,8 @@ const statuses = {
 const transitions = { '11': ['To Do', '1'], '21': ['Start Progress', '3'], '31': ['Done', '5'] } as const
 const priorities = { '1': 'High', '3': 'Medium', '10000': 'Low' }
 const people = { ann: 'Ann Archer', bob: 'Bob Baker', cleo: 'Cleo Cook' }
+/** They have issues, and can be given none. */
+const former = { dora: 'Dora Dunn' }
 const projects = [
   { id: '10000', key: 'MOON', name: 'Moon landing' },
   { id: '10001', key: 'MARS', name: 'Mars rover' },
@@ -68,20 +70,20 @@ export class JiraStandIn extends StandIn {
       comments: [],
     }
     const id = `${projectOf(key).id}${numberOf(key)}`
-    this.issues.set(key, { id, key, status: '1', updated: Date.now() - 3600_000, ...plain, ...fields })
+    this.issues.set(key, { id, key, status: '1', updated: this.now - 3600_000, ...plain, ...fields })
   }
 
   /** To another project, where it keeps its id. */
   move(formerKey: string, key: string): void {
     const issue = this.issues.get(formerKey)!
     this.issues.delete(formerKey)
-    this.issues.set(key, Object.assign(issue, { key, formerKey, updated: Date.now() }))
+    this.issues.set(key, Object.assign(issue, { key, formerKey, updated: this.now }))
   }
 
   change(key: string, fields: Partial<SeededIssue>, by = 'bob'): void {
     const issue = this.issues.get(key)!
-    Object.assign(issue, fields, { updated: Date.now() })
-    issue.history.push([by, Date.now()])
+    Object.assign(issue, fields, { updated: this.now })
+    issue.history.push([by, this.now])
   }
 
   protected override grant(asked: Record<string, string>): StandInAnswer {
@@ -137,7 +139,10 @@ export class JiraStandIn extends StandIn {
     const page = found.slice(0, Math.min(Number(query.get('maxResults')), before % 2 === 0 ? 37 : 50))
     const next = found.length > page.length && { nextPageToken: String(numberOf(page.at(-1)!.key)) }
     return {
-      body: { issues: page.map(issue => (query.has('fields') ? this.describe(issue) : { id: issue.key })), ...next },
+      body: {
+        issues: page.map(issue => (query.get('fields') === 'id' ? { id: issue.id } : this.describe(issue))),
+        ...next,
+      },
     }
   }
 
@@ -185,12 +190,15 @@ export class JiraStandIn extends StandIn {
     const since = updated ? parse(updated, 'yyyy/MM/dd HH:mm', new Date(), { in: tz(TIME_ZONE) }).getTime() : 0
     const below = Number(/key<\w+-(\d+)/.exec(jql)?.[1] ?? Infinity)
     const isOf = ({ assignee }: SeededIssue) => {
+      if (!jql.includes('assignee')) return true
       if (jql.includes(' OR ')) return assignee !== 'ann'
       if (jql.includes('assignee != EMPTY')) return assignee !== null && assignee !== 'ann'
       return assignee === (jql.includes('assignee=EMPTY') ? null : 'ann')
     }
     return [...this.issues.values()]
-      .filter(issue => issue.key.startsWith(`${project}-`) && statuses[issue.status].category === category)
+      .filter(
+        issue => issue.key.startsWith(`${project}-`) && (!category || statuses[issue.status].category === category),
+      )
       .filter(issue => issue.updated >= since && numberOf(issue.key) < below && isOf(issue))
       .sort((a, b) => numberOf(b.key) - numberOf(a.key))
   }
@@ -254,7 +262,7 @@ export class JiraStandIn extends StandIn {
   private user(accountId: string) {
     return {
       accountId,
-      displayName: people[accountId as 'ann'],
+      displayName: { ...people, ...former }[accountId as 'ann'],
       avatarUrls: { '48x48': `${this.url}/pictures/${accountId}` },
     }
   }

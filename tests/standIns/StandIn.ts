@@ -39,6 +39,8 @@ export abstract class StandIn {
   accessToken = 'right-token'
   refreshToken = 'refresh-token'
   expiresIn = 3600
+  /** How far its clock is from that of this machine, in milliseconds. */
+  clockOffset = 0
 
   protected contract: Contract | null = null
   protected allowsBrowsers = true
@@ -51,6 +53,10 @@ export abstract class StandIn {
     await once(this.server.listen(0, '127.0.0.1'), 'listening')
     this.url = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
     return this
+  }
+
+  get now(): number {
+    return Date.now() + this.clockOffset
   }
 
   stop(): void {
@@ -89,7 +95,8 @@ export abstract class StandIn {
       })
     if (!answer) return
     const { status = 200, headers, body } = answer
-    response.writeHead(status, { 'content-type': 'application/json', ...headers })
+    const date = new Date(this.now).toUTCString()
+    response.writeHead(status, { date, 'content-type': 'application/json', ...headers })
     response.end(body instanceof Uint8Array ? body : JSON.stringify(body))
   }
 

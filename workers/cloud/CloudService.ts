@@ -1,5 +1,6 @@
 import type { CloudEntity } from '@/shared/bus/requests/cloud'
 import { apiRoot, AuthService, CloudEntityService, CloudHttp, isAccepted, UserService } from '@/shared/cloud'
+import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
 import type { NlpService } from '@/shared/quickAdd'
 import type { CloudContext } from './CloudContext'
 import { CloudLoader } from './entities/CloudLoader'
@@ -34,7 +35,7 @@ export class CloudService {
     this.Jira = new JiraCloudService(new JiraTransport(context, this.credentials), http)
     this.Loader = new CloudLoader(http)
     this.NLP = createNlpService(context, http)
-    this.Github = new GithubCloudService(context.$config, this.credentials)
+    this.Github = new GithubCloudService(context.$config, this.credentials, url => this.askTime(url))
     this.GoogleCalendar = new GoogleCalendarService(http)
     this.Websockets = new WebsocketsService(context, this.credentials)
 
@@ -62,6 +63,17 @@ export class CloudService {
   }
 
   async isOnline(): Promise<boolean> {
-    return isAccepted(await this.http.request('GET', `${apiRoot}/health`, { token: null, timeout: 4000 }))
+    return isAccepted(await this.askHealth())
+  }
+
+  private askHealth() {
+    return this.http.request('GET', `${apiRoot}/health`, { token: null, timeout: 4000 })
+  }
+
+  /** Where there is no host to ask at the address, the backend's time must do. */
+  private async askTime(url: string): Promise<number | undefined> {
+    if (this.context.$config.platform !== 'desktop') return (await this.askHealth()).date
+    const { headers } = await fetchThroughHost(this.context, { url, method: 'HEAD', timeout: 5000 })
+    return Date.parse(headers['date'] ?? '') || undefined
   }
 }

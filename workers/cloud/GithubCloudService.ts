@@ -1,12 +1,14 @@
 import type { TokenSource } from '@/shared/cloud'
 import type { RuntimeConfig } from '@/shared/config'
 import { GITHUB_API_URL, type GithubRestAnswer, type GithubRestRequest } from '@/shared/github'
+import { ServiceClock } from '@/shared/timing'
 
 const ATTEMPTS = 3
 const PAGE_SIZE = '100'
 /** GitHub itself gives up on a request after ten seconds. */
 const TIMEOUT = 15_000
 const WAIT_AFTER_REDIRECT = 1000
+const CLOCK_HOLDS = 60 * 60_000
 
 interface RequestFailure {
   response?: {
@@ -18,9 +20,15 @@ interface RequestFailure {
 
 /** The one doorway to GitHub's API. It never throws. */
 export class GithubCloudService {
+  private readonly clock = new ServiceClock()
+  private clockReadAt = -Infinity
+  private readingClock = Promise.resolve()
+
   constructor(
     private readonly config: Pick<RuntimeConfig, 'platform' | 'githubProxyUrl' | 'githubApiUrl'>,
     private readonly tokens: TokenSource,
+    /** Tells the time at an address, where the `Date` of its answers cannot be read. */
+    private readonly askTime: (url: string) => Promise<number | undefined> = () => Promise.resolve(undefined),
   ) {}
 
   async request(asked: GithubRestRequest): Promise<GithubRestAnswer> {
@@ -41,6 +49,16 @@ export class GithubCloudService {
 
   private apiOf({ baseUrl }: GithubRestRequest): string {
     return baseUrl || this.config.githubApiUrl || GITHUB_API_URL
+  }
+
+  /** GitHub lets no web page read when it has answered. */
+  private async readClock(api: string): Promise<number> {
+    if (performance.now() - this.clockReadAt > CLOCK_HOLDS) {
+      this.clockReadAt = performance.now()
+      this.readingClock = this.askTime(api).then(date => this.clock.hear(date))
+    }
+    await this.readingClock
+    return this.clock.now()
   }
 
   private async send(
@@ -73,7 +91,8 @@ export class GithubCloudService {
       // The client answers the empty text for a body that broke off.
       const data: unknown = answer.data
       if (typeof data !== 'object' && status !== 204) return { data: null, status: -1 }
-      return { data: data ?? '', status, headers: { link: headers.link } }
+      const date = Date.parse(headers.date ?? '') || (await this.readClock(this.apiOf(asked)))
+      return { data: data ?? '', status, headers: { link: headers.link }, date }
     } catch (error) {
       if (!proxied || (error as RequestFailure).response?.data?.error !== 'unauthorized') throw error
       // Our own token was refused, which says nothing about the one for GitHub.

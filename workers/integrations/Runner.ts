@@ -10,7 +10,14 @@ import { VaultRecords } from './VaultRecords'
 export type RunnerOperations = Partial<Handlers<IntegrationsRequests>>
 
 /** A failure that lies with the service, not with us. Its message is shown to the person. */
-export class SourceFailure extends Error {}
+export class SourceFailure extends Error {
+  constructor(
+    message: string,
+    readonly reason?: 'unreachable' | 'unauthorized',
+  ) {
+    super(message)
+  }
+}
 
 /** A runner inside the worker. Most need only a `name`, a `runInterval` and `run`. */
 export abstract class Runner extends BaseIntegration {
@@ -33,11 +40,14 @@ export abstract class Runner extends BaseIntegration {
   }
 
   override manualExecute(integration: Integration): Promise<void> {
-    return this.report(integration, () => this.run(integration, false))
+    return this.execute(integration, false)
   }
 
   override execute(integration: Integration, initial = false): Promise<void> {
-    return this.report(integration, () => this.run(integration, initial))
+    return this.report(integration, async () => {
+      const changed = await this.run(integration, initial)
+      return { lastRunTimestamp: Date.now(), ...changed }
+    })
   }
 
   /** Does the work, and lets the record tell how it goes. After a failure the integration stays due. */
@@ -45,7 +55,7 @@ export abstract class Runner extends BaseIntegration {
     if (!(await this.saveFields(integration, { status: IntegrationStatus.PROCESSING }))) return
     try {
       const changed = await work()
-      const done = { lastRunTimestamp: Date.now(), status: IntegrationStatus.SLEEP, failure: null }
+      const done = { status: IntegrationStatus.SLEEP, failure: null }
       await this.saveFields(integration, { ...done, ...changed })
     } catch (error) {
       console.warn(`The run of integration ${integration.id} failed`, error)

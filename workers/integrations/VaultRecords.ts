@@ -28,6 +28,11 @@ export class VaultRecords<Row extends { id: string }> {
     return this.toRows(await this.ask('database list', { query }))
   }
 
+  async listIds(): Promise<string[]> {
+    const ids = await this.ask('database list ids', {})
+    return Array.isArray(ids) ? (ids as string[]) : []
+  }
+
   async listByIds(ids: string[]): Promise<Row[]> {
     return ids.length > 0 ? this.toRows(await this.ask('database list by ids', { ids })) : []
   }

@@ -97,7 +97,7 @@ export class JiraEntityService extends JiraRecords {
   async chooseProjects(integration: JiraIntegrationRecord, projects: ChosenJiraProject[]): Promise<void> {
     await this.saveFields(integration, { data: { projects } })
     // One that is no longer chosen may be why the last run failed.
-    if (this.getLoads().failure) void this.refresh()
+    if (integration.failure) void this.refresh()
   }
 
   /**
@@ -149,7 +149,7 @@ export class JiraEntityService extends JiraRecords {
     const integration = this.getIntegration()
     if (!integration || !project || (skipIfKnown && this.getByKey(key))) return undefined
     const options = {
-      fetchUsers: this.getUsers(project.id).length === 0,
+      fetchUsers: !this.getUsers(project.id).some(({ isAssignable }) => isAssignable !== false),
       fetchStatuses: this.getStatuses(project.id).length === 0,
     }
     const answer = await this.context.serviceRegistry

@@ -103,8 +103,14 @@ export class JiraRecords {
     return issues.filter(({ isGone }) => !isGone)
   }
 
+  /** Also those who only have or had issues there. */
   getUsers(project: string | null): JiraUserRecord[] {
     return this.ofProject(JiraEntityType.USER, project)
+  }
+
+  /** Whom the issue can be given to, and who has it. */
+  getAssignees({ id, properties }: JiraIssueRecord): JiraUserRecord[] {
+    return this.getUsers(id).filter(user => user.isAssignable !== false || user.id === properties.assignee)
   }
 
   /** As the person has arranged them; those without a place follow by their category. */

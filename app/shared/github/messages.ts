@@ -20,6 +20,8 @@ export interface GithubRestAnswer<Data = unknown> {
   /** -1 when nothing answered. */
   status: number | null
   headers?: { link?: string }
+  /** GitHub's own time, in milliseconds. */
+  date?: number
   message?: string
   /** The rate limit is reached until then. */
   retryAt?: number

@@ -30,6 +30,10 @@ export interface JiraSiteRequests {
     { jql: string; maxResults: number; nextPageToken?: string; withTotal?: boolean },
     JiraSearchPage
   >
+  'jira integration get issue ids': Asking<
+    { jql: string; nextPageToken?: string },
+    { ids: string[]; nextPageToken?: string | null }
+  >
   'jira integration get projects': Asking<{ startAt?: number; maxResults?: number }, JiraProject[]>
   'jira integration get statuses': Asking<{ project: string }, { values: JiraStatus[] }>
   'jira integration get priorities': Asking<object, JiraPriority[]>

@@ -64,6 +64,8 @@ export interface JiraStatusRecord extends JiraRecord {
 
 export interface JiraUserRecord extends JiraRecord {
   user: JiraUser
+  /** False for those who have or had issues of the project, and are not on its list of people to choose from. */
+  isAssignable?: boolean
 }
 
 export interface JiraProjectRecord extends JiraRecord, JiraProject {
@@ -109,8 +111,6 @@ export interface JiraLoads {
   lastRunTimestamp?: number
   /** By the ids of the projects' records. */
   updateProgress?: Record<string, JiraProjectProgress> | null
-  /** Why the last run failed, in words for the person. */
-  failure?: string | null
   /** The records of issues whose edits Jira has yet to answer. */
   edits?: string[]
 }

@@ -17,6 +17,7 @@ export const LinearOperation = {
   GET_USERS: 'linear get users',
   GET_ISSUE: 'linear get issue',
   GET_ISSUES: 'linear get issues',
+  GET_ISSUE_IDS: 'linear get issue ids',
   GET_VIEW_PREVIEW_ISSUES: 'linear get view preview issues',
   LOAD_VIEWS_ISSUES: 'linear load views issues',
   PREPARE_TEAM_DATA: 'linear prepare team data',
@@ -35,8 +36,8 @@ export const linearFailureTexts = {
 }
 export type LinearFailureReason = keyof typeof linearFailureTexts
 
-/** A failure travels as a value: one that is thrown would leave the asker waiting. */
-export type LinearAnswer<Data> = { data: Data } | { failure: LinearFailureReason }
+/** A failure travels as a value: one that is thrown would leave the asker waiting. The date is Linear's own. */
+export type LinearAnswer<Data> = ({ data: Data } | { failure: LinearFailureReason }) & { date?: number }
 
 export class LinearFailure extends Error {
   constructor(
@@ -109,6 +110,8 @@ export interface LinearCloudRequests {
   'linear get labels': Paged<'labels', linear.LinearRemoteLabel>
   'linear get users': Paged<'users', linear.LinearRemoteUser, { teamId: string }>
   'linear get issues': Paged<'issues', linear.LinearRemoteIssue>
+  /** Archived ones too. */
+  'linear get issue ids': Paged<'ids', string>
   'linear get issue': Question<LinearIssueLookup, linear.LinearRemoteIssue | null>
   'linear search issues': Question<Search, linear.LinearRemoteIssue[]>
   'linear get comments and history': Question<{ issueId: string }, linear.LinearActivity>

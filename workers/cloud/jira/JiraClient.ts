@@ -23,6 +23,9 @@ const issueOptions = {
   expand: 'renderedFields,changelog,transitions',
 }
 
+/** The most that Jira gives at once. */
+const MOST_IDS = 5000
+
 interface RemoteCategory {
   key?: string
   name?: string
@@ -53,6 +56,12 @@ export class JiraClient {
   async getIssuesByJQL(jql: string, page: { maxResults: number; nextPageToken?: string }): Promise<JiraSearchPage> {
     const found = await this.send<JiraSearchPage>('/search/jql', { query: { jql, ...page, ...issueOptions } })
     return { issues: [...found.issues], nextPageToken: found.nextPageToken }
+  }
+
+  async getIssueIds(jql: string, nextPageToken?: string): Promise<{ ids: string[]; nextPageToken?: string | null }> {
+    const query = { jql, nextPageToken, fields: 'id', maxResults: MOST_IDS }
+    const found = await this.send<{ issues: { id: string }[]; nextPageToken?: string | null }>('/search/jql', { query })
+    return { ids: found.issues.map(({ id }) => id), nextPageToken: found.nextPageToken }
   }
 
   async countIssues(jql: string): Promise<number> {

@@ -3,7 +3,7 @@ import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { apiRoot, type CloudHttp } from '@/shared/cloud'
 import { getCredentials, type JiraCloudRequests, type JiraIntegrationRecord, type JiraSite } from '@/shared/jira'
 import { JiraClient } from './JiraClient'
-import { JiraRefusal, type JiraTransport } from './JiraTransport'
+import { JiraRefusal, JiraSilence, type JiraTransport } from './JiraTransport'
 
 /** Answers every message for Jira. No failure leaves it as an error. */
 export class JiraCloudService {
@@ -15,6 +15,8 @@ export class JiraCloudService {
         const total = withTotal ? client.countIssues(jql).catch(() => undefined) : undefined
         return { ...(await client.getIssuesByJQL(jql, { maxResults, nextPageToken })), total: await total }
       }),
+    'jira integration get issue ids': ({ integration, jql, nextPageToken }) =>
+      this.ask(integration, client => client.getIssueIds(jql, nextPageToken)),
     'jira integration get projects': ({ integration, startAt = 0, maxResults = 100 }) =>
       this.ask(integration, client => client.getProjects(startAt, maxResults)),
     'jira integration get statuses': ({ integration, project }) =>
@@ -49,10 +51,14 @@ export class JiraCloudService {
     call: (client: JiraClient) => Promise<Data>,
   ): Promise<CloudResponse<Data>> {
     try {
-      return { data: await call(new JiraClient(this.transport, integration)), status: 200, statusText: 'OK' }
+      const data = await call(new JiraClient(this.transport, integration))
+      return { data, status: 200, statusText: 'OK', date: this.transport.lastAnswer }
     } catch (error) {
-      const failure = error instanceof JiraRefusal ? error.response : { data: [], status: 500, statusText: '' }
-      return failure as CloudResponse<Data>
+      if (error instanceof JiraRefusal) return error.response as CloudResponse<Data>
+      const isLate =
+        error instanceof Error &&
+        (error instanceof JiraSilence ? error.failure === 'timeout' : error.name === 'TimeoutError')
+      return { data: [], status: isLate ? 504 : 500, statusText: '' } as unknown as CloudResponse<Data>
     }
   }
 

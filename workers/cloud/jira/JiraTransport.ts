@@ -24,8 +24,18 @@ export class JiraRefusal extends Error {
   }
 }
 
+/** No answer came. After a time-out, Jira may have done what was asked. */
+export class JiraSilence extends Error {
+  constructor(readonly failure: string) {
+    super(`Jira did not answer: ${failure}`)
+  }
+}
+
 /** The way to Jira: through the host on the desktop, through the backend elsewhere. */
 export class JiraTransport {
+  /** By the clock of the other side, when it gave its last answer. */
+  lastAnswer?: number
+
   constructor(
     private readonly context: Pick<CloudContext, '$config' | 'invoke'>,
     private readonly ownTokens: TokenSource,
@@ -45,7 +55,8 @@ export class JiraTransport {
           headers: { ...headers, Authorization: `Bearer ${token}` },
         })
     const { status, statusText } = answer
-    if (status < 0) throw new Error(`Jira did not answer: ${statusText}`)
+    this.lastAnswer = Date.parse(answer.headers['date'] ?? '') || this.lastAnswer
+    if (status < 0) throw new JiraSilence(statusText)
     if (status >= 400) throw new JiraRefusal({ status, statusText, data: readErrorBody(answer.body) })
     return answer.body
   }
@@ -70,6 +81,7 @@ export class JiraTransport {
     if (own && response.status === 401 && !isFromJira(response)) response = await send(await this.ownTokens.renew(own))
     if (!isFromJira(response)) throw new Error(`The backend answered ${response.status}`)
     return {
+      headers: { date: response.headers.get('date') ?? '' },
       status: response.status,
       statusText: response.statusText,
       body: new Uint8Array(await response.arrayBuffer()),

@@ -87,6 +87,11 @@ export class LinearGraphqlClient {
     return { after: cursorOf(issues), issues: issues.nodes.map(readWholeIssue) }
   }
 
+  async getIssueIds(query: LinearPageQuery): Promise<Page<'ids', string>> {
+    const { issues } = await this.ask<{ issues: Connection<{ id: string }> }>('GetIssueIds', query)
+    return { after: cursorOf(issues), ids: issues.nodes.map(({ id }) => id) }
+  }
+
   /** Linear takes an id and an identifier alike, and finds archived issues too. Null only when it knows no such issue. */
   async getIssue({ issueId, identifier }: linear.LinearIssueLookup): Promise<linear.LinearRemoteIssue | null> {
     try {

@@ -20,6 +20,8 @@ export class UnknownIssue extends Error {}
 
 /** Takes documents to Linear, with a token that holds. */
 export class LinearTransport {
+  /** By the clock of the other side, when it gave its last answer. */
+  lastAnswer?: number
   /**
    * The newest token, by the one that the integration was connected with. That one stays in the record: the backend
    * knows the sign-in by it, and no two devices write renewed tokens over each other.
@@ -64,6 +66,7 @@ export class LinearTransport {
         body: { token, body },
         timeout: 35_000,
       })
+      this.lastAnswer = answer.date ?? this.lastAnswer
       return (isAccepted(answer) && answer.data) || { status: -1, text: '' }
     }
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json', ...SIGNED_FILES_HEADER }
@@ -73,6 +76,7 @@ export class LinearTransport {
       headers,
       body,
     })
+    this.lastAnswer = Date.parse(answer.headers['date'] ?? '') || this.lastAnswer
     return { status: answer.status, text: new TextDecoder().decode(answer.body) }
   }
 }

@@ -33,6 +33,8 @@ export const documents = {
   GetIssues: `query GetIssues(${pageVariables('IssueFilter')}, $includeArchived: Boolean) {
     issues(${pageArguments}, includeArchived: $includeArchived, orderBy: createdAt)
       ${page(wholeIssue)} }`,
+  GetIssueIds: `query GetIssueIds(${pageVariables('IssueFilter')}) {
+    issues(${pageArguments}, includeArchived: true) ${page('id')} }`,
   GetIssue: `query GetIssue($id: String!) { issue(id: $id) { ${wholeIssue} } }`,
   SearchIssues: `query SearchIssues($term: String!, $filter: IssueFilter) {
     searchIssues(term: $term, filter: $filter) { nodes { ${issue} description metadata } } }`,

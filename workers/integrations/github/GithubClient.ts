@@ -6,6 +6,7 @@ import {
   type GithubRestRequest,
 } from '@/shared/github'
 import { isSealedOnDevice, lockedKeyRing } from '@/shared/integrations'
+import { ServiceClock } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { SourceFailure } from '../Runner'
 
@@ -16,8 +17,13 @@ const LONGEST_WAIT = 60 * 60_000
 
 export class GithubFailure extends SourceFailure {
   constructor(readonly answer: GithubRestAnswer) {
-    super(describeGithubFailure(answer))
+    super(describeGithubFailure(answer), reasonOf(answer))
   }
+}
+
+function reasonOf({ status, retryAt }: GithubRestAnswer): SourceFailure['reason'] {
+  if (status === 401) return 'unauthorized'
+  return !retryAt && (status === null || status < 0 || status >= 500) ? 'unreachable' : undefined
 }
 
 export interface GithubPage<Entry> {
@@ -38,6 +44,7 @@ export class GithubClient {
     private readonly context: IntegrationContext,
     private readonly integration: GithubAccountIntegration,
     private readonly hooks: ClientHooks,
+    readonly clock = new ServiceClock(),
   ) {}
 
   async request<Data>(
@@ -49,6 +56,7 @@ export class GithubClient {
     for (let waits = 0; ; waits++) {
       const request = { url, accessToken, baseUrl, cache: false, ...options }
       const answer = await this.context.invoke('cloudService', GithubOperation.REQUEST, request, [], CLOUD_TIMEOUT)
+      this.clock.hear(answer.date)
       if (answer.data) return { ...answer, data: answer.data as Data }
       if (answer.status === 401) await this.hooks.onRefused()
       if (!answer.retryAt || !this.hooks.onWait || waits === MOST_WAITS) throw new GithubFailure(answer)

@@ -6,9 +6,9 @@ import {
   type GithubList,
   type GithubRestAnswer,
 } from '@/shared/github'
-import { IntegrationAuthStatus } from '@/shared/integrations'
 import type { Integration } from '@/shared/records'
-import { Runner, SourceFailure, type RunnerOperations } from '../Runner'
+import { SourceFailure, type RunnerOperations } from '../Runner'
+import { TrackerRunner } from '../TrackerRunner'
 import { GithubClient, GithubFailure, type ClientHooks } from './GithubClient'
 import { GithubController } from './GithubController'
 import { GithubRecords } from './GithubRecords'
@@ -20,12 +20,8 @@ const asAccount = (integration: Integration) => integration as GithubAccountInte
 class NoAccess extends SourceFailure {}
 
 /** Keeps the issues and pull requests of the chosen repositories. */
-export class GithubIntegration extends Runner {
+export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   override readonly name = IntegrationType.GITHUB
-  /** By account. The time in its record may be that of another device, whose items are not ours. */
-  private readonly lastRuns = new Map<string, number>()
-  /** The last work on each account's repositories. One after another is what GitHub asks for. */
-  private readonly loads = new Map<string, Promise<unknown>>()
   /** By account and repository, to be ended when that is removed. */
   private readonly lastLoads = new Map<string, RepositoryLoad>()
 
@@ -34,7 +30,7 @@ export class GithubIntegration extends Runner {
       await Promise.all([this.loadUserList(config, 'teams'), this.manualExecute(config)])
     },
     'github integration initial load repository': ({ config, id }) =>
-      this.report(config, () => this.loadRepositories(config, [id])),
+      this.runInTurn(config, account => this.loadRepositories(account, [id])),
     'github integration remove repository': async ({ config, id }) => {
       await (this.lastLoads.get(config.id + id) ?? this.loadOf(config, id)).remove()
     },
@@ -58,34 +54,14 @@ export class GithubIntegration extends Runner {
       answer(this.controllerOf(config).postComment(repository, number, body)),
   }
 
-  override shouldRun(integration: Integration): boolean {
-    const canRun = integration.authStatus !== IntegrationAuthStatus.UNAUTHORIZED && integration.data?.credentials
-    return Boolean(canRun) && super.shouldRun({ ...integration, lastRunTimestamp: this.lastRuns.get(integration.id) })
-  }
-
-  protected async run(integration: Integration): Promise<Partial<Integration>> {
+  protected async run(account: GithubAccountIntegration): Promise<Partial<Integration>> {
     const startedAt = Date.now()
-    await this.loadRepositories(integration, asAccount(integration).data.repositories).catch((error: unknown) => {
-      // The others were read, and have time until the next run.
-      if (error instanceof NoAccess) this.lastRuns.set(integration.id, startedAt)
-      throw error
-    })
-    this.lastRuns.set(integration.id, startedAt)
+    await this.loadRepositories(account, account.data.repositories)
     return { lastRunTimestamp: startedAt }
   }
 
-  private loadRepositories(integration: Integration, ids: string[]): Promise<void> {
-    const before = this.loads.get(integration.id) ?? Promise.resolve()
-    const loaded = before.then(() => this.loadInTurn(integration, ids))
-    this.loads.set(
-      integration.id,
-      loaded.catch(() => this.lastRuns.delete(integration.id)),
-    )
-    return loaded
-  }
-
   /** A repository that is closed to the account does not hold up the others. */
-  private async loadInTurn(integration: Integration, ids: string[]): Promise<void> {
+  private async loadRepositories(integration: Integration, ids: string[]): Promise<void> {
     const closed: string[] = []
     for (const id of ids) {
       try {
@@ -120,17 +96,8 @@ export class GithubIntegration extends Runner {
   }
 
   private clientOf(integration: Integration, onWait?: ClientHooks['onWait']): GithubClient {
-    return new GithubClient(this.context, asAccount(integration), {
-      onWait,
-      onRefused: () => this.markRefused(integration),
-    })
-  }
-
-  /** Unless the account has got a new token meanwhile. */
-  private async markRefused(integration: Integration): Promise<void> {
-    const stored = await this.records<Integration>('integrations', integration).retrieve(integration.id)
-    if (stored?.data?.credentials !== integration.data?.credentials) return
-    await this.saveFields(integration, { authStatus: IntegrationAuthStatus.UNAUTHORIZED })
+    const hooks = { onWait, onRefused: () => this.markRefused(integration) }
+    return new GithubClient(this.context, asAccount(integration), hooks, this.clock)
   }
 }
 

@@ -13,7 +13,7 @@ import { GithubFailure, type GithubClient } from './GithubClient'
 import type { GithubRecords } from './GithubRecords'
 import { createGithubIssueData, createGithubPullRequestData, type Made } from './toRecords'
 
-/** Our clock and GitHub's may differ, and its lists lag a little. */
+/** GitHub's lists lag a little. */
 const OVERLAP = 5 * 60_000
 /** More at once run into GitHub's limit for bursts. */
 const DETAILS_AT_ONCE = 4
@@ -40,7 +40,7 @@ export class RepositoryLoad {
   async run(): Promise<void> {
     try {
       const progress = await this.readProgress()
-      const syncedAt = timeOfRun(progress.syncedAt)
+      const syncedAt = timeOfRun(progress.syncedAt, this.client.clock.now())
       if (syncedAt) await this.loadChanges(syncedAt)
       else await this.loadAll(progress)
     } catch (error) {
@@ -58,9 +58,10 @@ export class RepositoryLoad {
 
   /** Goes on where the last try was cut off. The lists come first: details take a request each. */
   private async loadAll(progress: GithubPagingProgress): Promise<void> {
-    const startedAt = progress.startedAt ?? Date.now()
+    let { startedAt } = progress
     if (!progress.isListed) {
       for await (const page of this.pagesFrom(progress.nextUrl ?? this.listUrl())) {
+        startedAt ??= this.client.clock.now()
         await this.saveEntities(page.items, true)
         await this.saveProgress({ startedAt, nextUrl: page.nextUrl, isListed: !page.nextUrl })
       }
@@ -73,9 +74,10 @@ export class RepositoryLoad {
   }
 
   private async loadChanges(since: number): Promise<void> {
-    const startedAt = Date.now()
+    let startedAt: number | null = null
     const url = this.listUrl({ since: new Date(since - OVERLAP).toISOString().replace(/\.\d+/, '') })
     for await (const { items } of this.pagesFrom(url)) {
+      startedAt ??= this.client.clock.now()
       await this.saveEntities(items, false)
       await this.syncPulls(
         items.filter(({ type }) => type === Type.PR),

@@ -3,7 +3,7 @@ import type { Integration } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { VaultRecords } from '../VaultRecords'
-import { failureText, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
+import { failureText, isInDoubt, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
 import type { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
 import { toJiraEdit } from './toJiraEdit'
@@ -35,6 +35,7 @@ export class IssueEdits {
       const stored = new StoredIntegration(this.context, integration)
       await stored.beginEdit(record.id)
       const controller = await this.connect(integration)
+      let isSettled = true
       try {
         if (!controller) throw new JiraFailure(UNREACHABLE)
         const edit = { ...toJiraEdit(change), key }
@@ -44,24 +45,30 @@ export class IssueEdits {
       } catch (error) {
         const issue = await controller?.getIssue(key).catch(() => undefined)
         const [saved] = (issue && (await controller?.saveIssues(properties.project, [issue]))) ?? []
-        // Jira may have taken the edit, and then not told how the issue is.
-        if (!saved || differences(record, saved).length > 0) this.tellRefusal(record, failureText(error))
         if (saved) confirmed = saved
-        else await this.takeBack(change, confirmed)
+        // It may have been taken. The next run looks.
+        isSettled = saved !== undefined || !controller || !isInDoubt(error)
+        if (saved ? differences(record, saved).length > 0 : isSettled) this.tellRefusal(record, failureText(error))
+        if (!saved && isSettled) await this.takeBack(change, confirmed)
       } finally {
         if (isLast()) {
           this.confirmed.delete(record.id)
-          await stored.endEdit(record.id)
+          if (isSettled) await stored.endEdit(record.id)
         } else this.confirmed.set(record.id, confirmed)
       }
     })
   }
 
-  /** The application was closed before Jira had answered these edits, which would pass for done. */
+  /** Jira has not answered these edits, or the application was closed before it had. They would pass for done. */
   async settleLeft(controller: JiraController): Promise<void> {
     const { edits = [] } = await controller.stored.readLoads()
-    for (const id of edits.filter(edited => !this.turns.has(edited)))
-      this.settle(controller, id).catch((error: unknown) => console.warn(`Issue ${id} is still to be read`, error))
+    const left = edits.filter(edited => !this.turns.has(edited))
+    // Before the run stores how these issues are: the difference is what is to be told.
+    await Promise.all(
+      left.map(id =>
+        this.settle(controller, id).catch((error: unknown) => console.warn(`Issue ${id} is still to be read`, error)),
+      ),
+    )
   }
 
   private settle(controller: JiraController, issueId: string): Promise<void> {

@@ -5,10 +5,11 @@ import {
   type JiraSearchPage,
   type JiraUser,
 } from '@/shared/jira'
+import { timeOfRun } from '../timeOfRun'
 import type { ClosedProjects } from './ClosedProjects'
 import { isRefusal, JiraFailure } from './JiraAccess'
 import type { JiraController } from './JiraController'
-import { loadingStages, queryOf, type LoadingPass } from './loadingPasses'
+import { allIssuesQueryOf, changesQueryOf, loadingStages, queryOf, type LoadingPass } from './loadingPasses'
 
 const PAGE_SIZE = 50
 const SMALLEST_PAGE = 5
@@ -27,20 +28,20 @@ export class IssueRetrieval {
 
   /** What changed since the last run began. That time moves on only when nothing was left out. */
   async retrieveChanges(projects: ChosenJiraProject[]): Promise<void> {
-    const { stored } = this.controller
-    const startedAt = Date.now()
-    const since = ((await stored.readLoads()).lastRunTimestamp ?? 0) - OVERLAP
+    const { stored, access } = this.controller
+    const startedAt = access.clock.now()
+    const lastRun = timeOfRun((await stored.readLoads()).lastRunTimestamp, startedAt)
+    if (!lastRun) return stored.beginLoads(projects.map(({ id }) => id))
+
+    const since = lastRun - OVERLAP
     const { accountId, timeZone } = this.myself
-    for (const stage of loadingStages) {
-      for (const project of projects) {
-        await this.closed.unlessClosed(project, async () => {
-          for (const pass of stage) {
-            for await (const { issues } of this.pagesOf(project, queryOf(project.key, pass, { since, timeZone }))) {
-              await this.controller.saveIssues(project.id, issues, { since, accountId })
-            }
-          }
-        })
-      }
+    for (const project of projects) {
+      await this.closed.unlessClosed(project, async () => {
+        for await (const { issues } of this.pagesOf(project, changesQueryOf(project.key, since, timeZone))) {
+          await this.controller.saveIssues(project.id, issues, { since, accountId })
+        }
+        await this.controller.followMissing(project.id, await this.listIds(project))
+      })
     }
     const isWhole = enabledProjects(await stored.read()).every(({ id }) => projects.some(project => project.id === id))
     if (isWhole) await stored.updateLoads(() => ({ lastRunTimestamp: startedAt }))
@@ -48,8 +49,11 @@ export class IssueRetrieval {
 
   /** Does the first loads that have not ended, each from where it has come to. */
   async finishFirstLoads(): Promise<void> {
-    const { stored } = this.controller
-    const loads = (await stored.readLoads()).updateProgress ?? {}
+    const { stored, access } = this.controller
+    const { updateProgress, lastRunTimestamp } = await stored.readLoads()
+    const loads = updateProgress ?? {}
+    if (!timeOfRun(lastRunTimestamp, access.clock.now()))
+      await stored.updateLoads(() => ({ lastRunTimestamp: access.clock.now() }))
     const projects = enabledProjects(await stored.read()).filter(({ id }) => loads[id])
     for (const id of Object.keys(loads)) if (!projects.some(project => project.id === id)) await stored.endLoad(id)
 
@@ -75,7 +79,7 @@ export class IssueRetrieval {
   }
 
   private async loadPass(project: ChosenJiraProject, pass: LoadingPass, belowKey?: string): Promise<void> {
-    const jql = queryOf(project.key, pass, { since: 0, belowKey, timeZone: this.myself.timeZone })
+    const jql = queryOf(project.key, pass, { belowKey, timeZone: this.myself.timeZone })
     const progress = {
       status: JiraStatusCategory[pass.category],
       currentUser: pass.assignee === 'currentUser',
@@ -88,6 +92,21 @@ export class IssueRetrieval {
       progress.total = Math.max(progress.total, total, progress.current)
       await this.controller.stored.saveProgress(project.id, { [pass.name]: issues.at(-1)!.key, loadProgress: progress })
     }
+  }
+
+  private async listIds({ key }: ChosenJiraProject): Promise<Set<string>> {
+    const { access, stored } = this.controller
+    const found = new Set<string>()
+    let nextPageToken: string | undefined
+    do {
+      const page = await access.ask(stored, 'jira integration get issue ids', {
+        jql: allIssuesQueryOf(key),
+        nextPageToken,
+      })
+      for (const id of page.ids) found.add(id)
+      nextPageToken = page.nextPageToken ?? undefined
+    } while (nextPageToken)
+    return found
   }
 
   /** Those with issues, for as long as the project is chosen. A short or empty page is not the last. */

@@ -1,7 +1,7 @@
 import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import { getCredentials, type JiraCredentials, type JiraIntegrationRecord, type JiraSiteRequests } from '@/shared/jira'
 import { isSealedOnDevice, lockedKeyRing } from '@/shared/integrations'
-import { SharedWork } from '@/shared/timing'
+import { SharedWork, type ServiceClock } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { SourceFailure } from '../Runner'
 import type { StoredIntegration } from './StoredIntegration'
@@ -10,6 +10,7 @@ type Operation = keyof JiraSiteRequests
 type Payload<Name extends Operation> = Omit<JiraSiteRequests[Name]['payload'], 'integration'>
 type Data<Name extends Operation> = NonNullable<JiraSiteRequests[Name]['reply']['data']>
 
+const TIMED_OUT = 504
 export const UNREACHABLE = 'Jira could not be reached.'
 const REFRESHED_BEFORE_EXPIRY = 5 * 60_000
 /** A new token that arrives after we gave up on it is lost, and the old one is used up. */
@@ -22,13 +23,18 @@ export class JiraFailure extends SourceFailure {
     message: string,
     readonly status?: number,
   ) {
-    super(message)
+    super(message, message === UNREACHABLE ? 'unreachable' : undefined)
   }
 }
 
 /** What was asked for is not there, or not for this account. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof JiraFailure && (error.status === 400 || error.status === 404)
+}
+
+/** Whether it is open if Jira has done what was asked. */
+export function isInDoubt(error: unknown): boolean {
+  return !(error instanceof JiraFailure) || error.status === TIMED_OUT
 }
 
 /** For the person. What is no answer of Jira's came of the line to it. */
@@ -41,7 +47,10 @@ export class JiraAccess {
   /** A refresh token works once. */
   private readonly refreshes = new SharedWork<JiraIntegrationRecord>()
 
-  constructor(private readonly context: IntegrationContext) {}
+  constructor(
+    private readonly context: IntegrationContext,
+    readonly clock: ServiceClock,
+  ) {}
 
   async ask<Name extends Operation>(
     stored: StoredIntegration,
@@ -51,9 +60,9 @@ export class JiraAccess {
   ): Promise<Data<Name>> {
     const send = async (integration: JiraIntegrationRecord) => {
       const request = { ...payload, integration, callerContext: 'jira/controller' }
-      return (await this.context.invoke('cloudService', name, request as never, [], timeout)) as CloudResponse<
-        Data<Name>
-      >
+      const answer = await this.context.invoke('cloudService', name, request as never, [], timeout)
+      this.clock.hear((answer as CloudResponse).date)
+      return answer as CloudResponse<Data<Name>>
     }
 
     let integration = await this.read(stored)
@@ -66,7 +75,7 @@ export class JiraAccess {
       answer = await send(integration)
     }
 
-    if (answer.status === 401 || answer.status === 403) await this.setUnauthorized(stored, integration)
+    if (answer.status === 401) await this.setUnauthorized(stored, integration)
     if (answer.status !== 200 || !answer.data) throw new JiraFailure(reasonOf(answer), answer.status)
     return answer.data
   }

@@ -72,7 +72,9 @@ export class JiraController {
   async loadUsers({ id, key }: ChosenJiraProject): Promise<void> {
     const users = await this.access.ask(this.stored, 'jira integration get users', { project: key })
     const type = JiraEntityType.USER
-    await this.saveIntegrationData(users.map(user => ({ id: createId(id, user.accountId, type), type, user })))
+    await this.saveIntegrationData(
+      users.map(user => ({ id: createId(id, user.accountId, type), type, user, isAssignable: true })),
+    )
   }
 
   getIssue(key: string): Promise<RemoteJiraIssue> {
@@ -102,9 +104,37 @@ export class JiraController {
       if (stored && Date.parse(stored.properties.updated) > Date.parse(issue.fields.updated)) return stored
       return toIssueRecord(issue, { vaultId, integrationId, site: this.site, project: projectOf(issue) }, stored, news)
     })
+    await this.savePeople(issues, projectOf)
     await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))
     await this.leaveFormerProjects(records)
     return records
+  }
+
+  /** Jira's list of people leaves out who has left, and in large companies most others. */
+  private async savePeople(issues: RemoteJiraIssue[], projectOf: (issue: RemoteJiraIssue) => string): Promise<void> {
+    const type = JiraEntityType.USER
+    const people = new Map(
+      issues.flatMap(issue =>
+        [issue.fields.assignee, issue.fields.reporter].flatMap(user =>
+          user ? [[createId(projectOf(issue), user.accountId, type), user] as const] : [],
+        ),
+      ),
+    )
+    const known = new Set((await this.items.listByIds([...people.keys()])).map(({ id }) => id))
+    const unknown = [...people].filter(([id]) => !known.has(id))
+    await this.saveIntegrationData(unknown.map(([id, user]) => ({ id, type, user, isAssignable: false })))
+  }
+
+  /** No search for changes tells of an issue that was deleted, or moved to a project that is not chosen. */
+  async followMissing(projectId: string, there: Set<string>): Promise<void> {
+    const prefix = createId(projectId, '')
+    const missing = (await this.items.listIds()).filter(id => id.startsWith(prefix) && !there.has(parseId(id).entityId))
+    const issues = (await this.items.listByIds(missing)) as JiraIssueRecord[]
+    for (const { id } of issues.filter(({ isGone }) => !isGone)) {
+      const found = await this.findIssue(parseId(id).entityId)
+      const [issue] = found ? await this.saveIssues(projectId, [found]) : []
+      if (issue?.id !== id) await this.items.save({ id, isGone: true } as Partial<JiraIssueRecord> & { id: string })
+    }
   }
 
   /** An issue that was moved is listed in its new project alone. */

@@ -5,17 +5,18 @@ import {
   siteOf,
   type ChosenJiraProject,
   type JiraComment,
+  type JiraIntegrationRecord,
   type JiraIssueRecord,
   type JiraIssueRequest,
 } from '@/shared/jira'
 import type { Integration } from '@/shared/records'
-import { KeyedQueue, SharedWork } from '@/shared/timing'
-import { Runner, type RunnerOperations } from '../Runner'
-import { timeOfRun } from '../timeOfRun'
+import { SharedWork } from '@/shared/timing'
+import type { RunnerOperations } from '../Runner'
+import { TrackerRunner } from '../TrackerRunner'
 import { ClosedProjects } from './ClosedProjects'
 import { IssueEdits } from './IssueEdits'
 import { IssueRetrieval } from './IssueRetrieval'
-import { failureText, JiraAccess, UNREACHABLE } from './JiraAccess'
+import { JiraAccess, JiraFailure, UNREACHABLE } from './JiraAccess'
 import { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
 
@@ -29,49 +30,28 @@ const SECONDS_FOR_CONNECTION = 20
 const SHORT_WAIT = 5
 
 /** Mirrors the chosen projects of a Jira site, and takes the edits of their issues there. */
-export class JiraProcessor extends Runner {
+export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
   override readonly name = IntegrationType.JIRA
   override readonly runInterval = 10 * 60_000
   override readonly operations: RunnerOperations = {
-    'jira integration get metadata': ({ config }) => this.runInSight(config, () => this.initialize(config)),
+    'jira integration get metadata': ({ config }) => this.inSight(config, () => this.initialize(config)),
     'jira integration initialize': ({ config, projects, initial }) =>
-      this.runInSight(config, () => this._execute(config, projects, initial)),
+      this.inSight(config, () => this._execute(config, projects, initial)),
     'jira integration get issue': request => this.getIssue(request),
     'jira integration get comments': ({ integration, key }) => this.getComments(integration, key),
     'jira integration save issue': change => this.edits.save(change),
     'jira integration watch emit': ({ vaultId }) => this.watch(vaultId),
   }
 
-  private readonly access = new JiraAccess(this.context)
+  private readonly access = new JiraAccess(this.context, this.clock)
   private readonly requests = new SharedWork<void>()
-  private readonly turns = new KeyedQueue()
-  private readonly triedAt = new Map<string, number>()
   private readonly edits = new IssueEdits(this.context, this.access, config => this.createJiraIntegration(config))
 
-  /** The time of the last run does not move after a failure, and stands still without projects. */
-  override shouldRun(integration: Integration): boolean {
-    const wasTried = Date.now() - timeOfRun(this.triedAt.get(integration.id)) < this.runInterval
-    return integration.authStatus !== 'unauthorized' && !wasTried
-  }
-
-  override execute(integration: Integration): Promise<void> {
-    return this.run(integration)
-  }
-
-  override manualExecute(integration: Integration): Promise<void> {
-    return this.run(integration)
-  }
-
-  protected run(integration: Integration): Promise<void> {
-    return this._execute(integration, [], false)
-  }
-
-  /** Who asks is to see that something happens, though it may fail as before, or find no line to Jira at all. */
-  private async runInSight(config: Config, run: () => Promise<void>): Promise<void> {
-    const stored = new StoredIntegration(this.context, config)
-    await stored.updateLoads(() => ({ failure: null }))
-    await run()
-    if (!(await this.createJiraIntegration(config, 0))) await stored.updateLoads(() => ({ failure: UNREACHABLE }))
+  protected run(account: JiraIntegrationRecord): Promise<void> {
+    return this.update(account, async controller => {
+      await controller.loadMetadata()
+      await this.load(controller, enabledProjects(await controller.stored.read()))
+    })
   }
 
   /** Everything anew: account, projects and priorities, then the chosen projects. */
@@ -79,10 +59,12 @@ export class JiraProcessor extends Runner {
     return this.requests.run(`${config.id} all`, async () => {
       const stored = new StoredIntegration(this.context, config)
       await stored.beginLoads(enabledProjects(await stored.read()).map(({ id }) => id))
-      await this.inTurn(config, async controller => {
-        await controller.loadMetadata()
-        await this.load(controller, [])
-      })
+      await this.runInTurn(config, account =>
+        this.update(account, async controller => {
+          await controller.loadMetadata()
+          await this.load(controller, [])
+        }),
+      )
     })
   }
 
@@ -93,12 +75,24 @@ export class JiraProcessor extends Runner {
       const stored = new StoredIntegration(this.context, config)
       const chosen = enabledProjects(await stored.read())
       const asked = chosen.filter(({ id }) => ids.length === 0 || ids.includes(id))
-      const hasRun = Boolean((await stored.readLoads()).lastRunTimestamp)
-      if (initial || !hasRun) await stored.beginLoads((hasRun ? asked : chosen).map(({ id }) => id))
-      await this.inTurn(config, async controller => {
-        if (!initial) await controller.loadMetadata()
-        await this.load(controller, initial || !hasRun ? [] : asked)
-      })
+      if (initial) await stored.beginLoads(asked.map(({ id }) => id))
+      await this.runInTurn(config, account =>
+        this.update(account, async controller => {
+          if (!initial) await controller.loadMetadata()
+          await this.load(controller, initial ? [] : asked)
+        }),
+      )
+    })
+  }
+
+  private async update(account: Config, work: (controller: JiraController) => Promise<void>): Promise<void> {
+    const controller = await this.createJiraIntegration(account, SECONDS_FOR_CONNECTION)
+    if (!controller) throw new JiraFailure(UNREACHABLE)
+    await this.edits.settleLeft(controller)
+    await work(controller).catch((error: unknown) => {
+      if (error instanceof JiraFailure) throw error
+      console.warn(`The run of integration ${account.id} broke off`, error)
+      throw new JiraFailure(UNREACHABLE)
     })
   }
 
@@ -126,31 +120,11 @@ export class JiraProcessor extends Runner {
     closed.tell()
   }
 
-  /** One run of an integration at a time. The screens are told why it failed. */
-  private inTurn(config: Config, work: (controller: JiraController) => Promise<void>): Promise<void> {
-    return this.turns.run(config.id, async () => {
-      const controller = await this.createJiraIntegration(config, SECONDS_FOR_CONNECTION)
-      if (!controller) return
-      this.triedAt.set(config.id, Date.now())
-      await this.edits.settleLeft(controller)
-      const failure = await work(controller).then(
-        () => null,
-        (error: unknown) => {
-          console.warn(`The run of integration ${config.id} failed`, error)
-          return failureText(error)
-        },
-      )
-      // Where there is no line to Jira, the next try costs it nothing.
-      if (failure === UNREACHABLE) this.triedAt.delete(config.id)
-      await controller.stored.updateLoads(() => ({ failure }))
-    })
-  }
-
   private async watch(vaultId: string): Promise<void> {
     await this.requests.run(`${vaultId} watch`, () => new Promise(resolve => setTimeout(resolve, WATCH_DELAY)))
     const integrations = await this.records<Integration>('integrations', { vaultId }).list()
     for (const integration of integrations) {
-      if (integration.type === this.name && integration.authStatus !== 'unauthorized') await this.run(integration)
+      if (integration.type === this.name && integration.authStatus !== 'unauthorized') await this.execute(integration)
     }
   }
 

@@ -2,7 +2,6 @@ import { omit, union, without } from 'lodash-es'
 import { loadsIdOf, type JiraIntegrationRecord, type JiraLoads, type JiraProjectProgress } from '@/shared/jira'
 import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
-import { timeOfRun } from '../timeOfRun'
 import { VaultRecords } from '../VaultRecords'
 
 const turns = new KeyedQueue()
@@ -33,8 +32,7 @@ export class StoredIntegration {
   }
 
   async readLoads(): Promise<JiraLoads> {
-    const { lastRunTimestamp, ...loads }: JiraLoads = (await this.items.retrieve(loadsIdOf(this.id))) ?? {}
-    return { ...loads, lastRunTimestamp: timeOfRun(lastRunTimestamp) }
+    return (await this.items.retrieve(loadsIdOf(this.id))) ?? {}
   }
 
   updateLoads(changes: (stored: JiraLoads) => JiraLoads): Promise<void> {
@@ -55,15 +53,14 @@ export class StoredIntegration {
   /** From here on the projects are loaded, whatever interrupts that. */
   async beginLoads(projectIds: string[]): Promise<void> {
     if (projectIds.length === 0) return
-    await this.updateLoads(({ lastRunTimestamp, updateProgress }) => ({
+    await this.updateLoads(({ updateProgress }) => ({
       updateProgress: { ...updateProgress, ...Object.fromEntries(projectIds.map(id => [id, {}])) },
-      lastRunTimestamp: lastRunTimestamp || Date.now(),
     }))
   }
 
-  saveProgress(projectId: string, progress: JiraProjectProgress): Promise<void> {
-    return this.updateLoads(({ updateProgress }) => ({
-      failure: null,
+  async saveProgress(projectId: string, progress: JiraProjectProgress): Promise<void> {
+    await this.update(({ failure }) => (failure ? { failure: null } : null))
+    await this.updateLoads(({ updateProgress }) => ({
       updateProgress: { ...updateProgress, [projectId]: { ...updateProgress?.[projectId], ...progress } },
     }))
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RemoteJiraIssue } from '@/shared/jira'
-import { loadingStages, queryOf } from './loadingPasses'
+import { changesQueryOf, loadingStages, queryOf } from './loadingPasses'
 import { toIssueRecord } from './toIssueRecord'
 
 const place = { vaultId: 'vault', integrationId: 'one', site: { id: 'site', url: '' }, project: 'jira_AProject/site/7' }
@@ -31,8 +31,10 @@ test('opening an issue neither makes news nor swallows it, and an overlapping ru
 })
 
 test("a query has the account's time, and nothing in a key can change it", () => {
-  const bounds = { since: Date.UTC(2024, 0, 2, 3, 4, 59), timeZone: 'America/New_York', belowKey: 'A-1 or x' }
-  expect(queryOf('A" or \\', loadingStages[0]![0]!, bounds)).toBe(
-    'project="A\\" or \\\\" and updated>="2024/01/01 22:04" and assignee=currentuser() and statusCategory="To Do" order by key desc',
+  expect(queryOf('A" or \\', loadingStages[0]![0]!, { belowKey: 'A-1 or x' })).toBe(
+    'project="A\\" or \\\\" and assignee=currentuser() and statusCategory="To Do" order by key desc',
+  )
+  expect(changesQueryOf('A', Date.UTC(2024, 0, 2, 3, 4, 59), 'America/New_York')).toBe(
+    'project="A" and updated>="2024/01/01 22:04" order by key desc',
   )
 })

@@ -34,23 +34,29 @@ export const loadingStages: LoadingPass[][] = [
 ]
 
 interface Bounds {
-  /** 0 for all. */
-  since: number
   belowKey?: string
   /** Jira reads times in that of the account. */
   timeZone?: string
 }
 
 export function queryOf(projectKey: string, { category, assignee, days }: LoadingPass, bounds: Bounds): string {
-  const since = Math.max(bounds.since, days ? Date.now() - days * DAY : 0)
   const clauses = [
     `project=${quote(projectKey)}`,
-    since > 0 && `updated>=${quote(lastUpdateQuery(since, bounds.timeZone))}`,
+    days && `updated>=${quote(lastUpdateQuery(Date.now() - days * DAY, bounds.timeZone))}`,
     assigneeClauses[assignee],
     `statusCategory=${quote(JiraStatusCategory[category])}`,
     bounds.belowKey && isIssueKey(bounds.belowKey) && `key<${bounds.belowKey}`,
   ]
   return `${clauses.filter(Boolean).join(' and ')} order by key desc`
+}
+
+/** Whatever its status and however long ago: an issue that was finished meanwhile is open here. */
+export function changesQueryOf(projectKey: string, since: number, timeZone?: string): string {
+  return `project=${quote(projectKey)} and updated>=${quote(lastUpdateQuery(since, timeZone))} order by key desc`
+}
+
+export function allIssuesQueryOf(projectKey: string): string {
+  return `project=${quote(projectKey)} order by key desc`
 }
 
 /** Without a zone: the one that is furthest behind, which asks for too much and never for too little. */

@@ -1,3 +1,4 @@
+import { chunk } from 'lodash-es'
 import type { PayloadOf } from '@/shared/bus'
 import type * as linear from '@/shared/linear'
 import {
@@ -6,11 +7,13 @@ import {
   fromAnswer,
   LinearEntityType as Type,
   LinearFailure,
+  parseId,
   LinearOperation as Operation,
   remoteIdOf,
   type LinearFilter,
   type LinearIssueRecord,
 } from '@/shared/linear'
+import type { ServiceClock } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { LinearRecords } from './LinearRecords'
 
@@ -20,10 +23,13 @@ type DataOf<Name extends Question> = Extract<linear.LinearCloudRequests[Name]['r
 /** Where the records of one integration are kept. */
 export interface LinearStorage {
   save(records: linear.LinearRecord[], replaced?: { id: string }[]): Promise<void>
-  listByIds(ids: string[]): Promise<{ id: string }[]>
+  listIds(): Promise<string[]>
+  listByIds(ids: string[]): Promise<{ id: string; archivedAt?: string | null }[]>
 }
 
 const PAGE_SIZE = 100
+/** The most that Linear gives at once. */
+const IDS_AT_ONCE = 250
 /** A request, the renewal of its token, and the request again. */
 const CLOUD_TIMEOUT = 130_000
 
@@ -35,6 +41,7 @@ export class LinearController {
     private readonly context: Pick<IntegrationContext, 'invoke'>,
     private readonly integration: linear.LinearIntegrationRecord,
     private readonly storage: LinearStorage,
+    private readonly clock: ServiceClock,
   ) {
     this.records = new LinearRecords(integration)
   }
@@ -135,6 +142,28 @@ export class LinearController {
     }
   }
 
+  /** No change tells of an issue that was moved to a team that is not selected, or deleted for good. */
+  async findMissingIssues(): Promise<void> {
+    const teams = this.prepareTeams()
+    const stored = (await this.storage.listIds()).filter(id => {
+      const { type, teamId = '' } = parseId(id)
+      return type === Type.ISSUE && teams.includes(teamId)
+    })
+    for (const some of chunk(stored, IDS_AT_ONCE)) {
+      const filter = { id: { in: some.map(remoteIdOf) }, team: { id: { in: teams } } }
+      const { ids } = await this.ask(Operation.GET_ISSUE_IDS, { first: IDS_AT_ONCE, filter })
+      const missing = await this.storage.listByIds(some.filter(id => !ids.includes(remoteIdOf(id))))
+      for (const { id } of missing.filter(({ archivedAt }) => !archivedAt)) await this.followIssue(id)
+    }
+  }
+
+  /** Where it is now, it has another record. One that is gone leaves the views, and stays for the pages that name it. */
+  private async followIssue(id: string): Promise<void> {
+    const issue = await this.getIssue({ issueId: remoteIdOf(id) })
+    if (!issue) await this.storage.save([{ id, archivedAt: new Date().toISOString() } as never])
+    else await this.storage.save([issue], issue.id === id ? [] : [{ id }])
+  }
+
   /** An issue that has moved is stored under its former team. */
   listStored(issues: LinearIssueRecord[]): Promise<{ id: string }[]> {
     const teams = this.prepareTeams()
@@ -187,7 +216,9 @@ export class LinearController {
       .catch((cause: unknown) => {
         throw new LinearFailure('unreachable', { cause })
       })
-    return fromAnswer(answer as linear.LinearAnswer<DataOf<Name>>)
+    const given = answer as linear.LinearAnswer<DataOf<Name>> | null
+    this.clock.hear(given?.date)
+    return fromAnswer(given)
   }
 }
 

@@ -1,6 +1,5 @@
-import { difference } from 'lodash-es'
+import { difference, intersection, isMatch } from 'lodash-es'
 import { IntegrationType } from '@/shared/constants'
-import { IntegrationAuthStatus } from '@/shared/integrations'
 import {
   linearFailureTexts,
   parseId,
@@ -12,10 +11,13 @@ import {
   type LinearIntegrationRecord,
   type LinearIssueLookup,
   type LinearIssueRecord,
+  type LinearIssueUpdate,
 } from '@/shared/linear'
 import type { Integration } from '@/shared/records'
-import { Runner, type RunnerOperations } from '../Runner'
+import { KeyedQueue } from '@/shared/timing'
+import { SourceFailure, type RunnerOperations } from '../Runner'
 import { timeOfRun } from '../timeOfRun'
+import { TrackerRunner } from '../TrackerRunner'
 import { LinearController, type LinearStorage } from './LinearController'
 
 const ITEMS = 'integrationsData'
@@ -23,20 +25,20 @@ const ITEMS = 'integrationsData'
 const OVERLAP = 5 * 60_000
 
 /** Keeps the selected teams of a workspace, and the issues of its views, up to date. */
-export class LinearIntegration extends Runner {
+export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
   override readonly name = IntegrationType.LINEAR
   override readonly runInterval = 180_000
-  /** The end of each integration's line of loads. */
-  private readonly turns = new Map<string, Promise<unknown>>()
-  private readonly failedAt = new Map<string, number>()
+
+  /** Those of one issue follow one another. */
+  private readonly edits = new KeyedQueue()
 
   override readonly operations: RunnerOperations = {
     'linear initialize integration': ({ integration }) =>
       toAnswer(this.inTurn(integration, stored => this.initializeIntegration(stored)).then(() => true)),
     'linear prepare team data': ({ integration, teams }) =>
-      void toAnswer(this.inTurn(integration, stored => this.prepareTeamsData(stored, teams.map(remoteIdOf)))),
-    'linear load views issues': async ({ integration, views }) =>
-      void (await toAnswer(this.inTurn(integration, stored => this.loadViewsIssues(stored, views)))),
+      void this.runInTurn(integration, stored => this.prepareTeamsData(stored, teams.map(remoteIdOf))),
+    'linear load views issues': ({ integration, views }) =>
+      this.runInTurn(integration, stored => this.loadViewsIssues(stored, views)),
     'linear get view preview issues': ({ integration, view }) =>
       toAnswer(this.controller(integration).getIssuesPreview(view)),
     'linear get issue': ({ integration, ...lookup }) => toAnswer(this.getIssue(integration, lookup)),
@@ -44,54 +46,38 @@ export class LinearIntegration extends Runner {
       toAnswer(this.controller(integration).searchIssues(query, filter)),
     'linear get comments and history': ({ integration, issueId, teamId }) =>
       toAnswer(this.controller(integration).getCommentsAndHistory(issueId, teamId)),
-    'linear update issue': async ({ integration, issueId, payload }) => {
-      const failures = await failuresOf(async () => {
-        if (!(await this.controller(integration).updateIssue(issueId, payload))) throw new Error('It was not taken')
-      })
-      if (failures.includes('unauthorized')) await this.tell(integration, failures)
-      return failures.length === 0
-    },
+    'linear update issue': ({ integration, issueId, payload }) =>
+      this.edits.run(issueId, isLast => this.updateIssue(integration, issueId, payload, isLast)),
   }
 
-  override shouldRun({ id, lastRunTimestamp }: Integration): boolean {
-    return Date.now() - Math.max(timeOfRun(lastRunTimestamp), timeOfRun(this.failedAt.get(id))) >= this.runInterval
-  }
-
-  override execute(integration: Integration): Promise<void> {
-    return this.run(integration)
-  }
-
-  /** Who asks again is to see that something happens, though it may fail as before. */
+  /** A team that is back is to be asked for everything. */
   override async manualExecute(integration: Integration): Promise<void> {
-    if (integration.failure)
-      await this.saveFields(integration, { failure: null, ...(lacksTeam(integration) && { lastRunTimestamp: 0 }) })
-    await this.run(integration)
-  }
-
-  protected override run(integration: Integration): Promise<void> {
-    return this.inTurn(integration, stored => this.fetchUpdates(stored))
+    if (lacksTeam(integration)) await this.saveFields(integration, { lastRunTimestamp: 0 })
+    await super.manualExecute(integration)
   }
 
   /** What fails stops nothing else. The time moves on only when all is there, so the next run asks for it again. */
-  private async fetchUpdates(stored: LinearIntegrationRecord): Promise<void> {
-    const startedAt = Date.now()
-    const since = timeOfRun(stored.lastRunTimestamp)
-    const changed = since > 0 ? { updatedAt: { gte: new Date(since - OVERLAP).toISOString() } } : {}
+  protected async run(stored: LinearIntegrationRecord): Promise<void> {
     let integration = stored
     const failures = await failuresOf(async () => {
-      if (since > 0 && stored.data.organization) await this.controller(stored).loadAllTeams()
+      if (stored.lastRunTimestamp && stored.data.organization) await this.controller(stored).loadAllTeams()
       else integration = await this.initializeIntegration(stored)
     })
+    const startedAt = this.clock.now()
+    const since = timeOfRun(stored.lastRunTimestamp, startedAt)
+    const changed = since > 0 ? { updatedAt: { gte: new Date(since - OVERLAP).toISOString() } } : {}
     if (!failures.includes('unauthorized')) {
       const controller = this.controller(integration)
       for (const team of controller.prepareTeams())
         failures.push(...(await this.loadTeamMetadata(integration, team, changed)))
       failures.push(...(await failuresOf(() => controller.fetchIssueUpdates(changed.updatedAt?.gte))))
+      failures.push(...(await failuresOf(() => controller.findMissingIssues())))
     }
     // A team that is gone has nothing to wait for. Should it be back, the next run is to ask for everything.
     const isWhole = failures.every(reason => reason === 'no team')
     const isBack = lacksTeam(stored) && failures.length === 0
-    await this.tell(stored, failures, isWhole ? (isBack ? 0 : startedAt) : undefined)
+    if (isWhole) await this.saveFields(stored, { lastRunTimestamp: isBack ? 0 : startedAt })
+    tell(failures)
   }
 
   private async initializeIntegration(stored: LinearIntegrationRecord): Promise<LinearIntegrationRecord> {
@@ -110,7 +96,8 @@ export class LinearIntegration extends Runner {
     await this.saveFields(integration, { lastRunTimestamp: 0 })
     const failures: LinearFailureReason[] = []
     for (const team of teams) failures.push(...(await this.loadTeamMetadata(integration, team)))
-    await this.tell(integration, failures, failures.length === 0 ? integration.lastRunTimestamp : 0)
+    tell(failures)
+    await this.saveFields(integration, { lastRunTimestamp: integration.lastRunTimestamp })
   }
 
   private async loadViewsIssues(integration: LinearIntegrationRecord, asked: { id: string }[]): Promise<void> {
@@ -118,7 +105,8 @@ export class LinearIntegration extends Runner {
     const failures: LinearFailureReason[] = []
     for (const view of views)
       failures.push(...(await failuresOf(() => this.controller(integration).loadViewIssues(view))))
-    if (failures.length > 0) await this.tell(integration, failures, 0)
+    if (failures.length > 0) await this.saveFields(integration, { lastRunTimestamp: 0 })
+    tell(failures)
   }
 
   private loadTeamMetadata(
@@ -136,6 +124,25 @@ export class LinearIntegration extends Runner {
       () => controller.getPaginatedLabels(null, changed),
       () => controller.getPaginatedCycles(teamId, changed),
     )
+  }
+
+  /** An answer can be lost on its way back, so the issue itself tells whether Linear has taken the change. */
+  private async updateIssue(
+    integration: LinearIntegrationRecord,
+    issueId: string,
+    update: LinearIssueUpdate,
+    isLast: () => boolean,
+  ): Promise<boolean> {
+    const controller = this.controller(integration)
+    let isTaken = false
+    const failures = await failuresOf(async () => {
+      isTaken = await controller.updateIssue(issueId, update)
+    })
+    if (failures.includes('unauthorized')) await this.markRefused(integration)
+    const issue = await controller.getIssue({ issueId }).catch(() => null)
+    // It would hide the changes that wait.
+    if (issue && isLast()) await this.storageOf(integration).save([issue])
+    return isTaken || (issue !== null && hasTaken(issue, update))
   }
 
   private async getIssue(
@@ -159,36 +166,15 @@ export class LinearIntegration extends Runner {
     return issue
   }
 
-  private async tell(
+  protected override inTurn(
     integration: Integration,
-    failures: LinearFailureReason[],
-    lastRunTimestamp?: number | null,
-  ): Promise<void> {
-    const isShutOut = failures.includes('unauthorized')
-    const reason = isShutOut ? 'unauthorized' : failures[0]
-    // Where there is no line to Linear, the next try costs it nothing.
-    if (reason && reason !== 'unreachable') this.failedAt.set(integration.id, Date.now())
-    await this.saveFields(integration, {
-      ...(lastRunTimestamp !== undefined && { lastRunTimestamp }),
-      failure: reason ? linearFailureTexts[reason] : null,
-      authStatus: isShutOut ? IntegrationAuthStatus.UNAUTHORIZED : IntegrationAuthStatus.AUTHORIZED,
-    })
-  }
-
-  /** Teams come before their views. No run moves the time past a failed load. Each sees the record as it is then. */
-  private inTurn(
-    { id, vaultId }: Integration,
     work: (stored: LinearIntegrationRecord) => Promise<unknown>,
   ): Promise<void> {
-    const read = () => this.records<LinearIntegrationRecord>('integrations', { vaultId }).retrieve(id)
-    const turn = (this.turns.get(id) ?? Promise.resolve()).then(async () => {
-      const stored = await read()
-      if (!stored) return
+    return super.inTurn(integration, async stored => {
       await work(stored)
-      await this.removeTeams(stored, difference(stored.data.teams, (await read())?.data.teams ?? []))
+      const now = await this.records<LinearIntegrationRecord>('integrations', stored).retrieve(stored.id)
+      await this.removeTeams(stored, difference(stored.data.teams, now?.data.teams ?? []))
     })
-    this.turns.set(id, Promise.allSettled([turn]))
-    return turn
   }
 
   /** Of a team that is given up during a load, the database has removed only what was there by then. */
@@ -201,15 +187,43 @@ export class LinearIntegration extends Runner {
   }
 
   private controller(integration: LinearIntegrationRecord): LinearController {
-    return new LinearController(this.context, integration, this.storageOf(integration))
+    return new LinearController(this.context, integration, this.storageOf(integration), this.clock)
   }
 
   private storageOf(integration: Integration): LinearStorage {
     return {
       save: (toSave, toDelete = []) => this.storeItems(ITEMS, integration, { toSave, toDelete }),
+      listIds: () => this.records(ITEMS, integration).listIds(),
       listByIds: ids => this.records(ITEMS, integration).listByIds(ids),
     }
   }
+}
+
+function hasTaken(issue: LinearIssueRecord, update: LinearIssueUpdate): boolean {
+  const { addedLabelIds = [], removedLabelIds = [], ...fields } = update
+  const labels = issue.labels.map(remoteIdOf)
+  const now: typeof fields = {
+    stateId: remoteIdOf(issue.state),
+    priority: Number(remoteIdOf(issue.priority)),
+    assigneeId: issue.assignee && remoteIdOf(issue.assignee),
+    projectId: issue.project && remoteIdOf(issue.project),
+    cycleId: issue.cycle && remoteIdOf(issue.cycle),
+  }
+  return (
+    isMatch(now, fields) &&
+    difference(addedLabelIds, labels).length === 0 &&
+    intersection(removedLabelIds, labels).length === 0
+  )
+}
+
+/** Ends a run with what hinders it most. */
+function tell(failures: LinearFailureReason[]): void {
+  const reason = failures.includes('unauthorized') ? 'unauthorized' : failures[0]
+  if (!reason) return
+  throw new SourceFailure(
+    linearFailureTexts[reason],
+    reason === 'unauthorized' || reason === 'unreachable' ? reason : undefined,
+  )
 }
 
 function lacksTeam({ failure }: Integration): boolean {

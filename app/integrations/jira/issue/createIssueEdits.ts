@@ -91,7 +91,7 @@ export function createIssueEdits(
       change: changePriority,
     },
     assignee: {
-      items: () => assigneeChoices(jira.getUsers(issue().id)),
+      items: () => assigneeChoices(jira.getAssignees(jira.getById(issue().id) ?? issue())),
       value: () => jira.getById<JiraUserRecord>(properties().assignee)?.user.accountId ?? null,
       change: changeAssignee,
     },

@@ -1,0 +1,75 @@
+import { isEqual } from 'lodash-es'
+import { IntegrationAuthStatus } from '@/shared/integrations'
+import type { Integration } from '@/shared/records'
+import { KeyedQueue, ServiceClock } from '@/shared/timing'
+import { Runner, SourceFailure } from './Runner'
+import { timeOfRun } from './timeOfRun'
+
+type Stored = Pick<Integration, 'id' | 'vaultId'>
+type Changed = Partial<Integration> | void
+
+/** Mirrors the issues of a service. Here is what its accounts have in common: turns, tries, failures and the time. */
+export abstract class TrackerRunner<Account extends Integration> extends Runner {
+  protected readonly clock = new ServiceClock()
+  private readonly turns = new KeyedQueue()
+  /** Of this device since its start: what others have loaded is not here. */
+  private readonly lastTries = new Map<string, { time: number; credentials: unknown }>()
+
+  protected abstract override run(stored: Account): Promise<Changed>
+
+  /** One that was refused is tried again with new credentials, which may come from another device. */
+  override shouldRun({ id, authStatus, data }: Integration): boolean {
+    const last = this.lastTries.get(id)
+    if (!data?.credentials) return false
+    if (authStatus === IntegrationAuthStatus.UNAUTHORIZED) return !isEqual(last?.credentials, data.credentials)
+    return Date.now() - timeOfRun(last?.time) >= this.runInterval
+  }
+
+  override execute(integration: Integration): Promise<void> {
+    return this.runInTurn(integration, stored => this.run(stored))
+  }
+
+  override manualExecute(integration: Integration): Promise<void> {
+    return this.inSight(integration, () => this.execute(integration))
+  }
+
+  /** Who asks is to see that something happens, though it may fail as before. */
+  protected async inSight(integration: Integration, run: () => Promise<void>): Promise<void> {
+    if (integration.failure) await this.saveFields(integration, { failure: null })
+    await run()
+  }
+
+  /** What loads for an account is done one after another, each with the record as it is then. */
+  protected inTurn(integration: Stored, work: (stored: Account) => Promise<unknown>): Promise<void> {
+    return this.turns.run(integration.id, async () => {
+      const stored = await this.records<Account>('integrations', integration).retrieve(integration.id)
+      if (stored) await work(stored)
+    })
+  }
+
+  /** The same, and the record tells how it went. */
+  protected runInTurn(integration: Stored, work: (stored: Account) => Promise<Changed>): Promise<void> {
+    return this.inTurn(integration, stored => {
+      this.lastTries.set(stored.id, { time: Date.now(), credentials: stored.data?.credentials })
+      return this.report(stored, async () => {
+        const changed = await work(stored).catch((error: unknown) => this.judge(stored, error))
+        return { authStatus: IntegrationAuthStatus.AUTHORIZED, ...changed }
+      })
+    })
+  }
+
+  private async judge(tried: Integration, error: unknown): Promise<never> {
+    const reason = error instanceof SourceFailure ? error.reason : undefined
+    // Where there is no line to the service, the next try costs it nothing.
+    if (reason === 'unreachable') this.lastTries.delete(tried.id)
+    if (reason === 'unauthorized') await this.markRefused(tried)
+    throw error
+  }
+
+  /** Unless the account has got new credentials meanwhile. */
+  protected async markRefused(integration: Pick<Integration, 'id' | 'vaultId'> & { data?: { credentials?: unknown } }) {
+    const stored = await this.records<Integration>('integrations', integration).retrieve(integration.id)
+    if (!stored || !isEqual(stored.data?.credentials, integration.data?.credentials)) return
+    await this.saveFields(stored, { authStatus: IntegrationAuthStatus.UNAUTHORIZED })
+  }
+}
