@@ -267,8 +267,9 @@ test('on the desktop, thousands of issues arrive whole though the load is killed
 }, 150_000)
 
 test('a change during a run arrives with the next, as news', async () => {
+  // The changes have been read by then.
   jira.fault = ({ query }) => {
-    if (!/MARS.*OR.*Done/.test(query.get('jql') ?? '')) return null
+    if (query.get('fields') !== 'id' || !query.get('jql')?.includes('MARS')) return null
     jira.change('MARS-3000', { summary: 'Changed meanwhile', assignee: 'ann' })
     return (jira.fault = null)
   }

@@ -74,7 +74,7 @@ async function connect(chosen = ['MOON', 'MARS']) {
       window.save(vaultId, 'integrationsData', { id: loadsIdOf('jira'), lastRunTimestamp }),
     keys: async () => (await issues()).map(({ key }) => key).sort(),
     loads: async () => (await items()).find(({ id }) => id === loadsIdOf('jira')) as JiraLoads,
-    account: async () => (await window.list(vaultId, 'integrations'))[0],
+    account: async () => (await window.list(vaultId, 'integrations'))[0] as unknown as Integration,
   }
 }
 
@@ -196,12 +196,12 @@ test('an account that was connected again on another device goes on here', async
   const { run, runner, vaultId, integration, account } = await connect()
   jira.accessToken = 'new-token'
   await run()
-  const refused = (await account()) as Integration
+  const refused = await account()
   expect([refused.authStatus, runner.shouldRun(refused)]).toEqual(['unauthorized', false])
 
   const credentials = { ...integration.data!.credentials, accessToken: 'new-token' }
   await window.save(vaultId, 'integrations', { id: 'jira', data: { credentials } })
-  const renewed = (await account()) as Integration
+  const renewed = await account()
   expect(runner.shouldRun(renewed)).toBe(true)
   await runner.execute(renewed)
   expect(await account()).toMatchObject({ authStatus: 'authorized', failure: null })

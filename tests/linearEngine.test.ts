@@ -211,6 +211,41 @@ test('an issue that has moved to a team that is not chosen leaves the former one
   expect(ids('linear_BIssue').filter(id => remoteIdOf(id) === issue.id)).toEqual([`linear_BIssue/acme/ops/${issue.id}`])
 })
 
+test('after two months away the issues are those that Linear has', async () => {
+  onTestFinished(() => void linear.issues.splice(84))
+  const long = new Date(Date.now() - 40 * 86_400_000).toISOString()
+  const [done, moved, deleted] = [linear.add(), linear.add(), linear.add()]
+  const { items, ids, run, record } = await connect([viewOf()])
+  record().lastRunTimestamp = Date.now() - 60 * 86_400_000
+  Object.assign(done!, { state: linear.stateOf(eng!, 'Done'), updatedAt: long })
+  Object.assign(moved!, { team: linear.teams[2], state: linear.stateOf(linear.teams[2]!, 'Todo'), updatedAt: long })
+  linear.issues.splice(linear.issues.indexOf(deleted!), 1)
+  await run()
+  const stored = ids('linear_BIssue').map(id => items.get(id) as shared.LinearIssueRecord)
+  const find = ({ id }: { id: string }) => stored.filter(issue => remoteIdOf(issue.id) === id)
+  expect([done!, moved!, deleted!].map(find)).toMatchObject([
+    [{ stateType: 'completed' }],
+    [{ team: 'linear_ATeam/acme/ops' }],
+    [{ archivedAt: expect.any(String) as string }],
+  ])
+})
+
+test('a change whose answer is lost does not pass for refused, and a finished issue is known as that at once', async () => {
+  const { ask, items, run, record } = await connect([viewOf()])
+  onTestFinished(() => void linear.issues.splice(84))
+  const issue = linear.add()
+  await run()
+  const state = linear.stateOf(eng!, 'Done')
+  linear.fault = ({ body }) => {
+    if (!(body as GraphqlRequest).query.includes('UpdateIssue')) return null
+    linear.change(issue, { state })
+    return 500
+  }
+  const change = { integration: record(), issueId: issue.id, payload: { stateId: state.id } }
+  expect(await ask['linear update issue'](change)).toBe(true)
+  expect(items.get(`linear_BIssue/acme/eng/${issue.id}`)).toMatchObject({ stateType: 'completed' })
+})
+
 test('an issue has all of its comments, and its text in markdown', async () => {
   onTestFinished(() => void linear.issues.splice(84))
   const comments = Array.from({ length: 150 }, (_, id) => ({ id: `${id}`, bodyData: '{}', body: '' }))

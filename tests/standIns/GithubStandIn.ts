@@ -16,6 +16,7 @@ export interface SeededItem {
   title: string
   state: string
   isPull?: boolean
+  isDeleted?: boolean
   body_html?: string
   labels?: { id: number; name: string; color: string }[]
   comments: { user: typeof octo; body_html: string; created_at: string }[]
@@ -26,6 +27,7 @@ export interface SeededItem {
 export class GithubStandIn extends StandIn {
   readonly items: SeededItem[] = []
 
+  protected override exposedHeaders = 'Link, Retry-After, X-RateLimit-Remaining, X-RateLimit-Reset'
   protected override contract = openApiContract(CONTRACT, {
     pathOf: path => plainPath(path),
     // GitHub's own links carry a cursor, and the page size is sent with every read.
@@ -71,6 +73,7 @@ export class GithubStandIn extends StandIn {
 
     const [, kind, number, part] = /^\/repos\/acme\/app\/(issues|pulls)\/(\d+)(?:\/(\w+))?$/.exec(path) ?? []
     const item = this.items[Number(number) - 1]
+    if (item?.isDeleted) return { status: 410, body: { message: 'This issue was deleted' } }
     if (!item || (kind === 'pulls' && !item.isPull)) return { status: 404, body: { message: 'Not Found' } }
     if (part === 'timeline') return { body: timelineOf(item) }
     if (part !== 'comments') return { body: kind === 'pulls' ? toPull(item) : toIssue(item, api) }
@@ -87,7 +90,7 @@ export class GithubStandIn extends StandIn {
     ]
     const state = query.get('state') ?? 'open'
     const left = this.items.filter(
-      item => item.number > after && item.updated_at >= since && [item.state, 'all'].includes(state),
+      item => !item.isDeleted && item.number > after && item.updated_at >= since && [item.state, 'all'].includes(state),
     )
     const page = left.slice(0, size)
     const next = new URLSearchParams({ ...Object.fromEntries(query), after: String(page.at(-1)?.number) })

@@ -136,11 +136,13 @@ export class JiraStandIn extends StandIn {
     if (unknown) return refusal(400, unknown)
     const before = Number(query.get('nextPageToken') ?? Infinity)
     const found = this.search(jql).filter(issue => numberOf(issue.key) < before)
-    const page = found.slice(0, Math.min(Number(query.get('maxResults')), before % 2 === 0 ? 37 : 50))
+    const asksForIds = query.get('fields') === 'id'
+    const most = asksForIds ? 5000 : before % 2 === 0 ? 37 : 50
+    const page = found.slice(0, Math.min(Number(query.get('maxResults')), most))
     const next = found.length > page.length && { nextPageToken: String(numberOf(page.at(-1)!.key)) }
     return {
       body: {
-        issues: page.map(issue => (query.get('fields') === 'id' ? { id: issue.id } : this.describe(issue))),
+        issues: page.map(issue => (asksForIds ? { id: issue.id } : this.describe(issue))),
         ...next,
       },
     }

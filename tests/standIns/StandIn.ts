@@ -44,6 +44,8 @@ export abstract class StandIn {
 
   protected contract: Contract | null = null
   protected allowsBrowsers = true
+  /** What a web page may read of an answer's headers. */
+  protected exposedHeaders = '*'
   private readonly codes = new Set<string>()
   private readonly server = createServer((request, response) => void this.serve(request, response))
 
@@ -82,10 +84,10 @@ export abstract class StandIn {
     if (this.allowsBrowsers) {
       response.setHeader('Access-Control-Allow-Origin', '*')
       response.setHeader('Access-Control-Allow-Methods', '*')
-      response.setHeader('Access-Control-Expose-Headers', '*')
+      response.setHeader('Access-Control-Expose-Headers', this.exposedHeaders)
       response.setHeader('Access-Control-Allow-Headers', incoming.headers['access-control-request-headers'] ?? '')
     }
-    if (incoming.method === 'OPTIONS') return void response.end()
+    if (incoming.method === 'OPTIONS' || incoming.method === 'HEAD') return void response.end()
 
     const answer = await readRequest(incoming)
       .then(request => this.respond(request))

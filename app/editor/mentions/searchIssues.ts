@@ -1,15 +1,16 @@
+import { uniqBy } from 'lodash-es'
+import { findByKey } from '@/entities/integration/findByKey'
 import type { AppServices } from '@/services'
-import type { QueryOptions, SearchHit } from '@/shared/bus/requests/search'
 import { useVaultStore } from '@/store'
 
 const MOST_SUGGESTIONS = 5
 
-/** The stored issues of the active vault, of these types, whose title fits the text best. */
+/** The stored issues of the active vault, of these types, that the text names, and then those whose title fits best. */
 export async function searchIssues(
   { serviceRegistry }: AppServices,
   query: string,
-  entity: QueryOptions['entity'],
-): Promise<SearchHit[]> {
+  entity: string[],
+): Promise<{ id: string }[]> {
   const { id = '', type } = useVaultStore().active ?? {}
   const reply = await serviceRegistry.invoke('searchService', 'search query', {
     query,
@@ -24,5 +25,5 @@ export async function searchIssues(
     },
   })
   if (!reply) throw new Error('The search did not answer')
-  return reply.documents.slice(0, MOST_SUGGESTIONS)
+  return uniqBy([...findByKey(query, entity), ...reply.documents], 'id').slice(0, MOST_SUGGESTIONS)
 }

@@ -106,6 +106,8 @@ export interface GithubPagingProgress {
   isListed?: boolean
   /** All that had happened until then is stored. */
   syncedAt?: number | null
+  /** When the open items were last held against GitHub's. */
+  comparedAt?: number | null
 }
 
 export interface GithubRepository extends IntegrationData {

@@ -111,6 +111,8 @@ export interface JiraLoads {
   lastRunTimestamp?: number
   /** By the ids of the projects' records. */
   updateProgress?: Record<string, JiraProjectProgress> | null
+  /** How many issues each project has at Jira, by the id of its record. */
+  totals?: Record<string, number>
   /** The records of issues whose edits Jira has yet to answer. */
   edits?: string[]
 }

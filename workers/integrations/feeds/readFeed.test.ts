@@ -74,6 +74,14 @@ test.each([
     found: ['03-03T23:30', '03-20T12:00', '04-01T10:00'],
   },
   {
+    name: 'a changed occurrence that was later taken out',
+    feed:
+      event(
+        'UID:a|SEQUENCE:2|DTSTART;TZID=Europe/Berlin:20240304T090000|RRULE:FREQ=DAILY;COUNT=3|EXDATE:20240305T080000Z',
+      ) + event('UID:a|SEQUENCE:1|RECURRENCE-ID;TZID=Europe/Berlin:20240305T090000|DTSTART:20240320T120000Z'),
+    found: ['03-04T08:00', '03-06T08:00'],
+  },
+  {
     name: 'an occurrence moved with all that follow, and then all from a later one cancelled',
     feed:
       event('UID:a|DTSTART;TZID=Europe/Berlin:20240311T090000|RRULE:FREQ=WEEKLY;BYDAY=MO') +

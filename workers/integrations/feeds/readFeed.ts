@@ -1,6 +1,8 @@
 import { differenceInDays } from 'date-fns'
 import { isHttpAddress } from '@/shared/addresses'
 import { idFromText } from '@/shared/idFromText'
+import { deserializeTaskDateObject } from '@/shared/dates/dateObjects'
+import { formatInstanceDate } from '@/shared/dates/recurrence'
 import { localTimeZone } from '@/shared/dates/timeZones'
 import type { StoredDateObject, StoredEvent } from '@/shared/records'
 import { FeedBudget } from './FeedBudget'
@@ -51,7 +53,9 @@ export function readFeed(calendars: FeedComponent[], now = new Date()): Feed {
       else if (isLaterVersion(read, latest.get(keyOf(read)))) latest.set(keyOf(read), read)
     }
   }
-  const all = [...latest.values()].map(event => inTermsOfSeries(event, latest.get(event.uid)))
+  const all = [...latest.values()]
+    .map(event => inTermsOfSeries(event, latest.get(event.uid)))
+    .filter(event => !isTakenOut(event, latest.get(event.uid)))
   const events = filterValidEvents(all, now)
   budget.checkSize(
     events.map(({ fields }) => fields),
@@ -85,6 +89,15 @@ function inTermsOfSeries(event: FeedEvent, series: FeedEvent | undefined): FeedE
   if (!event.recurrenceId || !series?.fields.start?.date) return event
   const originalStartTime = { date: event.recurrenceId.slice(0, 10), dateTime: null, timeZone: localTimeZone() }
   return { ...event, fields: { ...event.fields, originalStartTime } }
+}
+
+/** A changed occurrence whose day a later version of the series leaves out. In the same version, it is only moved. */
+function isTakenOut({ recurrenceId, fields }: FeedEvent, series: FeedEvent | undefined): boolean {
+  const { recurrence, sequence = 0 } = series?.fields ?? {}
+  if (!recurrenceId || fields.changesFollowing || (sequence ?? 0) <= (fields.sequence ?? 0)) return false
+  const original = deserializeTaskDateObject(fields.originalStartTime)
+  const excluded = recurrence?.find(line => line.startsWith('EXDATE'))?.split(/[:,]/) ?? []
+  return original !== null && excluded.includes(formatInstanceDate(original))
 }
 
 function filterValidEvents(events: FeedEvent[], now: Date): FeedEvent[] {

@@ -47,6 +47,11 @@ export class GithubClient {
     readonly clock = new ServiceClock(),
   ) {}
 
+  /** Whose account it is. */
+  get ownLogin(): string {
+    return this.integration.data.account.login
+  }
+
   async request<Data>(
     url: string,
     options: Pick<GithubRestRequest, 'cache' | 'body'> = {},

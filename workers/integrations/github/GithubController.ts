@@ -15,6 +15,9 @@ import type { GithubRecords } from './GithubRecords'
 import * as make from './toRecords'
 
 const DELETED = 410
+/** GitHub tells times in whole seconds. */
+const ROUNDING = 1000
+const IN_DOUBT = 'GitHub did not answer. The comment may have been posted: look there before you send it again.'
 
 /** Reads what a person looks at, and posts their comments. What it reads is stored, and so reaches the window. */
 export class GithubController {
@@ -78,12 +81,28 @@ export class GithubController {
   }
 
   async postComment(repository: string, number: string, body: string): Promise<GithubRestAnswer> {
-    const answer = await this.client.request(`POST /repos/${repository}/issues/${number}/comments`, { body })
+    const since = this.client.clock.now() - ROUNDING
+    const url = `POST /repos/${repository}/issues/${number}/comments`
+    const answer = await this.client.request(url, { body }).catch(async (error: unknown) => {
+      if (!(error instanceof GithubFailure) || error.reason !== 'unreachable') throw error
+      const posted = await this.findOwnComment(repository, number, since).catch(() => undefined)
+      if (posted) return { data: posted, status: 200 }
+      throw new GithubFailure({ ...error.answer, status: null, message: IN_DOUBT })
+    })
     // The person's own comment is not to come back as news.
     this.fetchIssue(repository, number, true).catch((error: unknown) =>
       console.warn('An item was not read again', error),
     )
     return answer
+  }
+
+  /** Only the answer may have been lost. Posted once more, the comment would be there twice. */
+  private async findOwnComment(repository: string, number: string, since: number) {
+    const entries = await this.fetchTimeline(repository, number)
+    return entries.find(
+      ({ event, user, created_at = '' }) =>
+        event === 'commented' && user?.login === this.client.ownLogin && Date.parse(created_at ?? '') >= since,
+    )
   }
 
   private async storeItem(item: make.Made<GithubItem>, isQuiet: boolean): Promise<GithubItem> {

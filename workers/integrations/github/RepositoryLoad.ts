@@ -18,6 +18,8 @@ const OVERLAP = 5 * 60_000
 /** More at once run into GitHub's limit for bursts. */
 const DETAILS_AT_ONCE = 4
 
+const DAY = 24 * 60 * 60_000
+
 const noProgress: GithubPagingProgress = { startedAt: null, nextUrl: null, isListed: false, syncedAt: null }
 
 /** Ends a load whose repository is no longer wanted. */
@@ -41,7 +43,7 @@ export class RepositoryLoad {
     try {
       const progress = await this.readProgress()
       const syncedAt = timeOfRun(progress.syncedAt, this.client.clock.now())
-      if (syncedAt) await this.loadChanges(syncedAt)
+      if (syncedAt) await this.loadChanges(syncedAt, timeOfRun(progress.comparedAt, this.client.clock.now()))
       else await this.loadAll(progress)
     } catch (error) {
       if (!(error instanceof Removed)) throw error
@@ -73,7 +75,7 @@ export class RepositoryLoad {
     await this.saveProgress({ syncedAt: startedAt })
   }
 
-  private async loadChanges(since: number): Promise<void> {
+  private async loadChanges(since: number, comparedAt: number): Promise<void> {
     let startedAt: number | null = null
     const url = this.listUrl({ since: new Date(since - OVERLAP).toISOString().replace(/\.\d+/, '') })
     for await (const { items } of this.pagesFrom(url)) {
@@ -84,11 +86,38 @@ export class RepositoryLoad {
         false,
       )
     }
-    await this.saveProgress({ syncedAt: startedAt })
+    const now = this.client.clock.now()
+    const isDue = now - comparedAt > DAY
+    if (isDue) await this.followMissing()
+    await this.saveProgress({ syncedAt: startedAt ?? now, comparedAt: isDue ? now : comparedAt })
   }
 
-  private listUrl(query: Record<string, string> = {}): string {
-    return `/repos/${this.name}/issues?${new URLSearchParams({ ...query, state: 'all', sort: 'created', direction: 'asc' })}`
+  /** No list of changes tells of an item that was deleted, or moved to another repository. */
+  private async followMissing(): Promise<void> {
+    const there = new Set<string>()
+    for await (const { items } of this.pagesFrom(this.listUrl({}, 'open'))) for (const { id } of items) there.add(id)
+    const query = { repositoryId: { eq: this.id }, state: { eq: 'open' } }
+    const stored = (await this.records.table.listByQuery(query)) as GithubItem[]
+    for (const item of stored.filter(({ id }) => !there.has(id))) {
+      const now = await this.readAgain(item)
+      if (now?.id === item.id) await this.saveEntities([now], false)
+      else await this.records.table.deleteAll([item])
+    }
+  }
+
+  /** Null when it is gone. One that has moved has another number, or another repository. */
+  private async readAgain({ number }: GithubItem): Promise<Made<GithubItem> | null> {
+    try {
+      const { data } = await this.client.request<GithubSchemas['issue']>(`GET /repos/${this.name}/issues/${number}`)
+      return createGithubIssueData(data)
+    } catch (error) {
+      if (error instanceof GithubFailure && [404, 410].includes(error.answer.status ?? 0)) return null
+      throw error
+    }
+  }
+
+  private listUrl(query: Record<string, string> = {}, state = 'all'): string {
+    return `/repos/${this.name}/issues?${new URLSearchParams({ ...query, state, sort: 'created', direction: 'asc' })}`
   }
 
   /** Under the name by which it was chosen, also when the repository has moved since. */

@@ -40,7 +40,7 @@ export class IssueRetrieval {
         for await (const { issues } of this.pagesOf(project, changesQueryOf(project.key, since, timeZone))) {
           await this.controller.saveIssues(project.id, issues, { since, accountId })
         }
-        await this.controller.followMissing(project.id, await this.listIds(project))
+        await this.compare(project)
       })
     }
     const isWhole = enabledProjects(await stored.read()).every(({ id }) => projects.some(project => project.id === id))
@@ -62,7 +62,9 @@ export class IssueRetrieval {
         await this.closed.unlessClosed(project, async () => {
           for (const pass of stage)
             await this.resumePass(project, pass, loads[project.id]?.[pass.name] as string | undefined)
-          if (stage === loadingStages.at(-1)) await stored.endLoad(project.id)
+          if (stage !== loadingStages.at(-1)) return
+          await this.compare(project)
+          await stored.endLoad(project.id)
         })
       }
     }
@@ -92,6 +94,12 @@ export class IssueRetrieval {
       progress.total = Math.max(progress.total, total, progress.current)
       await this.controller.stored.saveProgress(project.id, { [pass.name]: issues.at(-1)!.key, loadProgress: progress })
     }
+  }
+
+  private async compare(project: ChosenJiraProject): Promise<void> {
+    const there = await this.listIds(project)
+    await this.controller.stored.updateLoads(({ totals }) => ({ totals: { ...totals, [project.id]: there.size } }))
+    await this.controller.followMissing(project.id, there)
   }
 
   private async listIds({ key }: ChosenJiraProject): Promise<Set<string>> {

@@ -10,7 +10,7 @@ export async function suggestJiraIssues(
   text: string,
   choose: (issue: JiraIssueRecord, event?: KeyboardEvent) => void,
 ): Promise<Suggestion[]> {
-  const hits = await searchIssues(services, text, JiraEntityType.ISSUE)
+  const hits = await searchIssues(services, text, [JiraEntityType.ISSUE])
   return hits
     .flatMap(({ id }) => services.entities.jira.getById(id) ?? [])
     .map(issue => ({

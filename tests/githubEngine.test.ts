@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TokenSource } from '@/shared/cloud'
+import { getIssueId, getRepositoryId, type GithubAccountIntegration } from '@/shared/github'
+import { GithubCloudService } from '../workers/cloud/GithubCloudService'
+import { TestWindow } from '../workers/database/testing/TestWindow'
+import { GithubIntegration } from '../workers/integrations/github/GithubIntegration'
+import type { IntegrationContext } from '../workers/integrations/IntegrationContext'
+import { GithubStandIn } from './standIns/GithubStandIn'
+
+const DAY = 86_400_000
+const octo = { id: 1, login: 'octo', avatar_url: '' }
+
+let github: GithubStandIn
+let window: TestWindow
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  ;[github, window] = await Promise.all([new GithubStandIn().start(), TestWindow.open()])
+})
+afterEach(async () => {
+  github.stop()
+  await window.kill()
+  expect(github.violations).toEqual([])
+})
+
+/** Runner and client with one repository, between the stand-in and a real database. */
+async function connect() {
+  const { id: vaultId } = await window.createVault()
+  const repositoryId = getRepositoryId('acme/app')
+  const account: GithubAccountIntegration = {
+    id: 'github',
+    vaultId,
+    type: 'github',
+    data: { credentials: github.accessToken, account: octo, repositories: [repositoryId] },
+  }
+  await window.save(vaultId, 'integrations', { ...account })
+  const cloud = new GithubCloudService({ platform: 'desktop', githubApiUrl: github.url } as never, {} as TokenSource)
+  const context = {
+    emit: () => {},
+    invoke: (service: string, operation: string, payload: unknown) =>
+      service === 'database' ? window.ask(operation, payload) : cloud.request(payload as never),
+  } as unknown as IntegrationContext
+  const runner = new GithubIntegration(context)
+  const items = () => window.list(vaultId, 'integrationsData')
+  return {
+    account,
+    comment: runner.operations['github integration post comment']!,
+    run: () => runner.manualExecute(account),
+    setLastRun: (time: number) =>
+      window.save(vaultId, 'integrationsData', { id: repositoryId, progress: { syncedAt: time, comparedAt: time } }),
+    openItems: async () => (await items()).filter(({ state }) => state === 'open').map(({ id }) => id),
+  }
+}
+
+test('after two months away the open items are those that GitHub has', async () => {
+  const [closed, deleted] = [github.add(), github.add(), github.add()]
+  const { run, setLastRun, openItems } = await connect()
+  await run()
+  expect(await openItems()).toHaveLength(3)
+  await setLastRun(Date.now() - 60 * DAY)
+  Object.assign(closed!, { state: 'closed', updated_at: new Date(Date.now() - 40 * DAY).toISOString() })
+  deleted!.isDeleted = true
+  github.add({ updated_at: new Date(Date.now() - 40 * DAY).toISOString() })
+  await run()
+  expect((await openItems()).sort()).toEqual([3, 4].map(number => getIssueId('acme/app', number)))
+})
+
+test('a comment whose answer is lost does not pass for refused, and nobody is told to send another one blindly', async () => {
+  const item = github.add()
+  const { run, comment, account } = await connect()
+  await run()
+  const asked = { config: account, repository: 'acme/app', number: '1', body: 'Mine' }
+  const loseAnswer = (isStored: boolean) => {
+    github.fault = ({ method }) => {
+      if (method !== 'POST') return null
+      if (isStored) github.comment(item, 'Mine', octo)
+      return 500
+    }
+  }
+  loseAnswer(true)
+  expect((await comment(asked)).data).toBeTruthy()
+  item.comments.length = 0
+  loseAnswer(false)
+  expect(await comment(asked)).toMatchObject({
+    data: null,
+    message: expect.stringContaining('may have been') as string,
+  })
+})
