@@ -81,6 +81,7 @@ export function useEventEditing(event: CalendarEvent) {
     change,
     save,
     remove,
+    isChanged,
     cancel: () => (isDone = true),
   }
 }
