@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import { useTabsStore, useVaultSettingsStore } from '@/store'
-import { typeAhead } from '@/ui/focus/heldKeys'
+import { makeOne } from '@/ui/focus/makeOne'
 import { pageOfTab } from '../tabs/tabTitle'
 
 const SOURCE = 'Shortcut'
@@ -52,7 +52,7 @@ export function useWindowShortcuts(): void {
 
   async function createPage(): Promise<void> {
     if (encryption.isVaultLocked) return encryption.openPassphraseModal()
-    await typeAhead(async () => {
+    await makeOne(async () => {
       const entityId = await utils.page.newPage()
       tracking.trackEventV2('Page', { action: 'Create', source: SOURCE, entityId })
       await tabs.openTab(tabs.createNewTabObject(entityId, TabType.DOCUMENT))
