@@ -3,6 +3,7 @@ import { createApp } from 'vue'
 import App from './App.vue'
 import type { WorkerThreads } from './bus/startWorkers'
 import { createServices } from './createServices'
+import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
 import { useRootStore } from './store'
 import { persistence } from './store/persistence'
 import { followFocus } from './ui/focus/writing'
@@ -12,6 +13,7 @@ import './ui/base.css'
 /** Builds the services and screens of the window, and shows the first one when there is something to show. */
 export async function startWindow(threads: WorkerThreads): Promise<void> {
   followFocus()
+  dropBrowserKeys(window.config)
   const app = createApp(App)
   app.use(createPinia().use(persistence))
 
