@@ -1,9 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { addDays, startOfDay } from 'date-fns'
 import type { CDPSession, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { formatStoredDate } from '@/shared/dates'
 import type { Document } from '@/shared/records'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
@@ -147,19 +145,6 @@ test('archived templates are in the archive, and a folder that holds them says s
   await page.evaluate(() => window.services.tabs.historyBackward())
   await page.waitForFunction(() => document.title.startsWith('New Tab'))
   expect(await page.$('::-p-text(Add Page)')).toBeNull()
-})
-
-test('a key in the list of overdue tasks means the row that has the focus', async () => {
-  const start = formatStoredDate({ date: addDays(startOfDay(new Date()), -3), dateTime: null, timeZone: null })
-  await writeFile(join(application.folder, 'Due.md'), `- [ ] first  start:${start}\n- [ ] second  start:${start}\n`)
-  await click('nav ::-p-text(My Day)')
-  await click('[aria-label="Overdue: 2"]')
-  await page.waitForSelector('[aria-label=Overdue] .review-row:focus')
-  const rows = () => page.$$eval('[aria-label=Overdue] li', all => all.map(row => row.contains(document.activeElement)))
-  while (!(await rows())[1]) await press('Tab')
-  await press('Backspace')
-  await eventually(async () => expect((await pageOf('Due'))?.content).not.toMatch(/second/))
-  expect((await pageOf('Due'))?.content).toMatch(/first/)
 })
 
 test('pages are pinned at the end, and open in sight', async () => {

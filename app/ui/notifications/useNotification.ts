@@ -10,7 +10,10 @@ export interface NotificationProps {
 
 const OPEN_TIME = 5000
 
-/** The base of every toast: it closes by itself, five seconds after it appeared or was last hovered. */
+/**
+ * The base of every toast: it closes by itself, five seconds after it appeared or was last hovered. Whoever has gone to its
+ * button can take their time.
+ */
 export function useNotification(props: NotificationProps, close: () => void) {
   let timeout: ReturnType<typeof setTimeout> | undefined
 
@@ -18,6 +21,8 @@ export function useNotification(props: NotificationProps, close: () => void) {
     clearTimeout(timeout)
     timeout = setTimeout(close, OPEN_TIME)
   }
+
+  const keep = (): void => clearTimeout(timeout)
 
   function callCallback(): void {
     close()
@@ -27,5 +32,5 @@ export function useNotification(props: NotificationProps, close: () => void) {
   onMounted(resetTimeout)
   onBeforeUnmount(() => clearTimeout(timeout))
 
-  return { resetTimeout, callCallback, closeNotification: close }
+  return { resetTimeout, keep, callCallback, closeNotification: close }
 }

@@ -1,0 +1,102 @@
+import { addDays, startOfDay } from 'date-fns'
+import type { KeyInput, Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { formatStoredDate } from '@/shared/dates'
+import { boxOf } from './harness/boxOf'
+import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
+import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
+import { type Application, startApplication } from './harness/startApplication'
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  const start = formatStoredDate({ date: addDays(startOfDay(new Date()), -3), dateTime: null, timeZone: null })
+  application = await startApplication({
+    files: { 'Due.md': `- [ ] first  start:${start}\n- [ ] second  start:${start}\n`, 'Plan.md': 'two' },
+  })
+  page = application.page
+  await openFirstVault(page)
+  await exposeServices(page)
+  await page.waitForSelector('#sidebar ::-p-text(Plan)')
+})
+afterAll(() => application.remove())
+
+const click = (selector: string) => page.locator(selector).click()
+const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
+const focuses = (selector: string) => page.waitForSelector(`${selector}:focus`)
+/** What a screen reader would tell of the element with the focus. */
+const active = () =>
+  page.evaluate(() => {
+    const id = document.activeElement?.getAttribute('aria-activedescendant')
+    return (id && document.getElementById(id)?.innerText) || null
+  })
+
+test('a key in the list of overdue tasks means the row that has the focus', async () => {
+  await click('nav ::-p-text(My Day)')
+  await click('[aria-label="Overdue: 2"]')
+  await focuses('[aria-label=Overdue] .review-row')
+  await press('ArrowDown')
+  await press('Tab')
+  await focuses('[aria-label=Overdue] [aria-label=second]')
+  await press('Backspace')
+  const texts = () => page.evaluate(() => window.services.entities.task.list().map(({ text }) => text))
+  await eventually(async () => expect(await texts()).toEqual([expect.stringContaining('first')]))
+  await press('Escape')
+})
+
+test('the days beside the page are one stop for Tab, and lead back to the text', async () => {
+  await click('button[aria-label="Timeline"]')
+  await page.waitForSelector('[aria-label=Days]')
+  await page.focus('.my-day-panel [aria-label="Display Settings"]')
+  await press('Tab')
+  await focuses('[aria-label=Days]')
+  const first = await active()
+  for (let day = 0; day < 40; day++) await press('PageDown')
+  const last = await active()
+  expect(last).toContain(String(addDays(new Date(), 40).getDate()))
+  expect(last).not.toBe(first)
+  await press('Tab')
+  expect(await page.$('[aria-label=Days] :focus, [aria-label=Days]:focus')).toBeNull()
+  await page.focus('[aria-label=Days]')
+  await press('Escape')
+  await focuses('.ProseMirror')
+})
+
+test('Escape cancels a new event, and asks where something was typed', async () => {
+  const open = async () => {
+    await click('[aria-label="New Event"]')
+    await focuses('[aria-label=Title]')
+  }
+  await open()
+  await press('Escape')
+  await page.waitForSelector('[aria-label=Event]', { hidden: true })
+  await open()
+  await page.keyboard.type('Yoga')
+  await press('Escape')
+  await page.waitForSelector('[aria-label="Discard event?"]')
+  await press('Escape')
+  await focuses('[aria-label=Title]')
+  await press('Escape')
+  await click('[aria-label="Discard event?"] .danger')
+  await page.waitForSelector('[aria-label=Event]', { hidden: true })
+  expect(await page.evaluate(() => window.services.entities.event.list())).toEqual([])
+})
+
+test.for([
+  { name: 'New Page', selector: '#sidebar .new-page', type: 'page' as const },
+  { name: 'New Folder', menu: '#sidebar [aria-haspopup=menu].sign', type: 'folder' as const },
+])('a double-click on "$name" makes one, which gets what is typed next', async ({ name, selector, menu, type }) => {
+  const count = () => page.evaluate(type => window.services.entities[type].list().length, type)
+  const before = await count()
+  if (menu) await click(menu)
+  await page.waitForSelector(selector ?? `::-p-text(${name})`)
+  const { x, y, width, height } = await boxOf(page, selector ?? `::-p-text(${name})`)
+  await page.mouse.click(x + width / 2, y + height / 2, { count: 2, delay: 20 })
+  await page.keyboard.type('Shed')
+  await press('Enter')
+  await page.waitForSelector('#sidebar ::-p-text(Shed)')
+  expect(await count()).toBe(before + 1)
+})
