@@ -1,5 +1,5 @@
 import { InputRule, type Editor } from '@tiptap/core'
-import { TextSelection } from '@tiptap/pm/state'
+import { NodeSelection, TextSelection } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import * as stored from '@/shared/pageHtml'
 import { createInlineView } from '../createInlineView'
@@ -9,7 +9,7 @@ import InlineEvent from './InlineEvent.vue'
 import { openLinkedPage } from './openLinkedPage'
 import TemplatePicker from './TemplatePicker.vue'
 
-/** "[[" begins a link; "g" follows the one that is selected. */
+/** "[[" begins a link; "g", Space and Enter follow the one that is selected. */
 export function createPageLink(context: EditorContext) {
   const { name } = stored.InlineDocumentLink
   const { entities, tabs, tracking } = context.services
@@ -30,7 +30,12 @@ export function createPageLink(context: EditorContext) {
     addNodeView: () => createInlineView(InlineDocumentLink, context),
 
     addKeyboardShortcuts() {
-      return { g: () => follow(false), G: () => follow(true), Backspace: () => deleteBefore(this.editor, name) }
+      return {
+        g: () => follow(false),
+        G: () => follow(true),
+        Space: () => clickSelected(this.editor, name),
+        Backspace: () => deleteBefore(this.editor, name),
+      }
     },
 
     addInputRules() {
@@ -56,7 +61,10 @@ export function createEventMention(context: EditorContext) {
   return stored.InlineEvent.extend({
     addNodeView: () => createInlineView(InlineEvent, context),
     addKeyboardShortcuts() {
-      return { Backspace: () => deleteBefore(this.editor, name) }
+      return {
+        Space: () => clickSelected(this.editor, name),
+        Backspace: () => deleteBefore(this.editor, name),
+      }
     },
   })
 }
@@ -64,6 +72,15 @@ export function createEventMention(context: EditorContext) {
 export function createTemplatePicker(context: EditorContext) {
   context.bubbleMenuExceptions.add(stored.TemplatePicker.name)
   return stored.TemplatePicker.extend({ addNodeView: () => createInlineView(TemplatePicker, context) })
+}
+
+/** Enter opens whatever Space does. */
+function clickSelected({ state: { selection }, view }: Editor, name: string): boolean {
+  if (!(selection instanceof NodeSelection) || selection.node.type.name !== name) return false
+  const dom = view.nodeDOM(selection.from)
+  const link = dom instanceof Element ? dom.querySelector<HTMLElement>('[role="link"]') : null
+  link?.click()
+  return link !== null
 }
 
 function deleteBefore({ state, commands }: Editor, name: string): boolean {

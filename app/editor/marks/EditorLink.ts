@@ -1,6 +1,6 @@
 import { InputRule, PasteRule } from '@tiptap/core'
 import type { MarkType } from '@tiptap/pm/model'
-import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Selection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
@@ -22,6 +22,10 @@ const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
 export function createLink(context: EditorContext) {
   const { services } = context
   return Link.extend({
+    addKeyboardShortcuts() {
+      return { 'Alt-Enter': () => follow(context, addressAtCaret(this.editor.state.selection, this.type)) }
+    },
+
     addInputRules() {
       return [
         new InputRule({
@@ -115,28 +119,37 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
   })
 }
 
-function openLink(context: EditorContext): Plugin {
+/** Whether the address leads anywhere. */
+function follow(context: EditorContext, address: string, event?: MouseEvent): boolean {
   const { entities, utils } = context.services
+  if (!address) return false
+  if (isExternal(address)) {
+    utils.navigation.openExternalLink(address)
+    return true
+  }
+  const from = entities.page.byId(context.documentId ?? '')
+  const page = findLinkedPage(address, from, entities.page.list())
+  if (page) void openLinkedPage(context.services, page, { event })
+  return page !== undefined || openLinkedFile(context.services, address, from)
+}
+
+function openLink(context: EditorContext): Plugin {
   return new Plugin({
     key: new PluginKey('handleClickLink'),
     props: {
-      handleClick(view, _position, event) {
-        const address = addressOf(view, event)
-        if (isExternal(address)) {
-          utils.navigation.openExternalLink(address)
-          return true
-        }
-        const from = entities.page.byId(context.documentId ?? '')
-        const page = findLinkedPage(address, from, entities.page.list())
-        if (page) void openLinkedPage(context.services, page, { event })
-        return page !== undefined || openLinkedFile(context.services, address, from)
-      },
+      handleClick: (view, _position, event) => follow(context, addressOf(view, event), event),
       handleDOMEvents: {
         // The browser, or the desktop's window, would open the link once more.
         click: (view, event) => void (isExternal(addressOf(view, event)) && event.preventDefault()),
       },
     },
   })
+}
+
+/** The caret is in the link, or at one of its ends. */
+function addressAtCaret({ $from }: Selection, type: MarkType): string {
+  const marks = [$from.nodeAfter, $from.nodeBefore].flatMap(node => node?.marks ?? [])
+  return String(marks.find(mark => mark.type === type)?.attrs.href ?? '')
 }
 
 function addressOf({ dom }: EditorView, { target, button }: MouseEvent): string {

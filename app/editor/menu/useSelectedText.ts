@@ -1,6 +1,6 @@
-import type { EditorEvents } from '@tiptap/core'
+import type { Editor, EditorEvents } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
-import { shallowRef, watch, type ShallowRef } from 'vue'
+import { nextTick, shallowRef, watch, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 import type { EditorController } from '../EditorController'
 import { anchorAt } from '../suggestions/anchorAt'
@@ -10,6 +10,11 @@ const AFTER_RELEASE = 100
 
 /** Marks a transaction whose selection only shows what was found. Nobody has asked for the menu yet. */
 export const SELECTED_BY_SEARCH = 'selectedBySearch'
+
+/** The caret is in a table. */
+export function isInCell(editor: Editor): boolean {
+  return editor.state.selection.empty && editor.isEditable && editor.isActive('table')
+}
 
 /** Where the selected text is, for as long as a person works on it: in the page, in the menu or in one of its lists. */
 export function useSelectedText(controller: () => EditorController, menu: Readonly<ShallowRef<HTMLElement | null>>) {
@@ -26,9 +31,9 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     const { view } = editor
     const { selection } = view.state
     const isText = !selection.empty && !(selection instanceof NodeSelection) && !isFound
-    const isInUse = () =>
-      view.hasFocus() || (menu.value && (hasSubmenu() || menu.value.contains(document.activeElement)))
-    const isShown = isText && isInUse() && controller().shouldShowBubbleMenu()
+    const isMenuInUse = Boolean(menu.value && (hasSubmenu() || menu.value.contains(document.activeElement)))
+    const isWanted = isText ? view.hasFocus() || isMenuInUse : isMenuInUse && isInCell(editor)
+    const isShown = isWanted && controller().shouldShowBubbleMenu()
     selected.value = isShown ? anchorAt(view, selection.from, selection.to) : null
   }
 
@@ -45,15 +50,23 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     for (const name of ['mouseup', 'dragend']) window.addEventListener(name, release, { once: true, capture: true })
   }
 
-  /** In lists and tables Tab has other work; there, as in other programs, Alt+F10 leads into the menu. */
-  function handleKey(event: KeyboardEvent): void {
-    if (!menu.value || event.shiftKey || event.ctrlKey) return
+  /**
+   * In lists and tables Tab has other work; there, as in other programs, Alt+F10 leads into the menu. From a cell without
+   * selected text it leads to what can be done with the row and the column.
+   */
+  async function handleKey(event: KeyboardEvent): Promise<void> {
+    if (event.shiftKey || event.ctrlKey) return
     const { editor } = controller()
     const isFreeTab = event.key === 'Tab' && !event.altKey && !editor.isActive('listItem') && !editor.isActive('table')
-    if (!isFreeTab && !(event.key === 'F10' && event.altKey)) return
+    const isAsked = event.key === 'F10' && event.altKey
+    if (!(menu.value && isFreeTab) && !(isAsked && (menu.value || isInCell(editor)))) return
     event.preventDefault()
     event.stopPropagation()
-    menu.value.querySelector<HTMLElement>('button:enabled, input')?.focus()
+    if (!menu.value) {
+      selected.value = anchorAt(editor.view, editor.state.selection.from)
+      await nextTick()
+    }
+    menu.value?.querySelector<HTMLElement>('button:enabled, input')?.focus({ focusVisible: true })
   }
 
   watch(hasSubmenu, updateSoon)
