@@ -24,8 +24,9 @@ export function rowByLetter(panel: HTMLElement, event: KeyboardEvent): HTMLEleme
   return inOrder.find(row => row.textContent.trim().toLowerCase().startsWith(event.key.toLowerCase()))
 }
 
-/** A menu takes the keys from the start; other content is entered with Tab. */
+/** A menu takes the keys from the start; other content is entered with Tab, unless it has chosen its place by itself. */
 export function focusContent(popover: HTMLElement): void {
+  if (popover.contains(document.activeElement)) return
   const menu = popover.querySelector<HTMLElement>('[role="menu"]')
   ;(menu ?? popover).focus({ preventScroll: true })
 }
