@@ -80,6 +80,8 @@ export class QuickCapture {
       this.isShowing = false
       void this.createQuickNoteWindow()
     })
+    // A page that is still loading would lose what is typed.
+    await panel.window.loaded
     return panel
   }
 

@@ -93,6 +93,8 @@ export interface ShellWindow {
   /** The address of its page at this moment. */
   readonly address: string
   readonly closed: boolean
+  /** Its page has loaded for the first time, or will not any more. */
+  readonly loaded: Promise<void>
 
   show(): Promise<void>
   hide(): Promise<void>

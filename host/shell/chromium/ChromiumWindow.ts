@@ -9,6 +9,7 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
   address = ''
   closed = false
   mayOpenWindows = false
+  readonly loaded: Promise<void>
   private state: WindowState = 'normal'
   /** Also while it is minimized, from where it comes back as it was. */
   private fillsScreen = false
@@ -18,6 +19,10 @@ export abstract class ChromiumWindow extends Emitter<WindowEvents> implements Sh
     private readonly placement: WindowPlacement,
   ) {
     super()
+    this.loaded = new Promise(resolve => {
+      this.on('ready', resolve)
+      this.on('closed', resolve)
+    })
     let isReady = false
     page.on('Page.loadEventFired', () => {
       if (!isReady) this.emit('ready')
