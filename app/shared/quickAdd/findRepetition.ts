@@ -44,7 +44,7 @@ const weekdays = `(?:(?:weekday|workday|weekend)s?|${weekday}${to}${weekday}|${w
 const ordinal = '(?:3[01]|[12]\\d|[1-9])(?:st|nd|rd|th)'
 const count = `(?<count>[1-9]\\d{0,2}(?:nd|rd|th)?|${Object.keys(counts).join('|')})`
 const period = `(?:every|each) ?(?:${count} )?(?:(?<days>${weekdays})|(?<unit>day|week|month|year|fortnight|quarter)s?)`
-const timeOfDay = '\\d{1,2}(?:[:.]\\d\\d| ?[ap]\\.?m)'
+const timeOfDay = '\\d{1,2}(?:[:.]\\d\\d| ?[ap]\\.?m| ?[-–] ?\\d{1,2} ?[ap]\\.?m)'
 /** In "the daily report" nothing repeats. */
 const ending = `(?=\\s*$| (?:at|on|from|starting|${timeOfDay})\\b)`
 const adverb = `(?<!\\bthe )(?<adverb>daily|weekly|fortnightly|monthly|quarterly|yearly|annually)${ending}`

@@ -21,6 +21,16 @@ const isNamed =
 const work =
   /(?:[Rr]ead|[Ww]atch|[Pp]lay|[Ss]ing|[Ll]earn|[Ss]tudy|[Mm]emori[sz]e|[Ll]isten to)(?: [A-Z]\S*| (?:the|a|and|of|in|to|from))* $/
 const measure = /\b(?:thermostat|oven|heating|volume|shares?|stocks?|price|margin|offset|speed)\b[^,;]* $/i
+/** Figures that look like a time, and the words before them that say otherwise: "bake at 350", "increase it from 3 to 5". */
+const figures: [text: RegExp, before: RegExp][] = [
+  [/^(?:at )?[\d.:]+(?: at night)?$/, measure],
+  [/^at \d{3}$/i, /\b(?:bake|roast|cook|(?:pre)?heat)\b/i],
+  [/^1:\d\d$/, /\b(?:scale|model|ratio|mix|dilute|odds)\b/i],
+  [
+    /^from \d+ to \d+$/i,
+    /\b(?:change|increase|raise|reduce|lower|decrease|bump|upgrade|cut|renumber|pages?|chapters?|rows?|lines?)\b/i,
+  ],
+]
 const wordOfDay = /^(?:today|tomorrow|tonight)\b/i
 
 /** Enter takes the words of a date away, so a fraction, an amount or a word inside a name must be none. */
@@ -57,7 +67,7 @@ function isPartOfName(before: string, { text }: DatePhrase, after: string): bool
 }
 
 function isMeasure(before: string, { text }: DatePhrase): boolean {
-  return /^(?:at )?[\d.:]+(?: at night)?$/.test(text) && measure.test(before)
+  return figures.some(([figure, words]) => figure.test(text) && words.test(before))
 }
 
 function standsAlone(before: string, { text, namesDay, isTimed }: DatePhrase, after: string): boolean {

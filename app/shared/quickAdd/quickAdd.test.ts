@@ -71,6 +71,8 @@ describe('the assistant’s parser', () => {
     ['meet 2 jan 10-11', '2 jan 10-11', 'Jan 2 10:00 / Jan 2 11:00', ''],
     ['trip from 2 to 4 jan', 'from 2 to 4 jan', 'Jan 2 / Jan 5', ''],
     ['call tomorrow at half past 9', 'tomorrow at half past 9', 'Mar 13 9:30 / Mar 13 9:30', ''],
+    ['call at 7 tomorrow evening', 'at 7 tomorrow evening', 'Mar 13 19:00 / Mar 13 19:00', ''],
+    ['yoga tuesdays 7-8pm', 'tuesdays 7-8pm', 'Mar 18 19:00 / Mar 18 20:00', 'WEEKLY;BYDAY=TU'],
     ['call wed at 5', 'wed at 5', 'Mar 12 17:00 / Mar 12 17:00', ''],
     ['call day after tomorrow', 'day after tomorrow', 'Mar 14 / Mar 15', ''],
     ['call tomorrow Ann', 'tomorrow', 'Mar 13 / Mar 14', ''],
@@ -105,6 +107,9 @@ describe('the assistant’s parser', () => {
     'write 3 to 5 pages',
     'read John 3:16',
     'set thermostat at 21',
+    'bake at 350 for 40 minutes',
+    'build a model 1:24',
+    'increase retries from 3 to 5',
     'try every day shampoo',
     'work until friday',
     'call a week from friday',
@@ -123,6 +128,8 @@ describe('the assistant’s parser', () => {
   test('follows the order of day and month, and the clock of 24 hours', () => {
     const reply = answerQuickadd({ data: 'fly 4/5 at 5', ts: `${ts}-08:00`, pm_bias: false, date_format: 'EU' })
     expect(reply).toMatchObject({ text: 'fly', start: '2025-05-04T05:00:00' })
+    const evening = answerQuickadd({ data: 'eat tomorrow at 7 in the evening', ts, pm_bias: false, date_format: 'EU' })
+    expect(evening).toMatchObject({ text: 'eat', start: '2025-03-13T19:00:00' })
     const american = answerQuickadd({ data: 'dinner Dec 24 at 18:00', ts, pm_bias: false, date_format: 'EU' })
     expect(american).toMatchObject({ text: 'dinner', start: '2025-12-24T18:00:00' })
   })

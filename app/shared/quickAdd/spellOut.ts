@@ -6,7 +6,7 @@ interface SpelledOut {
   placeOf: (index: number, length: number) => { from: number; to: number }
 }
 
-type Groups = Record<string, string>
+type Groups = Partial<Record<string, string>>
 type Spelling = [said: string, spell: (groups: Groups, now: Date) => string]
 
 const month = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\.?'
@@ -37,6 +37,15 @@ const spellings: Spelling[] = [
   ],
   [`\\b(?:at )?(?:a )?quarter past ${hourOfClock}`, ({ hours }) => `at ${hours}:15`],
   [`\\b(?:at )?(?:a )?quarter to ${hourOfClock}`, ({ hours }) => `at ${((Number(hours) + 10) % 12) + 1}:45`],
+  // "At 7 tomorrow evening": the parser would leave the evening out, and take the 7 of a 24-hour clock for the morning's.
+  [
+    `\\bat (?<hours>${hour})(?<minutes>:[0-5]\\d)?(?<day> (?:on )?${dayWord})? (?:in the )?(?<part>morning|afternoon|evening)\\b`,
+    ({ hours, minutes = '', day = '', part }) => {
+      const half = Number(hours) > 12 ? '' : part?.toLowerCase() === 'morning' ? 'am' : 'pm'
+      return `${day.trimStart()} at ${hours}${minutes || ':00'}${half}`.trimStart()
+    },
+  ],
+  ['\\bweds\\b', () => 'wed'],
   [
     '\\bat (?<hours>[01]?\\d|2[0-3])(?<minutes>[0-5]\\d)(?=\\s*$| (?:on|with|for)\\b)',
     ({ hours, minutes }) => `at ${hours}:${minutes}`,
