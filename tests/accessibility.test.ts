@@ -101,6 +101,44 @@ const screens = [
     },
     shown: '.ProseMirror table',
   },
+  {
+    name: 'the tools of a table',
+    async show() {
+      await click('.ProseMirror td')
+      await press('Alt', 'F10')
+    },
+    shown: '[aria-label="Add row above"], .bubble-menu button:focus',
+  },
+  {
+    name: 'the form of an event',
+    async show() {
+      await press('Escape')
+      await click('nav ::-p-text(My Day)')
+      await click('button[aria-label="Timeline"]')
+      await click('[aria-label="New Event"]')
+    },
+    shown: '.event-form',
+  },
+  { name: 'a list to choose from', show: () => click('[aria-label="Repeat"] button'), shown: '[role="option"]' },
+  {
+    name: 'the days of a month',
+    async show() {
+      await press('Escape')
+      await click('.day-field')
+    },
+    shown: '.day:focus',
+  },
+  {
+    name: 'a new tab',
+    async show() {
+      await press('Escape')
+      await press('Escape')
+      await page.waitForSelector('.modal-container', { hidden: true })
+      await press('Control', 't')
+      await press('Escape')
+    },
+    shown: '.new-tab',
+  },
   { name: 'a list of pages', show: () => click('nav ::-p-text(All Pages)'), shown: '.page-row' },
   { name: 'the filters of a list', show: () => click('.controls-button'), shown: '::-p-text(Select labels)' },
   {

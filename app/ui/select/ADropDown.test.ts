@@ -22,7 +22,7 @@ test('chosen rows come first, and stay in their place while they are ticked', as
   const field = await open({ multi: true, search: true, value: ['c'] })
   expect(rows()).toEqual(['C', 'A', 'B', 'D'])
 
-  list.root.querySelectorAll('label').item(3).click()
+  list.root.querySelectorAll<HTMLElement>('[role="option"]').item(2).click()
   expect(list.heard()).toEqual([{ event: 'change', values: [['c', 'b']] }])
   await press(field, 'ArrowUp')
   await press(field, 'Enter', { shiftKey: true })
