@@ -70,19 +70,18 @@ test('a comment whose answer is lost does not pass for refused, and nobody is to
   const { run, comment, account } = await connect()
   await run()
   const asked = { config: account, repository: 'acme/app', number: '1', body: 'Mine' }
-  const loseAnswer = (isStored: boolean) => {
-    github.fault = ({ method }) => {
-      if (method !== 'POST') return null
-      if (isStored) github.comment(item, 'Mine', octo)
-      return 500
-    }
+  github.fault = ({ method }) => {
+    if (method !== 'POST') return null
+    github.comment(item, 'Mine', octo)
+    return 500
   }
-  loseAnswer(true)
   expect((await comment(asked)).data).toBeTruthy()
+  github.fault = ({ method }) => (method === 'POST' ? 500 : null)
   item.comments.length = 0
-  loseAnswer(false)
+  expect(await comment(asked)).toMatchObject({ data: null, status: 500 })
+  github.fault = 500
   expect(await comment(asked)).toMatchObject({
     data: null,
-    message: expect.stringContaining('may have been') as string,
+    message: expect.stringContaining('may have been posted') as string,
   })
 })

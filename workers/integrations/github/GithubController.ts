@@ -85,9 +85,10 @@ export class GithubController {
     const url = `POST /repos/${repository}/issues/${number}/comments`
     const answer = await this.client.request(url, { body }).catch(async (error: unknown) => {
       if (!(error instanceof GithubFailure) || error.reason !== 'unreachable') throw error
-      const posted = await this.findOwnComment(repository, number, since).catch(() => undefined)
-      if (posted) return { data: posted, status: 200 }
-      throw new GithubFailure({ ...error.answer, status: null, message: IN_DOUBT })
+      const found = await this.findOwnComment(repository, number, since).catch(() => null)
+      if (found) return { data: found, status: 200 }
+      const isRefused = found === undefined && (error.answer.status ?? -1) > 0
+      throw isRefused ? error : new GithubFailure({ ...error.answer, status: null, message: IN_DOUBT })
     })
     // The person's own comment is not to come back as news.
     this.fetchIssue(repository, number, true).catch((error: unknown) =>

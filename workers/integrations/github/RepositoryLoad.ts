@@ -72,7 +72,7 @@ export class RepositoryLoad {
     const pulls = ((await this.records.table.listByQuery(query)) as GithubItem[]).filter(({ head }) => !head)
     pulls.sort((a, b) => Number(isGithubOpen(b)) - Number(isGithubOpen(a)) || b.number - a.number)
     await this.syncPulls(pulls, true)
-    await this.saveProgress({ syncedAt: startedAt })
+    await this.saveProgress({ syncedAt: startedAt, comparedAt: startedAt })
   }
 
   private async loadChanges(since: number, comparedAt: number): Promise<void> {
