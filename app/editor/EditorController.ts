@@ -78,6 +78,9 @@ export class EditorController {
       onBlur: () => this.focus.onBlur(),
       onDestroy: () => context.onDestroy.forEach(cleanUp => cleanUp()),
     })
+    // Every kind of node would have them collected anew, for its views and at each new line.
+    const { extensionManager } = editor
+    Object.defineProperty(extensionManager, 'attributes', { value: extensionManager.attributes })
     editor.view.updateState(this.openPage(context.documentId, html, editor.schema))
     return editor
   }
