@@ -311,7 +311,7 @@ test('an image that could not be stored leaves its page, also when another one i
   const isHeld = () =>
     page.evaluate(() => {
       const plain = window.services.entities.page.list().find(({ title }) => title === 'Plain')
-      return plain?.content.includes('lost.png')
+      return plain?.content?.includes('lost.png')
     })
   await writeIn('Plain')
   await page.evaluate(() => {

@@ -75,7 +75,7 @@ test('what another program adds while somebody types is in a file in the end, wh
   }
   const readAll = async () => (await Promise.all((await readdir(application.folder)).map(read))).join(' ').split(/\s+/)
   await application.page.waitForFunction(
-    expected => expected.every(word => window.services.entities.page.list().some(page => page.content.includes(word))),
+    expected => expected.every(word => window.services.entities.page.list().some(page => page.content?.includes(word))),
     {},
     words,
   )

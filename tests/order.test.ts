@@ -71,7 +71,7 @@ test('undo takes back a page that was made out of a selection, and redo makes it
   const listTasks = () =>
     page.evaluate(() =>
       window.services.entities.page.list().flatMap(({ title, content }) => {
-        return [...content.matchAll(/taskItemContent" id="([^"]+)"[^>]*>([^<]*)/g)].map(([, id, text]) => [
+        return [...content!.matchAll(/taskItemContent" id="([^"]+)"[^>]*>([^<]*)/g)].map(([, id, text]) => [
           title,
           id,
           text,

@@ -42,7 +42,7 @@ test('a page that is replaced by one letter and left comes back with undo, besid
   await holds('other')
   await appendFile(join(application.folder, 'Plan.md'), '\n\nfrom elsewhere\n')
   await page.waitForFunction(() =>
-    window.services.entities.page.list().some(({ content }) => content.includes('from elsewhere')),
+    window.services.entities.page.list().some(({ content }) => content?.includes('from elsewhere')),
   )
   await openPage(page, 'Plan')
   await holds('xfrom elsewhere')

@@ -49,7 +49,7 @@ test('what other programs do in the folder shows in the window, each as what it 
   await untilPages({ Beds: 'Garden', 'Sweet peas': null, Soup: 'Kitchen' })
 
   expect(await idOf('Sweet peas')).toBe(peas)
-  await page.waitForFunction(id => window.services.entities.page.byId(id)?.content.includes('beans'), {}, beds!)
+  await page.waitForFunction(id => window.services.entities.page.byId(id)?.content?.includes('beans'), {}, beds!)
 })
 
 test('files of other pages follow a page that is renamed here', async () => {

@@ -85,7 +85,7 @@ export class EventUtils {
   getMeetingNotes(event: CalendarEvent): Document | null {
     const documents = useDocumentStore()
     const linked = event.linkedDocumentId && !event.velnorRecurringId ? documents.byId(event.linkedDocumentId) : null
-    const isNotes = ({ content }: Document) => content.includes('#meeting-notes')
+    const isNotes = ({ content }: Document) => Boolean(content?.includes('#meeting-notes'))
     return (
       linked ??
       documents.byId(notesIdOf(event)) ??

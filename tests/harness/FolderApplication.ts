@@ -1,5 +1,5 @@
 import type { TestVault } from '../../host/files/TestVault'
-import type { Document, Folder, Vault } from '@/shared/records'
+import type { StoredDocument, Folder, Vault } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
 import { UtilsWorker } from '../../workers/utils/UtilsWorker'
 import { TestWindow } from '../../workers/database/testing/TestWindow'
@@ -29,8 +29,8 @@ export class FolderApplication {
     return application
   }
 
-  async pages(): Promise<Document[]> {
-    return (await this.window.list(this.vault.id, 'documents')) as unknown as Document[]
+  async pages(): Promise<StoredDocument[]> {
+    return (await this.window.list(this.vault.id, 'documents')) as unknown as StoredDocument[]
   }
 
   async folders(): Promise<Folder[]> {

@@ -50,6 +50,18 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
       ),
     'database list ids': asked =>
       inTable(asked, async (repository, vaultId) => (await repository.table(vaultId).listKeys()) as string[], []),
+    'database list heads': ({ cursor, limit, ...asked }) =>
+      controller.idleTime.during(() =>
+        inTable(
+          asked,
+          async (repository, vaultId) => {
+            const heads = await repository.listHeads(vaultId, cursor, limit)
+            repository.indexes.offerHeads(vaultId, heads)
+            return heads
+          },
+          [],
+        ),
+      ),
     'database list by ids': ({ ids, ...asked }) =>
       inTable(asked, (repository, vaultId) => repository.listByIds(vaultId, ids), []),
     'database list by query': ({ query, ...asked }) =>

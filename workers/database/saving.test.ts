@@ -96,7 +96,10 @@ describe('a sealed page', () => {
   test('was open before, and nothing of that is left beside its seal', async () => {
     const database = window.controller.vaultDatabases.require(vault.id)
     await database.write(['documents'], {}, transaction => transaction.table<object>('documents').put(page('b')))
+    const heads = () => window.controller.Documents.listHeads(vault.id, null, 10)
+    expect(await heads()).toEqual([{ id: 'b', title: 'Plan', projectId: null }])
     await window.save(vault.id, 'documents', { id: 'b', pinned: true })
+    expect(await heads()).toEqual([])
     const { title, content, pinned } = (await database.table<Record<string, unknown>>('documents').get('b'))!
     expect([title, content, pinned]).toEqual([undefined, undefined, true])
     expect(await pages()).toMatchObject([{}, { id: 'b', title: 'Plan' }])

@@ -38,15 +38,16 @@ export class SearchEngine {
     for (const record of list) this.put(kind, record, list.length <= EDIT_SIZE)
   }
 
-  /** Adds what is not known yet, in chunks between which queries and changes pass. */
-  async indexInitial(kind: SearchIndex, records: SourceRecord[]): Promise<void> {
+  /** Adds what is not known yet, in chunks between which queries and changes pass. The texts of heads follow. */
+  async indexInitial(kind: SearchIndex, records: SourceRecord[], areHeads = false): Promise<void> {
     this.loadingBatches += 1
     for (const [position, record] of records.entries()) {
       if (position > 0 && position % INITIAL_CHUNK === 0) await giveWay()
+      const keys = keysOf(kind, record)
       const isKnown =
         this.folders.has(record.id) ||
-        keysOf(kind, record).some(key => this.records.has(key) || this.removedKeys.has(key))
-      if (!isKnown) this.put(kind, record, false)
+        keys.some(key => (areHeads ? this.records.has(key) : this.records.hasText(key)) || this.removedKeys.has(key))
+      if (!isKnown) this.put(kind, record, false, areHeads)
     }
     this.loadingBatches -= 1
   }
@@ -105,7 +106,7 @@ export class SearchEngine {
   }
 
   /** A record that can't be read must not keep the rest of its batch out. */
-  private put(givenKind: SearchIndex, record: SourceRecord, isUrgent: boolean): void {
+  private put(givenKind: SearchIndex, record: SourceRecord, isUrgent: boolean, isHead = false): void {
     try {
       if (this.linearLabels.learn(record)) return
       const kind = kindOf(givenKind, record)
@@ -115,7 +116,7 @@ export class SearchEngine {
         if (!isProjectRecord(record)) return this.records.remove(key)
       }
       for (const other of keysOf(givenKind, record)) if (other !== key) this.records.remove(other)
-      this.records.put(key, extractFields(kind, record, this.linearLabels), isUrgent)
+      this.records.put(key, extractFields(kind, record, this.linearLabels), isUrgent, isHead)
     } catch (cause) {
       this.reportError(new Error(`Record ${record.id} could not be indexed`, { cause }))
     }

@@ -33,8 +33,8 @@ export function isAsMade(pageId: string, originId: string | null): boolean {
 }
 
 /** An editor gives ids to headings, and a last line to the page. */
-function textOf(content: PageHtml): string {
-  return content.replace(/ (?:data-)?id="[^"]*"/g, '').replace(/(?:<p><\/p>)+$/, '')
+function textOf(content: PageHtml | undefined): string | undefined {
+  return content?.replace(/ (?:data-)?id="[^"]*"/g, '').replace(/(?:<p><\/p>)+$/, '')
 }
 
 /** Undoing it takes back the page as well, and redoing it makes the page again. */

@@ -163,7 +163,8 @@ export class PageEntityService extends PageContentService {
       return
     }
     void this.store.flush(page.id)
-    const content = this.byId(page.id)?.content ?? page.content
+    const content = this.byId(page.id)?.content ?? (await this.store.textOf(page.id))
+    if (content === null) return
     const element = entities.task.createFromProperties(task).replace('</li>', '')
     const written = content.replace(entities.task.taskRegex(task), () => element)
     if (written !== content) await this.update({ id: page.id, content: written, updateId: crypto.randomUUID() })

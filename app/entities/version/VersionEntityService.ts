@@ -1,7 +1,7 @@
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import type { PageHtml, Version } from '@/shared/records'
-import { useVaultStore } from '@/store'
+import { useDocumentStore, useVaultStore } from '@/store'
 
 /** The kept states of a page. */
 export class VersionEntityService {
@@ -42,8 +42,9 @@ export class VersionEntityService {
   /** Keeps the page as it is now. */
   async createVersionFromPage(pageId: string): Promise<void> {
     const page = this.context.entities.page.byId(pageId)
-    if (!page) return
-    const { vaultId, content, title, icon, pageStatus } = page
+    const content = await useDocumentStore().textOf(pageId)
+    if (!page || content === null) return
+    const { vaultId, title, icon, pageStatus } = page
     const now = new Date().toISOString()
     const entity: Version = {
       id: crypto.randomUUID(),

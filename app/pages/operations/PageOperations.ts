@@ -119,7 +119,9 @@ export class PageOperations {
 
   async createPageFromTemplate(template: Document): Promise<void> {
     const { entities } = this.services
-    const page = this.freshPage(entities.page.prepareTemplate(template.content))
+    const content = await useDocumentStore().textOf(template.id)
+    if (content === null) return
+    const page = this.freshPage(entities.page.prepareTemplate(content))
     const { title, yamlHeader } = template
     await this.store({ ...entities.page.newPage(page.id), ...page, title, yamlHeader })
     this.openPage(page.id)
@@ -133,7 +135,9 @@ export class PageOperations {
 
   async templateFromPage(page: Document): Promise<void> {
     const { entities, tracking, utils } = this.services
-    const content = entities.page.prepareTemplate(withoutReferences(page.content))
+    const text = await useDocumentStore().textOf(page.id)
+    if (text === null) return
+    const content = entities.page.prepareTemplate(withoutReferences(text))
     await this.store({
       ...entities.page.newPage(crypto.randomUUID()),
       ...this.freshPage(content),
@@ -159,9 +163,10 @@ export class PageOperations {
   async exportMarkdown(page: Document | null | undefined): Promise<void> {
     if (!page) return
     await useDocumentStore().flush(page.id)
-    const contents = [useDocumentStore().byId(page.id)?.content ?? page.content]
+    const text = await useDocumentStore().textOf(page.id)
+    if (text === null) return
     const markdown = await this.services.serviceRegistry.invoke('database', DatabaseOperation.CONVERT_TO_MD, {
-      contents,
+      contents: [text],
       vaultId: useVaultStore().activeVaultId ?? '',
       callerContext: 'utils/page.ts exportMarkdown',
     })

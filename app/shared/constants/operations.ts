@@ -60,6 +60,7 @@ export const DatabaseOperation = {
   GET_IMAGE_AVAILABLE_PATH: 'database get available filepath',
   LIST: 'database list',
   LIST_IDS: 'database list ids',
+  LIST_HEADS: 'database list heads',
   LIST_BY_IDS: 'database list by ids',
   LIST_BY_QUERY: 'database list by query',
   RETRIEVE: 'database retireve',

@@ -23,7 +23,8 @@ export interface Document<Dates = TaskDateObject> {
   id: string
   vaultId: string
   title: string
-  content: PageHtml
+  /** Missing in the window while only the head of a page is there: such a page must not be rewritten or saved whole. */
+  content?: PageHtml
   /** The content as markdown, made by the database on the way to the file. */
   mdContent?: string
   /** "yyyy-MM-dd" on the page of a day. */
@@ -68,7 +69,7 @@ export interface Document<Dates = TaskDateObject> {
   createdAt: string
   updatedAt: string
 }
-export type StoredDocument = Document<StoredDateObject>
+export type StoredDocument = Document<StoredDateObject> & { content: PageHtml }
 
 /** A task element as it was read from a page's content. */
 export interface ParsedTask {
@@ -125,7 +126,7 @@ export interface Version {
   entityType: 'document'
   clientId: string
   vaultId: string
-  content: Pick<Document, 'content' | 'title' | 'pageStatus' | 'icon'>
+  content: Pick<StoredDocument, 'content' | 'title' | 'pageStatus' | 'icon'>
   createdAt: string
   updatedAt: string
 }

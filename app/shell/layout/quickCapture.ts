@@ -25,7 +25,8 @@ async function append(text: string): Promise<void> {
   const page = documents.byDailyDoc(dailyDoc)
   if (!page) throw new Error(`The page of ${dailyDoc} could not be made for a captured line`)
 
-  const content = page.content === EMPTY_PAGE ? text : page.content + text
+  const former = await documents.textOf(page.id)
+  const content = !former || former === EMPTY_PAGE ? text : former + text
   await documents.update({ ...page, content, updateId: crypto.randomUUID() })
   await documents.flush(page.id)
 }

@@ -206,6 +206,38 @@ test('a line that is added to a page before an import has brought its text joins
   expect(database.rows('home', 'documents').get('plan')).not.toHaveProperty('awaitsText')
 })
 
+test('a page of a large vault that is changed before its text has arrived keeps that text', async () => {
+  const { database } = openTestWindow()
+  const documents = useDocumentStore()
+  let letTextsCome = () => {}
+  const texts = new Promise<void>(resolve => (letTextsCome = resolve))
+  database.pageSize = 1
+  database.interfere = (operation, { table, payload }) =>
+    operation === 'database list' && table === 'documents' && payload?.cursor ? texts : undefined
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
+  database.put('home', 'documents', ...['first', 'gone', 'named', 'opened', 'ticked'].map(id => storedPage(id)))
+  void useVaultStore().initialize()
+  await vi.waitFor(() => expect(documents.byId('ticked')).toBeTruthy())
+  expect(documents.byId('named')?.content).toBeUndefined()
+
+  expect(await documents.textOf('opened')).toBe('<p>opened</p>')
+  database.rows('home', 'documents').delete('gone')
+  void documents.update({ id: 'named', title: 'New name' })
+  void documents.rewrite('ticked', content => `${content}<p>done</p>`)
+  await vi.advanceTimersByTimeAsync(600)
+  letTextsCome()
+  await documents.whenLoaded()
+
+  const stored = documents.list.filter(({ dailyDoc }) => !dailyDoc)
+  expect(stored.map(({ title, content }) => [title, content])).toEqual([
+    ['first', '<p>first</p>'],
+    ['New name', '<p>named</p>'],
+    ['opened', '<p>opened</p>'],
+    ['ticked', '<p>ticked</p><p>done</p>'],
+  ])
+  expect(database.rows('home', 'documents').get('named')).toMatchObject({ title: 'New name', content: '<p>named</p>' })
+})
+
 test('a tick is written into the page with what was typed there, and comes to rest', async () => {
   const { database, documents, contentOf } = await openHome(
     storedPage('list', { content: `<ul>${taskItem('t1', 'milk')}</ul>` }),

@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import type { ParsedTask, Task } from '@/shared/records'
 import { extractDate, isAllDay } from '@/shared/dates/dateObjects'
+import type { PageLoading } from './loadPages'
 import type { PageTables } from './pageTables'
 import { removeEventElement, removeTaskElement } from './removeElements'
 import type { PageSaving } from './savePages'
@@ -15,15 +16,21 @@ export interface TaskForPage {
 }
 
 /** Changes of a page's content that are not typed in its editor. All begin with what was typed until now. */
-export function createPageRewriting(services: AppServices, tables: PageTables, saving: PageSaving) {
+export function createPageRewriting(
+  services: AppServices,
+  tables: PageTables,
+  { textOf }: Pick<PageLoading, 'textOf'>,
+  saving: PageSaving,
+) {
   const { pages, maps, tasks } = tables
 
   async function rewrite(pageId: string, change: (content: string) => string): Promise<void> {
+    if (pages.get(pageId)?.content === undefined) await textOf(pageId)
     void saving.flush(pageId)
-    const page = pages.get(pageId)
-    if (!page) return
-    const content = change(page.content ?? '')
-    if (content !== page.content) await saving.update({ id: pageId, content, updateId: crypto.randomUUID() })
+    const former = pages.get(pageId)?.content
+    if (former === undefined) return
+    const content = change(former)
+    if (content !== former) await saving.update({ id: pageId, content, updateId: crypto.randomUUID() })
   }
 
   async function addTaskToStart({ id, task }: { id: string; task: TaskForPage }): Promise<void> {

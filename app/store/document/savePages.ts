@@ -12,6 +12,7 @@ import { FLUSH_EDITORS } from './editorEvents'
 import { FilesOnTheWay } from './FilesOnTheWay'
 import { PageBases } from './PageBases'
 import { PageSaver, type PageEdit } from './PageSaver'
+import type { PageLoading } from './loadPages'
 import type { PageTables } from './pageTables'
 import { toStoredFields } from './storedPage'
 import { UnsavedEdits, type UnsavedEdit } from './UnsavedEdits'
@@ -22,7 +23,7 @@ export type PageChange = Change<Document> & {
 }
 
 /** How a change of a page reaches the window's copy, what is derived from its content, and the database. */
-export function createPageSaving(services: AppServices, tables: PageTables) {
+export function createPageSaving(services: AppServices, tables: PageTables, { textOf }: Pick<PageLoading, 'textOf'>) {
   const { pages } = tables
   const bases = new PageBases()
   const unsaved = new UnsavedEdits(vaultId => {
@@ -41,7 +42,14 @@ export function createPageSaving(services: AppServices, tables: PageTables) {
     const stampsUpdate = !meta?.omitUpdate
     if (page.status === 'new') return create(vaultId, page, change)
 
-    if ('content' in change) bases.begin(page.id, page.content)
+    if ('content' in change) {
+      // A new text has to name the one that it began from.
+      if (page.content === undefined) {
+        if ((await textOf(page.id)) !== null) await update({ meta, ...change })
+        return
+      }
+      bases.begin(page.id, page.content)
+    }
     const isTyping = 'content' in change && !change.updateId && page.status !== 'creating'
     if (!isTyping) commit(stampsUpdate ? { ...change, updatedAt: now() } : change)
     const uncommitted = isTyping ? (Object.keys(change) as (keyof Document)[]) : []

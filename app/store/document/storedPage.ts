@@ -1,13 +1,21 @@
 import { deserializeTaskDateObject, serializeTaskDateObject } from '@/shared/dates/dateObjects'
-import type { Document, StoredDocument } from '@/shared/records'
+import type { Document, StoredDateObject, StoredDocument } from '@/shared/records'
 import type { Change } from '../records/changes'
 
 /**
  * A page as the window holds it; its markdown is the database's own matter. What is new comes before the stored
  * fields: only then do all pages get one shape, and lists of thousands are read many times as fast.
  */
-export function readStoredPage(stored: StoredDocument | Document): Document {
-  const page = { status: undefined, mdContent: undefined, awaitsText: undefined, start: null, end: null, ...stored }
+export function readStoredPage(stored: Document<StoredDateObject> | Document): Document {
+  const page = {
+    content: undefined,
+    status: undefined,
+    mdContent: undefined,
+    awaitsText: undefined,
+    start: null,
+    end: null,
+    ...stored,
+  }
   page.status = 'created'
   page.mdContent = undefined
   page.start = deserializeTaskDateObject(stored.start)

@@ -11,6 +11,7 @@ import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
 import { createPageDeletion } from './deletePages'
 import { PageTables } from './pageTables'
+import { createPageLoading } from './loadPages'
 import { createPageReceiving } from './receivePages'
 import { createPageRewriting } from './rewritePages'
 import { createPageSaving, now } from './savePages'
@@ -35,14 +36,15 @@ export const useDocumentStore = defineStore('document', () => {
   const tables = new PageTables()
   const isLoaded = ref(false)
   const awaitingLoad: (() => void)[] = []
-  const saving = createPageSaving(services, tables)
-  const rewriting = createPageRewriting(services, tables, saving)
+  const loading = createPageLoading(services, tables)
+  const saving = createPageSaving(services, tables, loading)
+  const rewriting = createPageRewriting(services, tables, loading, saving)
   const deletion = createPageDeletion(services, tables, saving)
-  const receiving = createPageReceiving(services, tables, saving, deletion)
+  const receiving = createPageReceiving(services, tables, loading, saving, deletion)
   const dailyPages = createDailyPages(services, tables)
 
   function clear(): void {
-    receiving.cancelLoad()
+    loading.cancelLoad()
     isLoaded.value = false
     tables.clear()
   }
@@ -53,7 +55,7 @@ export const useDocumentStore = defineStore('document', () => {
     void saving.flush()
     const unstored = tables.pages.list.filter(page => page.vaultId === vaultId && saving.saver.has(page.id))
     clear()
-    if (vaultId) await receiving.load(vaultId, markLoaded, unstored)
+    if (vaultId) await loading.load(vaultId, markLoaded, unstored)
   }
 
   function markLoaded(): void {
@@ -66,31 +68,32 @@ export const useDocumentStore = defineStore('document', () => {
     return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
   }
 
-  /** Brings these pages while a large vault is still arriving. True when one that is missing then does not exist. */
+  /** Brings these pages with their texts while a large vault is still arriving. True when one that is missing then does not exist. */
   async function fetchEarly(ids: readonly string[]): Promise<boolean> {
     const vaultId = useKnownVaults().activeVaultId
-    return vaultId !== null && (isLoaded.value || receiving.receiveByIds(vaultId, ids))
+    return vaultId !== null && (isLoaded.value || loading.receiveByIds(vaultId, ids))
   }
 
   /** The page of a day, new where there is none. In a large vault it may not have arrived yet. */
   async function openDay(day: string): Promise<Document | null> {
     const vaultId = useKnownVaults().activeVaultId
-    const isKnown = isLoaded.value || tables.dailyPages.has(day)
-    if (!vaultId || (!isKnown && !(await receiving.receiveDay(vaultId, day)))) return null
+    const isKnown = isLoaded.value || tables.pages.get(tables.dailyPages.get(day) ?? '')?.content !== undefined
+    if (!vaultId || (!isKnown && !(await loading.receiveDay(vaultId, day)))) return null
     dailyPages.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
     return tables.pages.get(tables.dailyPages.get(day) ?? '')
   }
 
   /** A page that is only in the window until its first `update`. */
   function addPage(page: Document): Promise<void> {
-    tables.pages.set({ ...page, vaultId: page.vaultId ?? useKnownVaults().activeVaultId })
+    tables.pages.set({ ...page, content: page.content ?? '', vaultId: page.vaultId ?? useKnownVaults().activeVaultId })
     return Promise.resolve()
   }
 
   async function duplicate(pageId: string): Promise<Document | null> {
     void saving.flush(pageId)
+    const content = await loading.textOf(pageId)
     const page = tables.pages.get(pageId)
-    if (!page) {
+    if (!page || content === null) {
       console.warn('Document you are trying to duplicate does not exist in store.')
       return null
     }
@@ -99,7 +102,7 @@ export const useDocumentStore = defineStore('document', () => {
       vaultId: page.vaultId,
       title: `${page.title} (copy)`,
       // The copy's tasks are tasks of their own.
-      content: services.entities.page.prepareTemplate(page.content),
+      content: services.entities.page.prepareTemplate(content),
       status: 'new',
       projectId: page.projectId,
       yamlHeader: page.yamlHeader,
@@ -130,6 +133,8 @@ export const useDocumentStore = defineStore('document', () => {
     isLoaded: computed((): boolean => isLoaded.value),
     whenLoaded,
     fetchEarly,
+    /** Whoever needs the text of a page that may still be on its way asks for it here. Null when there is no such page. */
+    textOf: loading.textOf,
 
     new: addPage,
     update: saving.update,

@@ -1,4 +1,4 @@
-import { isUndefined, omitBy } from 'lodash-es'
+import { isUndefined, omit, omitBy } from 'lodash-es'
 import type { WorkerHandle } from '@/bus/WorkerEndpoint'
 import type { ServiceMessage } from '@/shared/bus'
 import { GenericOperation } from '@/shared/constants'
@@ -71,6 +71,8 @@ export class FakeDatabase implements WorkerHandle {
         return payload.cursor === undefined ? [...rows.values()] : this.pageAfter(rows, payload.cursor)
       case 'database list ids':
         return [...rows.keys()].sort()
+      case 'database list heads':
+        return this.pageAfter(rows, payload.cursor ?? null).map(row => omit(row, 'content'))
       case 'database list by ids':
         return (payload.ids ?? []).flatMap(id => rows.get(id) ?? [])
       case 'database list by query':

@@ -13,6 +13,7 @@ import type { VaultPaths } from '../databases/VaultPaths'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import { PassThroughParser, type RecordParser } from '../device/parsers'
 import type { Database } from '../layer/Database'
+import { headsOf } from '../layer/schema'
 import type { TableReader } from '../layer/Table'
 import type { WriteTransaction } from '../layer/Transaction'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
@@ -157,6 +158,13 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   ): Promise<Row[]> {
     if (cursor !== undefined) return this.open(vaultId, await readPage(this.table(vaultId), cursor, limit, filter))
     return this.open(vaultId, (await this.table(vaultId).list()).filter(filter))
+  }
+
+  /** What is kept of the records to list them at once: a page of it, the first (null) or the one after an id. */
+  async listHeads(vaultId: string, cursor: string | null, limit: number): Promise<{ id: string }[]> {
+    const database = this.database(vaultId)
+    if (!database.schema.tables[this.tableName]?.headOf) return []
+    return database.table<{ id: string }>(headsOf(this.tableName)).list({ after: cursor, limit })
   }
 
   async listByIds(vaultId: string, ids: string[]): Promise<Row[]> {

@@ -1,11 +1,11 @@
-import type { Vault } from '@/shared/records'
+import type { StoredDocument, Vault } from '@/shared/records'
 import { OWED_WRITES } from '../base/files/owedWrites'
 import { toEngineVersion, type DatabaseSchema, type TableSchema } from '../layer/schema'
 import { migrationRegistry, type MigrationEntry } from '../migrations/migrationRegistry'
 import { MigrationState, type MigrationRecord } from '../migrations/MigrationRecord'
 import { CLOUD_STATES, cloudStatesSchema } from '../sync/protocol/cloudStates'
 
-export const VAULT_DATABASE_VERSION = 6.8
+export const VAULT_DATABASE_VERSION = 6.9
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
@@ -19,7 +19,7 @@ export const FOLDER_STATE = '_folderState'
 const vaultTables: Record<string, TableSchema> = {
   // A first upload goes in this order, and a page needs its folder.
   projects: byPath,
-  documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} } },
+  documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} }, headOf: headOfPage },
   tasks: byPath,
   events: byPath,
   integrations: { indexes: { type: {} } },
@@ -36,6 +36,12 @@ const vaultTables: Record<string, TableSchema> = {
   [PROMISED_IDS]: {},
   [FOLDER_STATE]: {},
   [CLOUD_STATES]: cloudStatesSchema,
+}
+
+/** A page without its text. The title of a sealed one is sealed together with that. */
+function headOfPage(page: Partial<StoredDocument> & { encryptedData?: string | null }): object | null {
+  const { content: _content, mdContent: _mdContent, encryptedData, ...head } = page
+  return encryptedData ? null : head
 }
 
 /** The tables whose records lie in the vault folder. */

@@ -13,7 +13,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
-import type { Document, Version } from '@/shared/records'
+import type { StoredDocument, Version } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
 import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { FolderApplication } from '../../../tests/harness/FolderApplication'
@@ -335,7 +335,7 @@ test('a page that is emptied and brought back has the file that it had', async (
   disk.put('a.md', text)
   application = await FolderApplication.open(disk)
   await load()
-  const [{ id, content }] = (await application.pages()) as [Document]
+  const [{ id, content }] = (await application.pages()) as [StoredDocument]
   for (const [body, written] of [
     ['<p>x</p>', 'x'],
     [content, text],
@@ -350,7 +350,7 @@ test('a letter that is taken back does not bring back signs that others have rep
   application = await FolderApplication.open(disk)
   await disk.ask['project:listRecursive']({ id: null, filepath: disk.path })
   await load()
-  const [{ id, content }] = (await application.pages()) as [Document]
+  const [{ id, content }] = (await application.pages()) as [StoredDocument]
   await application.window.save(disk.id, 'documents', { id, ...{ content: content.replace('hand', 'hands') } })
   await vi.waitFor(() => expect(disk.read('a.md')).toBe('* by hands\n'))
   disk.put('a.md', '- by hands\n')
@@ -392,12 +392,12 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   expect(disk.read('theirs.md')).toBe('Just changed, see [[Plan]]')
   expect(disk.files()).toEqual(['Life', 'Life/Aim.md', 'Life/Trip.md', 'code.md', 'hand.md', 'theirs.md', 'way.md'])
 
-  const linking = ({ title }: Document) => ['hand', 'code', 'theirs'].includes(title)
+  const linking = ({ title }: StoredDocument) => ['hand', 'code', 'theirs'].includes(title)
   expect((await application.pages()).filter(linking).map(({ updatedAt }) => updatedAt)).toEqual(
     before.filter(linking).map(({ updatedAt }) => updatedAt),
   )
   await window.quiet()
-  const told = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as Document[]
+  const told = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as StoredDocument[]
   expect(told.filter(linking)).toEqual([])
   expect(told.findLast(({ title }) => title === 'way')?.content).toContain('href="Life/Aim.md"')
 
@@ -545,7 +545,7 @@ test('what others did while the application was closed arrives, and unchanged fi
   application = await FolderApplication.open(disk, vault)
   await vi.waitFor(async () => expect(await application.pages()).toHaveLength(4), { timeout: 10_000 })
   const pages = await application.pages()
-  const idOf = (list: Document[], name: string) => list.find(({ title }) => title === name)?.id
+  const idOf = (list: StoredDocument[], name: string) => list.find(({ title }) => title === name)?.id
   expect(pages.map(({ filepath }) => filepath).sort()).toEqual(
     ['G/moved.md', 'edited.md', 'restored.md', 'same.md'].map(name => disk.in(name)),
   )
@@ -567,10 +567,10 @@ test('of a large folder every page is shown before its text is there, and what i
   application = await FolderApplication.open(disk)
   const { window } = application
   const convert = window.answers['utils utils import md']!
-  let shown: Document[] = []
+  let shown: StoredDocument[] = []
   let renamed: Promise<unknown> | undefined
   window.answers['utils utils import md'] = payload => {
-    shown = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as Document[]
+    shown = window.sentTo('store dispatch:document/indexedDBUpdate').flat() as StoredDocument[]
     renamed ??= window.save(disk.id, 'documents', { id: shown[0]!.id, ...{ title: 'Renamed' } })
     return convert(payload)
   }

@@ -1,10 +1,13 @@
 import type { ChangeRecord } from '@/shared/records'
-import { CHANGES, isObserved } from './schema'
+import { CHANGES, headsOf, isObserved, type DatabaseSchema } from './schema'
 import { abortTransaction, ReadTransaction, WriteTransaction, type WriteOptions } from './Transaction'
 
 /** One open connection to a stored database. */
 export class Connection {
-  constructor(private readonly database: IDBDatabase) {}
+  constructor(
+    private readonly database: IDBDatabase,
+    private readonly schema: DatabaseSchema,
+  ) {}
 
   get tables(): string[] {
     return [...this.database.objectStoreNames]
@@ -24,9 +27,10 @@ export class Connection {
     options: WriteOptions,
     work: (transaction: WriteTransaction) => Promise<Result>,
   ): Promise<{ result: Result; changes: readonly ChangeRecord[] }> {
-    const covered = tables.some(isObserved) ? new Set([...tables, CHANGES]) : new Set(tables)
+    const headed = tables.filter(table => this.schema.tables[table]?.headOf)
+    const covered = new Set([...tables, ...headed.map(headsOf), ...(tables.some(isObserved) ? [CHANGES] : [])])
     const transaction = this.database.transaction([...covered], 'readwrite')
-    const writes = new WriteTransaction(transaction, options)
+    const writes = new WriteTransaction(transaction, this.schema, options)
     const result = await this.run(transaction, () => work(writes))
     return { result, changes: writes.changes }
   }

@@ -5,7 +5,7 @@ import { ChangeType, type ChangeRecord } from '@/shared/records'
 import { Poll } from './changeLog/Poll'
 import { Database } from './Database'
 import { UniqueValueTaken } from './errors'
-import { CHANGES, SYNC_NODES } from './schema'
+import { CHANGES, headsOf, SYNC_NODES } from './schema'
 
 interface Row {
   id: string
@@ -254,6 +254,43 @@ describe('the master', () => {
     await other.changeLog.messages.consume()
     await expect(answer).resolves.toBe('connect answered')
   })
+})
+
+test('the heads of long rows follow them from the first, and none is kept of a refused row', async () => {
+  const before = await openDatabase()
+  await put(before, ...numbered(0, 450))
+  await before.close()
+
+  const headOf = ({ id, title }: Row) => (title === 'secret' ? null : { id, title })
+  const pages = { ...schema.tables.pages, headOf: headOf as (row: object) => object | null }
+  const database = new Database(name, { version: 6.5, tables: { pages } }, 'desktop')
+  opened.push(database)
+  await database.open()
+  const heads = database.table<Row>(headsOf('pages'))
+  expect(await heads.count()).toBe(450)
+
+  await database.write(['pages'], {}, async transaction => {
+    const table = transaction.table<Row>('pages')
+    await table.deleteMany(numbered(2, 448).map(({ id }) => id))
+    await table.put({ id: '000001', title: 'Plan', filepath: 'Plan.md' })
+    await table.putMany([
+      { id: '000000', title: 'secret' },
+      { id: 'a', title: 'Refused', filepath: 'Plan.md' },
+      { id: 'b', title: 'Other' },
+    ])
+    await table.put({ id: 'b', title: 'Refused', filepath: 'Plan.md' }).catch(() => {})
+  })
+  expect(await heads.list()).toEqual([
+    { id: '000001', title: 'Plan' },
+    { id: 'b', title: 'Other' },
+  ])
+  await expect(
+    database.write(['pages'], {}, async transaction => {
+      await transaction.table<Row>('pages').put({ id: 'c' })
+      throw new Error('Undone')
+    }),
+  ).rejects.toThrow('Undone')
+  expect(await heads.count()).toBe(2)
 })
 
 test('changes stay in the log until every reader has passed them', async () => {

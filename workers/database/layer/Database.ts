@@ -179,7 +179,7 @@ export class Database {
           this.closeUnasked('another version of the application needs it', wanted === null),
         terminated: () => this.closeUnasked('the connection was lost'),
       })
-      const connection = new Connection(unwrap(database))
+      const connection = new Connection(unwrap(database), this.schema)
       // Left open, it would keep the database from ever being deleted.
       await this.changeLog.start(connection).catch((error: unknown) => {
         connection.close()

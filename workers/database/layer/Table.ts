@@ -1,5 +1,6 @@
 import { wrap } from 'idb'
 import { UniqueValueTaken } from './errors'
+import type { Heads } from './Heads'
 import { modificationBetween, type Fields } from './changeLog/recordedChanges'
 import type { TransactionLog } from './changeLog/TransactionLog'
 
@@ -123,6 +124,8 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     store: IDBObjectStore,
     /** Null for tables that are not observed. */
     private readonly log: TransactionLog | null,
+    /** Null for tables without any. */
+    private readonly heads: Heads | null = null,
   ) {
     super(store)
   }
@@ -183,6 +186,7 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
       request!.onsuccess = () => resolve()
     })
     const added = refused.size === 0 ? rows : rows.filter(row => !refused.has(row))
+    for (const row of this.heads ? added : []) this.heads?.keep(row, this.keyOf(row))
     await this.log?.recordCreated(this.store.name, added as Fields[])
     return [...refused]
   }
@@ -200,6 +204,7 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     const stored = await this.get(key)
     if (!stored) return null
     await wrap(this.store.delete(key))
+    this.heads?.forget(key)
     await this.log?.recordDeleted(this.store.name, key as string, stored as Fields)
     return stored
   }
@@ -239,7 +244,10 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
 
   private settle(request: IDBRequest<IDBValidKey>, row: Row): Promise<IDBValidKey> {
     return new Promise((resolve, reject) => {
-      request.onsuccess = () => resolve(request.result)
+      request.onsuccess = () => {
+        this.heads?.keep(row, request.result)
+        resolve(request.result)
+      }
       request.onerror = event => {
         const refusal = isRefusal(event) && new UniqueValueTaken(this.store.name, this.keyOf(row), request.error)
         reject(refusal || (request.error ?? new Error('The request failed')))

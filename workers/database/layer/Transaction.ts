@@ -1,5 +1,6 @@
 import type { ChangeRecord, ChangeSource } from '@/shared/records'
-import { CHANGES, isObserved } from './schema'
+import { Heads } from './Heads'
+import { CHANGES, headsOf, isObserved, type DatabaseSchema } from './schema'
 import { ReadableTable, WritableTable, type TableReader } from './Table'
 import { TransactionLog } from './changeLog/TransactionLog'
 
@@ -29,6 +30,7 @@ export class WriteTransaction {
 
   constructor(
     private readonly transaction: IDBTransaction,
+    private readonly schema: DatabaseSchema,
     { source = null, parent }: WriteOptions = {},
   ) {
     this.parent = parent ?? null
@@ -51,12 +53,14 @@ export class WriteTransaction {
   }
 
   table<Row extends object = object>(name: string): WritableTable<Row> {
-    return new WritableTable<Row>(this.transaction.objectStore(name), isObserved(name) ? this.log : null)
+    const headOf = this.schema.tables[name]?.headOf
+    const heads = headOf ? new Heads(this.transaction.objectStore(headsOf(name)), headOf) : null
+    return new WritableTable<Row>(this.transaction.objectStore(name), isObserved(name) ? this.log : null, heads)
   }
 
   /** Runs in this transaction; when it fails, all of this transaction is undone. */
   nested<Result>(work: (transaction: WriteTransaction) => Promise<Result>): Promise<Result> {
-    return work(new WriteTransaction(this.transaction, { parent: this })).catch((error: unknown) => {
+    return work(new WriteTransaction(this.transaction, this.schema, { parent: this })).catch((error: unknown) => {
       this.abort()
       throw error
     })

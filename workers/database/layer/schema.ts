@@ -1,4 +1,5 @@
-import type { IDBPDatabase, IDBPTransaction } from 'idb'
+import { unwrap, type IDBPDatabase, type IDBPTransaction } from 'idb'
+import { Heads } from './Heads'
 
 export interface TableSchema {
   /** By the field that is indexed, or several with commas between. A row without one of them is not in the index. */
@@ -7,6 +8,8 @@ export interface TableSchema {
   key?: string
   /** The table gives new rows their keys, counting up. */
   countsKeys?: boolean
+  /** For long rows: what is kept of each beside it, to be listed at once. Null where nothing may be. */
+  headOf?: (row: object) => object | null
 }
 
 export interface DatabaseSchema {
@@ -18,6 +21,8 @@ export interface DatabaseSchema {
 }
 
 export const CHANGES = '_changes'
+/** The table with the heads of another table's rows. */
+export const headsOf = (table: string): string => `_heads/${table}`
 export const SYNC_NODES = '_syncNodes'
 export const NODE_MESSAGES = '_nodeMessages'
 
@@ -58,6 +63,10 @@ export function applySchema(
     for (const [field, { unique }] of Object.entries(table.indexes ?? {})) {
       const keyPath = field.includes(',') ? field.split(',') : field
       if (!store.indexNames.contains(field)) store.createIndex(field, keyPath, { unique: unique ?? false })
+    }
+    if (table.headOf && !database.objectStoreNames.contains(headsOf(name))) {
+      const heads = database.createObjectStore(headsOf(name), { keyPath: table.key ?? 'id' })
+      new Heads(unwrap(heads) as IDBObjectStore, table.headOf).fillFrom(unwrap(store) as IDBObjectStore)
     }
   }
 

@@ -70,13 +70,21 @@ export class RecordIndex {
     content: new WordIndex(),
   }
   private readonly texts = new TextStore(this.words.content)
+  /** The numbers of records whose texts are still to come. */
+  private readonly heads = new Set<number>()
 
   get awaitsTexts(): boolean {
-    return this.texts.isWaiting
+    return this.texts.isWaiting || this.heads.size > 0
   }
 
   has(key: string): boolean {
     return this.numbers.has(key)
+  }
+
+  /** Whether the record is known with its text, however short that is. */
+  hasText(key: string): boolean {
+    const number = this.numbers.get(key)
+    return number !== undefined && !this.heads.has(number)
   }
 
   numberOf(key: string): number | undefined {
@@ -88,7 +96,7 @@ export class RecordIndex {
   }
 
   /** A record keeps its number until it is removed. */
-  put(key: string, { content = '', ...fields }: IndexFields, isUrgent: boolean): void {
+  put(key: string, { content = '', ...fields }: IndexFields, isUrgent: boolean, isHead = false): void {
     const number = this.numbers.get(key) ?? this.entries.length
     const known = this.entries[number]
     for (const field of headFields) {
@@ -99,6 +107,8 @@ export class RecordIndex {
     const name = known?.title === fields.title ? known.name : toComparedName(fields.title)
     this.entries[number] = { ...fields, number, name }
     this.texts.set(number, content, isUrgent)
+    if (isHead) this.heads.add(number)
+    else this.heads.delete(number)
   }
 
   remove(key: string): void {
@@ -106,6 +116,7 @@ export class RecordIndex {
     if (!number) return
     for (const field of headFields) this.words[field].delete(number)
     this.texts.delete(number)
+    this.heads.delete(number)
     this.entries[number] = undefined
     this.numbers.delete(key)
   }

@@ -30,6 +30,8 @@ export interface DatabaseOperations {
   'database list': Request<InTable & { query?: unknown; cursor?: string | null; limit?: number }, StoredFields[]>
   /** In their order. */
   'database list ids': Request<InTable, string[]>
+  /** One page of them: the records without their texts. None where texts and titles are sealed together. */
+  'database list heads': Request<InTable & { cursor: string | null; limit: number }, StoredFields[]>
   'database list by ids': Request<InTable & { ids: string[] }, StoredFields[]>
   'database list by query': Request<InTable & { query: DatabaseQuery }, StoredFields[]>
   'database retireve': Request<InTable & { id: string }, StoredFields | null>

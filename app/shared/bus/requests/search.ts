@@ -103,6 +103,8 @@ export interface SearchRequests {
   'search remove vault': Request<{ vaultId: string }, void>
   /** Many records of one kind while a vault is opened; each names its vault. What is known already stays as it is. */
   'search initial index': Request<Caller & { index: SearchIndex; entity: { id: string }[] }, void>
+  /** The same without their texts, which follow: what else is known of them is found at once. */
+  'search index heads': Request<{ index: SearchIndex; entity: { id: string }[] }, void>
   'search query': Request<Caller & { query: string; options: QueryOptions }, SearchResponse>
   /** The user opened or activated the page: it ranks higher from now on. */
   'search index interaction': Request<{ vaultId: string; entity: Document }, void>

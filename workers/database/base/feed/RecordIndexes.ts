@@ -55,6 +55,13 @@ export class RecordIndexes<Row extends { id: string }> {
     if (news.length > 0) this.fillWith(vaultId, news)
   }
 
+  /** What is found of records before their texts are read. */
+  offerHeads(vaultId: string, entity: { id: string }[]): void {
+    const { searchIndex: index, context } = this.repository
+    if (!index || entity.length === 0 || !this.fillings.has(vaultId)) return
+    context.emit('searchService', 'search index heads', { index, entity })
+  }
+
   /** Before a save: links to the records resolve by their new names and paths, in their own text too. */
   announce(vaultId: string, drafts: Draft<Row>[]): void {
     if (!this.repository.parserIndex) return
