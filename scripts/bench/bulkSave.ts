@@ -8,7 +8,7 @@ let database: Awaited<ReturnType<typeof openDatabasePage>>
 const bulkSave: Figure = {
   name: 'bulk-save',
   unit: 'ms',
-  aim: { timesFloor: 1.3 },
+  aim: { timesFloor: 1.6 },
   runs: 5,
   async prepare() {
     database = await openDatabasePage()

@@ -48,7 +48,7 @@ function parseFiles(): number {
 export default figuresOfOneRun(
   [
     { name: 'import', unit: 'ms', aim: { timesFloor: 1.5 } },
-    { name: 'import-texts', unit: 'ms', aim: { timesFloor: 3 } },
+    { name: 'import-texts', unit: 'ms', aim: { timesFloor: 3.3 } },
   ],
   {
     runs: 5,

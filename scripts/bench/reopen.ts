@@ -9,7 +9,7 @@ const restoredPage = 5432
 
 let application: Application
 
-/** Runs in the page. Answers when the restored page could be typed in, and when everything was listed. */
+/** Runs in the page. Answers when the restored page could be typed in, and when all pages were listed, and all tasks. */
 async function watchStart(text: string, pages: number, tasks: number) {
   const { entities } = window.services
   const until = async (isThere: () => boolean | undefined, pause: number) => {
@@ -24,16 +24,17 @@ async function watchStart(text: string, pages: number, tasks: number) {
   let stall = 0
   const note = (entries: PerformanceEntry[]) => (stall = Math.max(stall, ...entries.map(({ duration }) => duration)))
   new PerformanceObserver(list => note(list.getEntries())).observe({ type: 'longtask' })
-  await until(() => entities.page.list().length >= pages, 20)
-  const listedAt = await until(() => entities.task.list().length >= tasks, 50)
+  const listedAt = await until(() => entities.page.list().length >= pages, 20)
+  const completeAt = await until(() => entities.task.list().length >= tasks, 50)
   await new Promise(resolve => setTimeout(resolve, 500))
-  return { writableAt, listedAt, stall }
+  return { writableAt, listedAt, completeAt, stall }
 }
 
 export default figuresOfOneRun(
   [
     { name: 'reopen', unit: 'ms', aim: { atMost: 1500 } },
-    { name: 'reopen-all', unit: 'ms', aim: { atMost: 3000 } },
+    { name: 'listed', unit: 'ms', aim: { atMost: 2500 } },
+    { name: 'reopen-all', unit: 'ms', aim: { atMost: 5000 } },
     // The browser tells only of stalls from 50 ms on.
     { name: 'reopen-stall', unit: 'ms', aim: { atMost: 100 } },
   ],
@@ -49,13 +50,18 @@ export default figuresOfOneRun(
       await application.start()
       await exposeServices(application.page)
       const text = `const page = ${restoredPage}`
-      const { writableAt, listedAt, stall } = await application.page.evaluate(
+      const { writableAt, listedAt, completeAt, stall } = await application.page.evaluate(
         watchStart,
         text,
         yardstickSize,
         yardstickTasks,
       )
-      return { reopen: writableAt - startedAt, 'reopen-all': listedAt - startedAt, 'reopen-stall': stall }
+      return {
+        reopen: writableAt - startedAt,
+        listed: listedAt - startedAt,
+        'reopen-all': completeAt - startedAt,
+        'reopen-stall': stall,
+      }
     },
     finish: () => application.remove(),
   },

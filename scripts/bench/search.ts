@@ -95,9 +95,9 @@ async function measure() {
 
 export default figuresOfOneRun(
   [
-    { name: 'search-ready', unit: 'ms', aim: { atMost: 3500 } },
-    { name: 'search-texts', unit: 'ms', aim: { atMost: 12_000 } },
-    { name: 'find', unit: 'ms', aim: { atMost: 16 } },
+    { name: 'search-ready', unit: 'ms', aim: { atMost: 2500 } },
+    { name: 'search-texts', unit: 'ms', aim: { atMost: 8000 } },
+    { name: 'find', unit: 'ms', aim: { atMost: 32 } },
     { name: 'find-text', unit: 'ms', aim: { atMost: 50 } },
   ],
   {

@@ -78,8 +78,8 @@ async function syncYardstick(isEncrypted: boolean): Promise<{ first: number; edi
 
 export default figuresOfOneRun(
   [
-    { name: 'sync-first', unit: 'ms', aim: { atMost: 60_000 } },
-    { name: 'sync-edit', unit: 'ms', aim: { atMost: 2000 } },
+    { name: 'sync-first', unit: 'ms', aim: { atMost: 30_000 } },
+    { name: 'sync-edit', unit: 'ms', aim: { atMost: 1000 } },
     // Its floor is the same without encryption.
     { name: 'sync-sealed', unit: 'ms', aim: { timesFloor: 1.5 } },
   ],

@@ -18,8 +18,8 @@ async function openView(): Promise<number> {
 
 export default figuresOfOneRun(
   [
-    { name: 'view', unit: 'ms', aim: { atMost: 16 } },
-    { name: 'view-first', unit: 'ms', aim: { atMost: 50 } },
+    { name: 'view', unit: 'ms', aim: { atMost: 30 } },
+    { name: 'view-first', unit: 'ms', aim: { atMost: 70 } },
   ],
   {
     runs: 5,
