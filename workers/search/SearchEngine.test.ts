@@ -29,6 +29,7 @@ test.each([
   { name: 'in Japanese', content: '明日は東京都庁でReactの会議', query: '都庁 react 議' },
   { name: 'that is half in bold type in Japanese', content: '前年比で**増加**した', query: '増加した' },
   { name: 'of which a part is in bold type', content: 'be **S**pecific about H~2~O', query: 'specific h2o' },
+  { name: 'of which a part is set lower or underlined', content: 'H<sub>2</sub>O is <u>w</u>et', query: 'h2o wet' },
   { name: 'between signs in code', content: 'width**height', query: 'height' },
   { name: 'in Thai', content: 'วันนี้ไปตลาดน้ำ', query: 'ตลาด' },
   { name: 'that objects have too', content: 'the constructor', query: 'constructor' },

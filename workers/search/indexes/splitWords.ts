@@ -9,8 +9,9 @@ const unspacedRuns = new RegExp(`(${unspaced}+)`, 'u')
 const marksInRuns = new RegExp(`(?<=${unspaced})[*~=\`]+(?=${unspaced})`, 'gu')
 /** An emoji is one, too. A mark alone is none: many an emoji ends with one that can't be seen. */
 const word = /[\p{L}\p{N}][\p{L}\p{N}\p{M}]*|\p{Extended_Pictographic}|\p{RI}{2}/gu
-/** Half of a word is emphasised, or set lower: "**S**pecific", "H~2~O". */
-const markWithin = /[\p{L}\p{N}][*~=`]+[\p{L}\p{N}]/u
+/** Half of a word is emphasised, or set lower: "**S**pecific", "H~2~O", "H<sub>2</sub>O". */
+const markWithin = /[\p{L}\p{N}](?:[*~=`]|<\/?(?:su[bp]|u|b|i|em|strong|s|del|mark)>)+[\p{L}\p{N}]/u
+const markTags = /<\/?[a-z]+>/g
 const markedPart = /(\*{1,3}|~~?|==|`)([^*~=`]+)\1/g
 /** Nobody types more; what is longer is an encoded file or a key. */
 const LONGEST_WORD = 64
@@ -29,7 +30,7 @@ export function splitWords(text: string): string[] {
 function withWholeWords(text: string): string {
   if (!markWithin.test(text)) return ''
   const marked = text.split(/\s+/).filter(piece => markWithin.test(piece))
-  return marked.map(piece => ` ${piece.replace(markedPart, '$2')}`).join('')
+  return marked.map(piece => ` ${piece.replace(markTags, '').replace(markedPart, '$2')}`).join('')
 }
 
 /** The words to look for. A single character is the beginning of a pair, or the end of a run. */
