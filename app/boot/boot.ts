@@ -1,3 +1,4 @@
+import { findObstacle } from './findObstacle'
 import { makeConfig } from './makeConfig'
 
 /**
@@ -43,7 +44,13 @@ const steps = [
   },
 ]
 
-for (const step of steps) {
+const obstacle = findObstacle()
+if (obstacle) {
+  document.getElementById('boot-obstacle')!.hidden = false
+  document.getElementById('boot-reason')!.textContent = obstacle
+}
+
+for (const step of obstacle ? [] : steps) {
   try {
     step()
   } catch (error) {
