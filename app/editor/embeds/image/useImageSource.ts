@@ -9,6 +9,8 @@ import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/
 import { cloudImageAddress, localFileAddress, writtenImageAddress } from './imageAddresses'
 
 const TOKEN_GRACE = 5000
+/** Before each further attempt, in milliseconds. */
+const PAUSES = [1000, 3000, 10_000, 30_000, 60_000]
 
 interface ShownImage {
   node: { attrs: Record<string, unknown> }
@@ -48,7 +50,8 @@ export function useImageSource(props: ShownImage) {
     const vault = vaults.active
     if (vault?.filepath && image?.filepath && image.isOnDisk) return localFileAddress(image.filepath, config)
     if (vault?.type === 'remote' && image?.remoteUri) {
-      if (image.encrypted || image.encryptionKey) return image
+      // One that was just published is open here before its open bytes are there.
+      if (image.encrypted || image.encryptionKey || image.hasSealedBytes) return image
       return cloudImageAddress(image.remoteUri, accessToken.value, config.baseUrl)
     }
     if (image?.data?.startsWith('data:')) return image.data
@@ -79,16 +82,48 @@ export function useImageSource(props: ShownImage) {
     }
   }
 
+  let shownId: string | null = null
+
+  /** A picture that is on the screen stays until the next one can take its place. What the cloud owes is tried again. */
+  async function show(next: string | Image, isOutdated: () => boolean): Promise<void> {
+    const { id } = attributes.value
+    for (const pause of PAUSES) {
+      const address = imageToShow(typeof next === 'string' ? next : await retrieveEncryptedImage(next))
+      if (isOutdated()) return
+      if (!src.value || shownId !== id) src.value = address
+      shownId = id
+
+      const isOwed = record.value?.remoteUri && vaults.active?.type === 'remote'
+      if (!isOwed || (await canBeDrawn(address))) {
+        if (!isOutdated()) src.value = address
+        return
+      }
+      if (isOutdated()) return
+      if (src.value === address) src.value = ''
+      await new Promise(resolve => setTimeout(resolve, pause))
+      if (isOutdated()) return
+    }
+  }
+
   watch(
     source,
-    async (next, _previous, onCleanup) => {
+    (next, _previous, onCleanup) => {
       let outdated = false
       onCleanup(() => (outdated = true))
-      const address = typeof next === 'string' ? next : await retrieveEncryptedImage(next)
-      if (!outdated) src.value = imageToShow(address)
+      void show(next, () => outdated)
     },
     { immediate: true },
   )
 
   return { src, isLoading: computed(() => props.node.attrs.loading === true && !record.value) }
+}
+
+function canBeDrawn(address: string): Promise<boolean> {
+  if (!address.startsWith('http')) return Promise.resolve(address !== '')
+  return new Promise(resolve => {
+    const image = new Image()
+    image.onload = () => resolve(true)
+    image.onerror = () => resolve(false)
+    image.src = address
+  })
 }
