@@ -7,6 +7,7 @@ import { createTaskDateObject, extractDate } from '@/shared/dates'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
 import { namedModals } from '@/ui/namedScreens'
 import { useDocumentStore, useVaultStore } from '@/store'
+import { withOwnPictures } from './withOwnPictures'
 import { asksForContent, definitionToFilter, parseRule, type FilteredPage } from './viewRules'
 
 declare module '@/utilities/Utils' {
@@ -166,7 +167,7 @@ export class PageOperations {
     const text = await useDocumentStore().textOf(page.id)
     if (text === null) return
     const markdown = await this.services.serviceRegistry.invoke('database', DatabaseOperation.CONVERT_TO_MD, {
-      contents: [text],
+      contents: [await withOwnPictures(this.services, text)],
       vaultId: useVaultStore().activeVaultId ?? '',
       callerContext: 'utils/page.ts exportMarkdown',
     })

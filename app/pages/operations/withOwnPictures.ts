@@ -1,0 +1,31 @@
+import type { AppServices } from '@/services'
+import { toImageDataUrl } from '@/shared/bytes'
+import { longestTransfer } from '@/shared/cloud/contract'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
+import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
+import { readAttributes } from '@/shared/pageHtml/plainWords'
+import { useImageStore } from '@/store'
+
+const picture = /<image-component(?:\s[^<>]*)?>/g
+
+/** A page that leaves alone takes along the pictures that lie in no folder: other programs could find them nowhere. */
+export async function withOwnPictures({ serviceRegistry }: AppServices, content: string): Promise<string> {
+  const written = new Map<string, string>()
+  for (const [tag] of content.matchAll(picture)) {
+    const { id, src: _src, ...attributes } = readAttributes(tag)
+    const image = id ? useImageStore().byId(id) : null
+    if (!image || image.isOnDisk) continue
+    const bytes = await serviceRegistry.invoke(
+      ServiceKey.DATABASE,
+      DatabaseOperation.RETRIEVE_DECRYPTED_IMAGE,
+      { payload: { vaultId: image.vaultId, entity: image }, callerContext: 'withOwnPictures' },
+      longestTransfer,
+    )
+    if (typeof bytes !== 'string' || !bytes) continue
+    const src = toImageDataUrl(bytes, image.ext || 'png')
+    const fields = Object.entries({ ...attributes, alt: attributes.alt || image.name, src })
+    const given = fields.map(([name, value]) => ` ${name}="${escapeAttribute(value ?? '')}"`)
+    written.set(tag, `<image-component${given.join('')}>`)
+  }
+  return content.replace(picture, tag => written.get(tag) ?? tag)
+}
