@@ -2,6 +2,7 @@
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { check } from './check.mjs'
 import { prepare } from './setup/prepare.mjs'
+import { provideFirefox } from './setup/provideFirefox.mjs'
 import { provideTestDesktop } from './setup/provideTestDesktop.mjs'
 import { root } from './setup/root.mjs'
 import { run } from './setup/run.mjs'
@@ -10,6 +11,7 @@ import { runCommand } from './setup/runCommand.mjs'
 await runCommand(async () => {
   await prepare()
   await provideTestDesktop()
+  await provideFirefox()
   const results = [
     await check(),
     await runTwice('parts', []),

@@ -1,12 +1,14 @@
 import puppeteer, { type Browser } from 'puppeteer-core'
+import { findFirefox } from '../../scripts/setup/provideFirefox.mjs'
 import { findBrowser } from '../../host/shell/chromium/findBrowser'
 
 /** A plain browser, for the web application. Each of its contexts is a device of its own. */
-export function startWebBrowser(): Promise<Browser> {
+export function startWebBrowser(name: 'chrome' | 'firefox' = 'chrome'): Promise<Browser> {
   return puppeteer.launch({
-    executablePath: findBrowser() ?? undefined,
+    browser: name,
+    executablePath: (name === 'firefox' ? findFirefox() : findBrowser()) ?? undefined,
     // Its sandbox refuses to work for root, as in most containers.
-    args: ['--no-sandbox'],
+    args: name === 'chrome' ? ['--no-sandbox'] : [],
     defaultViewport: { width: 1200, height: 800 },
   })
 }

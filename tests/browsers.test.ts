@@ -1,0 +1,69 @@
+import type { Browser, BrowserContext } from 'puppeteer-core'
+import { afterAll, beforeAll, describe, test, vi } from 'vitest'
+import { findFirefox } from '../scripts/setup/provideFirefox.mjs'
+import { BrowserTab } from './harness/BrowserTab'
+import { startBackend, type BackendProcess } from './harness/startBackend'
+import { startWebBrowser } from './harness/startWebBrowser'
+
+vi.setConfig({ testTimeout: 90_000 })
+const browsers = [
+  { name: 'chrome' as const, isMissing: false },
+  { name: 'firefox' as const, isMissing: findFirefox() === null },
+]
+
+describe.each(browsers)('in $name', ({ name, isMissing }) => {
+  let backend: BackendProcess
+  let browser: Browser
+  let context: BrowserContext
+  let tab: BrowserTab
+
+  beforeAll(async () => {
+    if (isMissing) return
+    ;[backend, browser] = await Promise.all([startBackend(), startWebBrowser(name)])
+    context = await browser.createBrowserContext()
+    tab = new BrowserTab(await context.newPage())
+  })
+  afterAll(() => (isMissing ? undefined : Promise.all([browser.close(), backend.remove()])))
+
+  const write = async ({ page, click }: BrowserTab, text: string) => {
+    await click('.ProseMirror ::-p-text(To the moon)')
+    await page.keyboard.press('End')
+    await page.keyboard.type(text)
+  }
+
+  test.skipIf(isMissing)('a first vault is made, and what is written in it is there after a reload', async () => {
+    const { email, password } = await backend.register()
+    await tab.open(backend.url)
+    await tab.click('button::-p-text(Continue with Email)')
+    await tab.fill('[placeholder="Email"]', email)
+    await tab.fill('[placeholder="Password"]', password)
+    await tab.page.keyboard.press('Enter')
+    await tab.fill('[aria-label="Vault Name"]', 'Notes')
+    await tab.page.keyboard.press('Enter')
+    await tab.click('button::-p-text(Skip for now)')
+    await tab.click('button::-p-text(Continue)')
+    await tab.click('#sidebar button::-p-text(New Page)')
+    await tab.untilWriting()
+    await tab.page.keyboard.type('Apollo\nTo the moon')
+    await tab.reload()
+    await tab.sees('To the moon')
+  })
+
+  test.skipIf(isMissing)('two tabs show each other what is written', async () => {
+    const other = new BrowserTab(await context.newPage())
+    await other.open(backend.url)
+    await other.click('#sidebar ::-p-text(Apollo)')
+    await write(other, ' and back')
+    await tab.sees('To the moon and back')
+    await other.page.close()
+    await tab.page.bringToFront()
+  })
+
+  test.skipIf(isMissing)('what is written without a network is there when it is back', async () => {
+    await backend.kill()
+    await write(tab, ', offline')
+    await backend.start()
+    await tab.reload()
+    await tab.sees('and back, offline')
+  })
+})
