@@ -186,7 +186,9 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
   /** After the browser has thrown the database away. Another tab may have been faster, and its person be writing. */
   async function storeAgain(): Promise<void> {
     const vaultId = useKnownVaults().activeVaultId
-    const known = pages.list.filter(page => page.vaultId === vaultId && page.status !== 'new')
+    // Of some there is only the head here: without their texts they would be stored as empty.
+    const isWhole = (page: Document) => page.content !== undefined && !page.awaitsText && page.status !== 'new'
+    const known = pages.list.filter(page => page.vaultId === vaultId && isWhole(page))
     const records = known.map(page => ({ ...toStoredFields(page), basedOn: page.content }))
     if (vaultId) await storeMissing(services.workers.database, 'documents', vaultId, records)
   }
