@@ -13,7 +13,7 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
   protected readonly clock = new ServiceClock()
   private readonly turns = new KeyedQueue()
   /** Of this device since its start: what others have loaded is not here. */
-  private readonly lastTries = new Map<string, { time: number; credentials: unknown }>()
+  private readonly lastTries = new Map<string, { time: number; refused?: unknown }>()
 
   protected abstract override run(stored: Account): Promise<Changed>
 
@@ -21,7 +21,8 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
   override shouldRun({ id, authStatus, data }: Integration): boolean {
     const last = this.lastTries.get(id)
     if (!data?.credentials) return false
-    if (authStatus === IntegrationAuthStatus.UNAUTHORIZED) return !isEqual(last?.credentials, data.credentials)
+    const isRefused = authStatus === IntegrationAuthStatus.UNAUTHORIZED
+    if (isRefused || last?.refused) return !isEqual(last?.refused, data.credentials)
     return Date.now() - timeOfRun(last?.time) >= this.runInterval
   }
 
@@ -50,7 +51,7 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
   /** The same, and the record tells how it went. */
   protected runInTurn(integration: Stored, work: (stored: Account) => Promise<Changed>): Promise<void> {
     return this.inTurn(integration, stored => {
-      this.lastTries.set(stored.id, { time: Date.now(), credentials: stored.data?.credentials })
+      this.lastTries.set(stored.id, { time: Date.now() })
       return this.report(stored, async () => {
         const changed = await work(stored).catch((error: unknown) => this.judge(stored, error))
         return { authStatus: IntegrationAuthStatus.AUTHORIZED, ...changed }
@@ -63,6 +64,10 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
     // Where there is no line to the service, the next try costs it nothing.
     if (reason === 'unreachable') this.lastTries.delete(tried.id)
     if (reason === 'unauthorized') await this.markRefused(tried)
+    // As they are now: a run may have renewed them.
+    const now = await this.records<Integration>('integrations', tried).retrieve(tried.id)
+    if (now?.authStatus === IntegrationAuthStatus.UNAUTHORIZED)
+      this.lastTries.set(tried.id, { time: Date.now(), refused: now.data?.credentials })
     throw error
   }
 
