@@ -170,6 +170,20 @@ test('a comment of somebody else is news after the next run, until it has been s
   await isGone('.github-banner')
 })
 
+test('an issue that is opened says what GitHub says now', async () => {
+  for (const [event, status, told] of [
+    ['closed', 'closed', 'closed this'],
+    ['reopened', 'open', 'reopened this'],
+  ] as const) {
+    github.changeState(issue, event)
+    await click(issue.title)
+    await page.waitForSelector(`.github-item .github-status::-p-text(${status})`)
+    await page.waitForSelector(`.timeline-entry:last-child::-p-text(${told})`)
+    await page.keyboard.press('Escape')
+    await isGone('.github-issue-modal')
+  }
+})
+
 test('a rate limit and a refused token show as what they are, and nothing is lost', async () => {
   github.fault = 403
   await press('Refresh')

@@ -20,6 +20,7 @@ export interface SeededItem {
   body_html?: string
   labels?: { id: number; name: string; color: string }[]
   comments: { user: typeof octo; body_html: string; created_at: string }[]
+  stateChanges?: { event: 'closed' | 'reopened'; created_at: string }[]
   updated_at: string
 }
 
@@ -43,6 +44,12 @@ export class GithubStandIn extends StandIn {
   comment(item: SeededItem, text: string, user = mona): void {
     item.updated_at = now()
     item.comments.push({ user, body_html: `<p>${text}</p>`, created_at: item.updated_at })
+  }
+
+  /** Nothing of it is news: only who looks at the item learns of it. */
+  changeState(item: SeededItem, event: 'closed' | 'reopened'): void {
+    item.state = event === 'closed' ? 'closed' : 'open'
+    item.stateChanges = [...(item.stateChanges ?? []), { event, created_at: now() }]
   }
 
   /** The primary rate limit is a 403 that says when it ends. */
@@ -139,7 +146,7 @@ function toPull(item: SeededItem): object {
   return fill('pull-request', { ...commonFields(item), ...details, merged_at: null })
 }
 
-function timelineOf({ isPull, comments, labels = [] }: SeededItem): object[] {
+function timelineOf({ isPull, comments, stateChanges = [], labels = [] }: SeededItem): object[] {
   const person = { name: 'Mona', date: '2024-01-02T00:00:00Z' }
   const review = { event: 'reviewed', user: hubot, state: 'approved', submitted_at: '2024-01-03T00:00:00Z' }
   return [
@@ -156,6 +163,7 @@ function timelineOf({ isPull, comments, labels = [] }: SeededItem): object[] {
       : []),
     ...(isPull ? [fill('timeline-reviewed-event', review)] : []),
     ...comments.map(comment => fill('timeline-comment-event', { event: 'commented', actor: comment.user, ...comment })),
+    ...stateChanges.map(change => fill('state-change-issue-event', { actor: mona, ...change })),
   ]
 }
 

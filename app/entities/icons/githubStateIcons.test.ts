@@ -11,7 +11,10 @@ test.each([
   expect(resolvePullRequestIcon(item).color).toContain(role)
 })
 
-test('only an issue that is not planned looks turned down', () => {
-  expect(resolveIssueIcon({ state: 'closed', state_reason: 'not_planned' }).color).toContain('issue-rejected')
-  expect(resolveIssueIcon({ state: 'closed', state_reason: 'reopened' }).color).toContain('issue-accepted')
+test.each([
+  ['not_planned', 'issue-rejected'],
+  ['duplicate', 'issue-rejected'],
+  ['reopened', 'issue-accepted'],
+])('an issue that was closed as %s has the colour %s', (state_reason, role) => {
+  expect(resolveIssueIcon({ state: 'closed', state_reason }).color).toContain(role)
 })

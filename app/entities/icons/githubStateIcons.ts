@@ -20,6 +20,7 @@ export function resolvePullRequestIcon(item: GithubItemState): StateIcon {
 
 export function resolveIssueIcon(item: GithubItemState): StateIcon {
   if (!isGithubClosed(item)) return colored(glyphs.GithubIssueOpenIcon, 'issue-open')
-  if (item.state_reason === 'not_planned') return colored(glyphs.GithubIssueClosedRejectedIcon, 'issue-rejected')
+  if (['not_planned', 'duplicate'].includes(item.state_reason ?? ''))
+    return colored(glyphs.GithubIssueClosedRejectedIcon, 'issue-rejected')
   return colored(glyphs.GithubIssueClosedAcceptedIcon, 'issue-accepted')
 }

@@ -29,8 +29,12 @@ export const GithubTimelineEvent = {
   COMMENTED: 'commented',
   REVIEWED: 'reviewed',
   ASSIGNED: 'assigned',
+  UNASSIGNED: 'unassigned',
   CLOSED: 'closed',
+  REOPENED: 'reopened',
+  MERGED: 'merged',
   LABELED: 'labeled',
+  UNLABELED: 'unlabeled',
   CROSS_REFERENCED: 'cross-referenced',
 } as const
 

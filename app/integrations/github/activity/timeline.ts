@@ -1,7 +1,7 @@
-import { GithubTimelineEvent, type GithubTimelineEntry, type GithubUser } from '@/shared/github'
+import { GithubTimelineEvent, type GithubItem, type GithubTimelineEntry, type GithubUser } from '@/shared/github'
 
 export interface Reviewer extends GithubUser {
-  /** Of the latest review; none while it is waited for. */
+  /** Of the review that counts; none while it is waited for. */
   state?: string
   review_url?: string
 }
@@ -13,10 +13,18 @@ function timeOf({ created_at, committer, submitted_at }: GithubTimelineEntry): n
   return Date.parse(created_at ?? committer?.date ?? submitted_at ?? '')
 }
 
-/** The entries that are shown, oldest first. One without a time, such as a review in the making, comes last. */
+/**
+ * The entries that are shown, oldest first. One without a time, such as a review in the making, comes last. A merge also
+ * closes, which GitHub tells as an entry of its own.
+ */
 export function sortedTimeline(timeline: GithubTimelineEntry[] = []): GithubTimelineEntry[] {
   const order = (entry: GithubTimelineEntry) => timeOf(entry) || Number.MAX_SAFE_INTEGER
-  return timeline.filter(({ event }) => implementedEvents.has(event)).sort((a, b) => order(a) - order(b))
+  const merge = timeline.find(({ event }) => event === GithubTimelineEvent.MERGED)
+  const isOfMerge = (entry: GithubTimelineEntry) =>
+    merge !== undefined && entry.event === GithubTimelineEvent.CLOSED && timeOf(entry) >= timeOf(merge)
+  return timeline
+    .filter(entry => implementedEvents.has(entry.event) && !isOfMerge(entry))
+    .sort((a, b) => order(a) - order(b))
 }
 
 /** Where what is new follows what has been seen; -1 when all are of one sort. */
@@ -25,12 +33,14 @@ export function firstUnseen(sorted: GithubTimelineEntry[], seenAt = ''): number 
   return index > 0 ? index : -1
 }
 
-/** The latest review of each person. */
-export function submittedReviews(timeline?: GithubTimelineEntry[]): Reviewer[] {
-  const latest = new Map<number, Reviewer>()
-  for (const { event, user, state, html_url } of sortedTimeline(timeline)) {
-    if (event === GithubTimelineEvent.REVIEWED && user)
-      latest.set(user.id, { ...user, state: state?.toLowerCase(), review_url: html_url })
+/** The latest verdict of each person, or their latest comments. The author's replies are no reviews. */
+export function submittedReviews({ timeline, user: author }: Pick<GithubItem, 'timeline' | 'user'>): Reviewer[] {
+  const counting = new Map<number, Reviewer>()
+  for (const { event, user, state: sentState, html_url } of sortedTimeline(timeline)) {
+    if (event !== GithubTimelineEvent.REVIEWED || !user || user.id === author?.id) continue
+    const state = sentState?.toLowerCase()
+    if (state !== 'commented' || (counting.get(user.id)?.state ?? state) === state)
+      counting.set(user.id, { ...user, state, review_url: html_url })
   }
-  return [...latest.values()].sort((a, b) => a.id - b.id)
+  return [...counting.values()].sort((a, b) => a.id - b.id)
 }
