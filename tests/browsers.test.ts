@@ -66,4 +66,17 @@ describe.each(browsers)('in $name', ({ name, isMissing }) => {
     await tab.reload()
     await tab.sees('and back, offline')
   })
+
+  test.skipIf(isMissing)('what the browser throws away under an open page is stored again', async () => {
+    await backend.kill()
+    await tab.page.evaluate(async () => {
+      const names = (await indexedDB.databases()).map(({ name }) => name!)
+      for (const name of names) if (name !== 'velnor-unsaved-edits') indexedDB.deleteDatabase(name)
+    })
+    await write(tab, ', and kept')
+    await new Promise(resolve => setTimeout(resolve, 5000))
+    await backend.start()
+    await tab.reload()
+    await tab.sees('offline, and kept')
+  })
 })
