@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs'
 import { readdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
 import { FOLDER_CONFIG_FILE, pathCandidates, ReservedPaths, type FileOutcome } from '@/shared/vaultFolder'
-import { outcomeOf } from './FileError'
+import { isMissing, outcomeOf } from './FileError'
 import { createFolders, exists, isTemporaryFile, lstatIfThere, refuseIfMoved } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
@@ -37,7 +37,7 @@ export class FileRemover {
     if (!filepath) return { filepath: '' }
     const givenUp = new ReservedPaths(files)
     return this.remove(filepath, vaultId, async vault => {
-      const found = await listFiles(filepath)
+      const found = await listContents(filepath)
       const staying = found.filter(path => !mayGo(path, givenUp))
       // The settings of a folder stay with it.
       const isLeft = (path: string) => staying.some(other => other.startsWith(dirname(path) + sep))
@@ -48,10 +48,14 @@ export class FileRemover {
     })
   }
 
-  /** What would stay of a directory. */
+  /** What would stay of a directory. One that cannot be read ends in a separator, since what is in it stays. */
   async listStaying({ filepath, files = [] }: Removal): Promise<string[]> {
     const givenUp = new ReservedPaths(files)
-    return (await listFiles(filepath ?? '')).filter(path => !mayGo(path, givenUp))
+    const found = filepath ? await findAll(filepath) : []
+    return found.flatMap(({ path, isDirectory, isClosed }) => {
+      if (isDirectory) return isClosed ? path + sep : []
+      return mayGo(path, givenUp) ? [] : path
+    })
   }
 
   remove(
@@ -67,7 +71,7 @@ export class FileRemover {
         else if (vault.register.isOtherFolder(filepath, stats)) return
         else await work(vault)
         vault.register.registerDelete(filepath)
-        for (const path of await listAll(filepath)) vault.register.onMissed(path)
+        for (const { path } of await findAll(filepath)) vault.register.onMissed(path)
       })
     })
   }
@@ -80,7 +84,7 @@ export class FileRemover {
     const aside = await findFree(`${directory} (deleted)`)
     moveEntry(vault, directory, aside)
     try {
-      for (const path of await listFiles(aside)) {
+      for (const path of await listContents(aside)) {
         const place = directory + path.slice(aside.length)
         if (mayGo(place, givenUp)) continue
         await createFolders(vault, dirname(place))
@@ -111,27 +115,38 @@ async function findFree(path: string): Promise<string> {
   throw new Error('There is always another number')
 }
 
-/** All but directories, at every depth. */
-async function listFiles(directory: string): Promise<string[]> {
-  const entries = await readdir(directory, { withFileTypes: true, recursive: true })
-  return entries.flatMap(entry => (entry.isDirectory() ? [] : join(entry.parentPath, entry.name)))
+interface Found {
+  path: string
+  isDirectory: boolean
+  /** Nobody knows what lies in it, so it stays. */
+  isClosed: boolean
 }
 
-/** What is left, from the top down. */
-async function listAll(path: string): Promise<string[]> {
-  if (!(await lstatIfThere(path))?.isDirectory()) return []
-  const names = await readdir(path, { recursive: true })
-  return [path, ...names.map(name => join(path, name)).sort()]
+/** From the top down. What has just gone is left out. */
+async function findAll(path: string): Promise<Found[]> {
+  try {
+    const entries = await readdir(path, { withFileTypes: true })
+    const inside = entries.map(entry => {
+      const inner = join(path, entry.name)
+      return entry.isDirectory() ? findAll(inner) : [{ path: inner, isDirectory: false, isClosed: false }]
+    })
+    return [{ path, isDirectory: true, isClosed: false }, ...(await Promise.all(inside)).flat()]
+  } catch (error) {
+    return isMissing(error) ? [] : [{ path, isDirectory: true, isClosed: true }]
+  }
+}
+
+/** All but directories, at every depth, and those directories that cannot be read. */
+async function listContents(directory: string): Promise<string[]> {
+  return (await findAll(directory)).flatMap(({ path, isDirectory, isClosed }) => (!isDirectory || isClosed ? path : []))
 }
 
 /** From the bottom up. A directory in which something is stays. */
 async function removeEmpty(directory: string): Promise<void> {
-  if (!(await exists(directory))) return
-  for (const entry of await readdir(directory, { withFileTypes: true })) {
-    const path = join(directory, entry.name)
-    if (entry.isDirectory()) await removeEmpty(path)
+  for (const { path, isDirectory, isClosed } of (await findAll(directory)).toReversed()) {
+    if (!isDirectory || isClosed) continue
+    await rmdir(path).catch((error: unknown) => {
+      if (!['ENOTEMPTY', 'EEXIST'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+    })
   }
-  await rmdir(directory).catch((error: unknown) => {
-    if (!['ENOTEMPTY', 'EEXIST'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error
-  })
 }

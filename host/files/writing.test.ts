@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   closeSync,
   existsSync,
   mkdirSync,
@@ -274,4 +275,17 @@ test('of two folders that others swap while one is deleted here, neither goes', 
   const folder = { vaultId: vault.id, filepath: vault.in('A'), files: [vault.in('A/a.md')] }
   expect(await vault.ask['project:delete'](folder)).toEqual({ filepath: vault.in('A') })
   expect(vault.files()).toEqual(['A', 'A/b.md', 'B', 'B/a.md'])
+})
+
+test.skipIf(!process.getuid?.())('a directory that cannot be read stays, and those around it', async () => {
+  for (const name of ['Old/Plan.md', 'Old/Deep/Closed/Log.md', 'Old/Empty/Log.md']) vault.put(name, name)
+  const files = ['Old/Plan.md', 'Old/Deep/Closed/Log.md', 'Old/Empty/Log.md'].map(name => vault.in(name))
+  const folder = { vaultId: vault.id, filepath: vault.in('Old'), files }
+  chmodSync(vault.in('Old/Deep/Closed'), 0)
+  const staying = await vault.ask['project:listStaying'](folder)
+  const outcome = await vault.ask['project:delete'](folder)
+  chmodSync(vault.in('Old/Deep/Closed'), 0o700)
+  expect(staying).toEqual([vault.in('Old/Deep/Closed/')])
+  expect(outcome).toEqual({ filepath: vault.in('Old') })
+  expect(vault.files()).toEqual(['Old', 'Old/Deep', 'Old/Deep/Closed', 'Old/Deep/Closed/Log.md'])
 })
