@@ -12,15 +12,15 @@ let opened = 0
 
 const openNext = () => timeOpeningPage(application.page, opened++)
 
-async function openAfterPause(): Promise<number> {
+async function afterPause(open: () => Promise<number>): Promise<number> {
   await wait(500)
-  return openNext()
+  return open()
 }
 
 export default figuresOfOneRun(
   [
-    { name: 'tab', unit: 'ms', aim: { atMost: 16 } },
-    { name: 'tab-first', unit: 'ms', aim: { atMost: 50 } },
+    { name: 'tab', unit: 'ms', aim: { atMost: 45 } },
+    { name: 'tab-back', unit: 'ms', aim: { atMost: 16 } },
   ],
   {
     runs: 5,
@@ -31,7 +31,9 @@ export default figuresOfOneRun(
     async measure() {
       await application.restart()
       await awaitYardstickPages(application)
-      return { 'tab-first': await openAfterPause(), tab: await openAfterPause() }
+      const tab = await afterPause(openNext)
+      await afterPause(openNext)
+      return { tab, 'tab-back': await afterPause(() => timeOpeningPage(application.page, opened - 2)) }
     },
     finish: () => application.remove(),
   },

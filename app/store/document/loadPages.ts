@@ -9,7 +9,7 @@ import { readStoredPage } from './storedPage'
 
 const READ_AT_ONCE = 50
 /** As many as the window can take in without a stall. */
-const HEADS_AT_ONCE = 1000
+const HEADS_AT_ONCE = 500
 
 /** How pages come from the database when a vault is opened: a large one is listed first, and its texts follow. */
 export function createPageLoading(services: AppServices, { pages, maps }: PageTables) {
