@@ -1,10 +1,18 @@
-import type { CDPSession } from 'puppeteer-core'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { CDPSession, Page } from 'puppeteer-core'
 import { openFirstVault } from '../../tests/harness/openFirstVault'
 import { type Application, startApplication } from '../../tests/harness/startApplication'
 import type { Figure } from './Figure'
 
+interface Field {
+  page: Page
+  session: CDPSession
+}
+
 let application: Application
-let session: CDPSession
+let editor: Field
+/** The browser's own part in a key: the same elements and styles, and not one script. */
+let bareField: Field
 
 /** Of somebody who types fast. */
 const betweenKeys = 60
@@ -15,39 +23,69 @@ const tasks = Array.from(
 )
 const sentence = 'A paragraph of **some** length, as people write them when nobody counts the words. '
 const section = `## A part\n\n${sentence.repeat(8)}\n\n- one #label\n- [[Long page]]\n\n`
-const longPage = `${section.repeat(100)}\n${tasks.join('\n')}\n`
+/** A hundred sections are 75 KB, and the tasks 17. */
+const longPage = (sections: number) => `${section.repeat(sections)}\n${tasks.join('\n')}\n`
 
-/** In milliseconds: how long the window's thread has been at work, with scripts, styles, layout and paint. */
-async function workDone(): Promise<number> {
+async function openField(page: Page, line: string): Promise<Field> {
+  const session = await page.createCDPSession()
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  await page.locator(line).click()
+  return { page, session }
+}
+
+/** Runs in the page: all that it shows, for a page without scripts. */
+function copyElements(): string {
+  const styles = [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules].map(({ cssText }) => cssText))
+  const copy = document.documentElement.cloneNode(true) as HTMLElement
+  for (const element of copy.querySelectorAll('script, link, style, meta')) element.remove()
+  const style = document.createElement('style')
+  style.textContent = styles.join('\n')
+  copy.querySelector('head')!.append(style)
+  return copy.outerHTML
+}
+
+/** In milliseconds: how long the thread of the page has been at work, with scripts, styles, layout and paint. */
+async function workDone({ session }: Field): Promise<number> {
   const { metrics } = await session.send('Performance.getMetrics')
   return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
 }
 
+async function timeKey(field: Field): Promise<number> {
+  await field.page.bringToFront()
+  await wait(betweenKeys)
+  const before = await workDone(field)
+  await field.page.keyboard.press('a')
+  await wait(betweenKeys)
+  return (await workDone(field)) - before
+}
+
 /** In a task, every key also asks for a date in its text. */
-const keystrokeIn = (name: string, line: string): Figure => ({
+const keystrokeIn = (name: string, line: string, sections = 100): Figure => ({
   name,
   unit: 'ms',
-  aim: { atMost: 8 },
+  aim: { timesFloor: 1.25 },
   runs: 60,
   async prepare() {
-    application = await startApplication({ files: { 'Long page.md': longPage } })
+    application = await startApplication({ files: { 'Long page.md': longPage(sections) } })
     const { page } = application
-    session = await page.createCDPSession()
-    await session.send('Performance.enable', { timeDomain: 'threadTicks' })
     await openFirstVault(page)
     await page.keyboard.down('Control')
     await page.keyboard.press('t')
     await page.keyboard.up('Control')
     await page.locator('.new-tab ::-p-text(Long page)').click()
-    await page.locator(line).click()
-    await new Promise(resolve => setTimeout(resolve, 3000))
+    editor = await openField(page, line)
+    await wait(3000)
+
+    const barePage = await page.browser().newPage()
+    await barePage.setContent(await page.evaluate(copyElements))
+    bareField = await openField(barePage, line)
   },
-  async measure() {
-    const before = await workDone()
-    await application.page.keyboard.press('a')
-    await new Promise(resolve => setTimeout(resolve, betweenKeys))
-    return (await workDone()) - before
-  },
+  measure: () => timeKey(editor),
+  measureFloor: () => timeKey(bareField),
   finish: () => application.remove(),
 })
-export default [keystrokeIn('keystroke', '.ProseMirror h2'), keystrokeIn('keystroke-task', '.task-text')]
+export default [
+  keystrokeIn('keystroke', '.ProseMirror h2'),
+  keystrokeIn('keystroke-task', '.task-text'),
+  keystrokeIn('keystroke-long', '.ProseMirror h2', 400),
+]
