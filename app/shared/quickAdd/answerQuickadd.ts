@@ -30,7 +30,9 @@ export function answerQuickadd({
   if (!phrase) return { text: data, date: '', start: '', end: '', rrule: '', parsed_text: '' }
 
   const before = data.slice(0, phrase.index).replace(leadingWord, '')
-  const end = phrase.index + phrase.text.length
+  // Of "friday: call Ann", nothing is left before the text.
+  const [mark = ''] = (!before && /^ ?[:,–-](?= )/.exec(data.slice(endOf(phrase)))) || []
+  const end = endOf(phrase) + mark.length
   return {
     text: `${before.trimEnd()} ${data.slice(end).trimStart()}`.trim(),
     ...datesOf(phrase),

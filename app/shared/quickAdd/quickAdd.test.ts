@@ -76,6 +76,7 @@ describe('the assistant’s parser', () => {
     ['call wed at 5', 'wed at 5', 'Mar 12 17:00 / Mar 12 17:00', ''],
     ['call day after tomorrow', 'day after tomorrow', 'Mar 14 / Mar 15', ''],
     ['call tomorrow Ann', 'tomorrow', 'Mar 13 / Mar 14', ''],
+    ['tomorrow: call Ann', 'tomorrow:', 'Mar 13 / Mar 14', ''],
     ['pay on 1/2', 'on 1/2', 'Jan 2 / Jan 3', ''],
     ['pay 3/15', '3/15', 'Mar 15 / Mar 16', ''],
     ['party friday 10pm to midnight', 'friday 10pm to midnight', 'Mar 14 22:00 / Mar 15 0:00', ''],
