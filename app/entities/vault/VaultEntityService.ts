@@ -1,6 +1,6 @@
 import type { LeavingOutcome } from '@/shared/bus/requests/database'
 import { longestTransfer } from '@/shared/cloud/contract'
-import { DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
+import { CloudVaultState, DatabaseOperation, IntegrationsOperation, ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { isInsideFolder } from '@/shared/vaultFolder'
 import {
@@ -157,6 +157,11 @@ export class VaultEntityService extends EntityController<WindowVault> {
 
     if (this.wouldShareFiles(choices)) throw new VaultInVault('The folder of a new vault lies in another one')
     const vault = await this.newVault(choices)
+    // Whoever searches before the database reports its first files already waits for them.
+    if (choices.openExisting) {
+      const deviceStatus = { state: CloudVaultState.IMPORTING_NEW_VAULT, info: {} }
+      this.store.setVaultStatus({ vaultId: vault.id, deviceStatus })
+    }
     await this.store.update({ ...vault, status: 'new' })
     await this.store.activate({ id: vault.id, redirect: false })
     // They are kept in the vault that is open.

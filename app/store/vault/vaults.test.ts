@@ -110,6 +110,13 @@ test('a new vault never takes over a folder that is in use', async () => {
   expect((await services.entities.vault.createNewVault('Settings')).id).toBe(vault.id)
 })
 
+test('a folder that becomes a vault counts as being read before its first file arrives', async () => {
+  const { services } = openTestWindow()
+  useOnboardingStore().update({ filepath: '/notes', openExisting: true, name: 'Notes', type: 'local' })
+  await services.entities.vault.createNewVault('Settings')
+  expect(useVaultStore().loadingProgress).not.toBeNull()
+})
+
 test.each([
   { name: 'a folder in it', filepath: '/notes/Work', openExisting: true },
   { name: 'a folder around it', filepath: '/', openExisting: true },
