@@ -63,16 +63,24 @@ test(
       await page.$eval('.tab-group.active .ProseMirror', text => (text as HTMLElement).focus())
       await press('Control+End')
     }
-    const words = (count: number) => Array.from({ length: count }, newWord).join(' ')
+    /** The first words by keys, which take their time, and the many that make a text long at once. */
+    const writeWords = async () => {
+      await page.keyboard.type(`${newWord()} ${newWord()} `)
+      await page.keyboard.sendCharacter(Array.from({ length: 38 }, newWord).join(' '))
+    }
 
     const walk: Record<string, () => Promise<unknown>> = {
       async write() {
         await enter()
-        await page.keyboard.type(`\n${words(40)}\n${sample(['', '[] ', '- ', '# '])}${words(40)} #label`)
+        await press('Enter')
+        await writeWords()
+        await page.keyboard.type(`\n${sample(['', '[] ', '- ', '# '])}`)
+        await writeWords()
+        await page.keyboard.type(' #label')
       },
       async paste() {
         await enter()
-        const text = `${words(40)}\n`
+        const text = `${Array.from({ length: 40 }, newWord).join(' ')}\n`
         await page.evaluate(text => document.execCommand('insertText', false, text), text)
       },
       async replaceAll() {
@@ -173,8 +181,10 @@ test(
         {},
         id,
       )
-      await page.$eval('.tab-group.active .ProseMirror', text => (text as HTMLElement).focus())
-      for (let count = 0; count < 40; count++) await press('Control+y')
+      await page.$eval('.tab-group.active .ProseMirror', text => {
+        const redo = { key: 'y', ctrlKey: true, bubbles: true, cancelable: true }
+        for (let count = 0; count < 40; count++) text.dispatchEvent(new KeyboardEvent('keydown', redo))
+      })
     }
     const findLost = () =>
       page.evaluate(async written => {
