@@ -434,6 +434,10 @@ test('a click on a link opens it once, or the page whose file it names', async (
   expect(openAddress.mock.calls.flat()).toEqual(['https://a.example/', 'mailto:b@example.org'])
   await eventually(async () => expect(await page.title()).toBe('Other | velnor'))
   await open('Plan')
+
+  await write('<p><a href="https://c.example/">li|nk</a></p>')
+  await press('Alt+Enter')
+  await eventually(() => expect(openAddress).toHaveBeenLastCalledWith('https://c.example/'))
 })
 
 test('the page of a day that is linked from a folder belongs to My Day', async () => {

@@ -351,6 +351,11 @@ test('selected cells get the tools of a table', async () => {
   await page.waitForSelector('[aria-label="Split cells"]:disabled')
   await click('[aria-label="Merge cells"]')
   await page.waitForSelector('td[colspan="2"]')
+
+  await write('<table><tr><td><p>a|</p></td></tr></table>')
+  await press('Alt+F10', 'ArrowRight', 'Enter')
+  await type('!')
+  await shows('.ProseMirror td', ['a!', ''])
 })
 
 test('find steps through the matches, follows edits and leaves the last one selected', async () => {
