@@ -58,8 +58,8 @@ test('after two months away the open items are those that GitHub has', async () 
   await run()
   expect(await openItems()).toHaveLength(3)
   await setLastRun(Date.now() - 60 * DAY)
-  Object.assign(closed!, { state: 'closed', updated_at: new Date(Date.now() - 40 * DAY).toISOString() })
-  deleted!.isDeleted = true
+  Object.assign(closed, { state: 'closed', updated_at: new Date(Date.now() - 40 * DAY).toISOString() })
+  deleted.isDeleted = true
   github.add({ updated_at: new Date(Date.now() - 40 * DAY).toISOString() })
   await run()
   expect((await openItems()).sort()).toEqual([3, 4].map(number => getIssueId('acme/app', number)))

@@ -217,13 +217,13 @@ test('after two months away the issues are those that Linear has', async () => {
   const [done, moved, deleted] = [linear.add(), linear.add(), linear.add()]
   const { items, ids, run, record } = await connect([viewOf()])
   record().lastRunTimestamp = Date.now() - 60 * 86_400_000
-  Object.assign(done!, { state: linear.stateOf(eng!, 'Done'), updatedAt: long })
-  Object.assign(moved!, { team: linear.teams[2], state: linear.stateOf(linear.teams[2]!, 'Todo'), updatedAt: long })
-  linear.issues.splice(linear.issues.indexOf(deleted!), 1)
+  Object.assign(done, { state: linear.stateOf(eng!, 'Done'), updatedAt: long })
+  Object.assign(moved, { team: linear.teams[2], state: linear.stateOf(linear.teams[2]!, 'Todo'), updatedAt: long })
+  linear.issues.splice(linear.issues.indexOf(deleted), 1)
   await run()
   const stored = ids('linear_BIssue').map(id => items.get(id) as shared.LinearIssueRecord)
   const find = ({ id }: { id: string }) => stored.filter(issue => remoteIdOf(issue.id) === id)
-  expect([done!, moved!, deleted!].map(find)).toMatchObject([
+  expect([done, moved, deleted].map(find)).toMatchObject([
     [{ stateType: 'completed' }],
     [{ team: 'linear_ATeam/acme/ops' }],
     [{ archivedAt: expect.any(String) as string }],

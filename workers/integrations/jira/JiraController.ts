@@ -133,7 +133,7 @@ export class JiraController {
     for (const { id } of issues.filter(({ isGone }) => !isGone)) {
       const found = await this.findIssue(parseId(id).entityId)
       const [issue] = found ? await this.saveIssues(projectId, [found]) : []
-      if (issue?.id !== id) await this.items.save({ id, isGone: true } as Partial<JiraIssueRecord> & { id: string })
+      if (issue?.id !== id) await this.items.save({ id, isGone: true })
     }
   }
 
