@@ -29,7 +29,7 @@ test.each([
   database.put(vaultId, 'documents', ...pages.map(page => ({ ...page, vaultId, content: '' })))
   const { services } = openTestWindow(database)
   await useVaultStore().initialize()
-  expect(useDocumentStore().isLoaded).toBe(true)
+  await useDocumentStore().whenLoaded()
 
   const tab = { ...services.tabs.createNewTabObject(entityId, type, data), order: 0 }
   expect([tabTitle(tab, services.entities), windowTitle(tab, services.entities)]).toEqual([
