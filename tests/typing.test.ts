@@ -14,10 +14,11 @@ const slowdown = Number(process.env['VELNOR_SLOWDOWN'] ?? 1)
 
 let application: Application
 let page: Page
+let chosenFolder = () => application.folder
 
 beforeAll(async () => {
   const files = { 'Alps.md': 'one [[Baltic]] two', 'Baltic.md': 'two', 'Crete.md': 'three', 'Lakes/Geneva.md': 'four' }
-  application = await startApplication({ files })
+  application = await startApplication({ files, answers: { openDirectory: () => Promise.resolve(chosenFolder()) } })
   await prepare()
   await openFirstVault(page)
   await openPage(page, 'Alps')
@@ -81,6 +82,23 @@ test('neither Ctrl with a click on a link nor the arrow up with other keys takes
   await type('second ')
   await eventually(async () => expect(await placeOf('first second ')).toBe('text'))
   expect(await page.$('.ProseMirror .inline-document-link')).not.toBeNull()
+})
+
+test('what is typed right after another vault was chosen belongs to the page that it shows', async () => {
+  chosenFolder = () => application.profile
+  const name = await page.evaluate(async () => {
+    const { entities, utils } = window.services
+    const name = entities.vault.active!.name
+    utils.onboarding.setNewVaultPath(await window.hostBridge!.selectDirectory())
+    utils.onboarding.setNewVaultName('Second')
+    utils.onboarding.setNewVaultType('local')
+    await entities.vault.createNewVault('Settings')
+    return name
+  })
+  await page.click('.workspace-selector')
+  await page.locator(`.workspace-selector-dropdown ::-p-text(${name})`).click()
+  await type('whole words ')
+  await eventually(async () => expect(await placeOf('whole words ')).toBe('text'))
 })
 
 /** The same walk for the same seed. */
