@@ -7,6 +7,7 @@ const emphasis = ['bold', 'italic', 'strike']
 export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
+      if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
       if (!emphasis.includes(extension.name)) return extension
       return (extension as Mark).extend({
         addInputRules() {
@@ -19,6 +20,16 @@ export const EditorStarterKit = StarterKit.extend({
     })
   },
 })
+
+/** The engine underlines at Ctrl-Shift-U too, which is there to publish the page. */
+function withoutShiftedKey(underline: Mark): Mark {
+  return underline.extend({
+    addKeyboardShortcuts() {
+      const { 'Mod-U': _, ...shortcuts } = this.parent?.() ?? {}
+      return shortcuts
+    },
+  })
+}
 
 /** As in markdown, the signs of emphasis touch the words between them. */
 function aroundWords<Rule extends InputRule | PasteRule>(rule: Rule): Rule {
