@@ -21,7 +21,10 @@ export async function interceptRequests(page: BrowserPage, modify: RequestModifi
     const answered = responseHeaders
       ? passImage(page, pausedRequest)
       : answer(page, requestId, request, modify(request.url))
-    answered.catch((error: unknown) => log.error('Modify a request', error))
+    answered.catch((error: unknown) => {
+      // The page has given the request up meanwhile.
+      if (!String(error).includes('Invalid InterceptionId')) log.error('Modify a request', error)
+    })
   })
   const images = { resourceType: 'Image', requestStage: 'Response' }
   await page.send('Fetch.enable', {
