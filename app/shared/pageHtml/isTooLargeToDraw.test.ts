@@ -8,6 +8,7 @@ test.each([
   ['a novel in one paragraph', `<p>${'It was the best of times. '.repeat(40_000)}</p>`, false],
   ['a long text of accented letters', `<p>${'a\u0301 '.repeat(50_000)}</p>`, false],
   ['thousands of lines with labels', '<p>See #a and #b</p>'.repeat(20_000), false],
+  ['a picture that a line defines', `<p>[image1]: &lt;data:image/png;base64,${'A'.repeat(5_000_000)}&gt;</p>`, false],
   ['code with many comments', `<p>a</p><pre><code>${'a() # b\n'.repeat(20_000)}</code></pre>`, false],
 ])('%s', (_name, content, isTooLarge) => {
   expect(isTooLargeToDraw(content)).toBe(isTooLarge)

@@ -34,7 +34,7 @@ function hasCostlyParagraph(content: PageHtml): boolean {
   return false
 }
 
-/** What pictures hold of themselves is no text, unless it stands in a line that tells it to others. */
+/** What pictures hold of themselves is no text. The lines that tell it to others are not drawn. */
 function withoutBytes(content: PageHtml): string {
-  return content.replace(/(?<= src=")data:image\/[^"]*/g, '')
+  return content.replace(/data:image\/(?<=(?: src="|<p>\[[^\]<]{1,99}\]: ?(?:&lt;)?)data:image\/)[^"<]*/g, '')
 }

@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { base64ToBytes } from '@/shared/bytes'
 import { Image, ImageComponent } from '@/shared/pageHtml'
 import { readDefinition } from '@/shared/pageHtml/patterns'
@@ -11,9 +12,13 @@ import { saveImage } from './uploadImages'
 
 interface HeldPictures {
   isAny: boolean
+  /** Lines that hold a picture's bytes for others. Drawn, a single one takes the window many seconds. */
+  lines: DecorationSet
   /** Opening a page changes nothing in it. */
   isWorkedOn: boolean
 }
+
+const LONG_LINE = 10_000
 
 const key = new PluginKey<HeldPictures>('picture-store')
 
@@ -54,15 +59,17 @@ export function createPictureStore(context: EditorContext): Plugin<HeldPictures>
   return new Plugin<HeldPictures>({
     key,
     state: {
-      init: (_config, { doc }) => ({ isAny: findPictures(doc).size > 0, isWorkedOn: false }),
+      init: (_config, { doc }) => ({ isAny: findPictures(doc).size > 0, lines: hideBytes(doc), isWorkedOn: false }),
       apply(transaction, before, { doc: former }, { doc }) {
         if (!transaction.docChanged) return before
         const isWorkedOn = before.isWorkedOn || transaction.getMeta('addToHistory') !== false
         const start = before.isAny ? 0 : former.content.findDiffStart(doc.content)
         const end = before.isAny ? doc.content.size : (former.content.findDiffEnd(doc.content)?.b ?? 0)
-        return { isAny: start !== null && findPictures(doc, start, Math.max(start, end)).size > 0, isWorkedOn }
+        const isAny = start !== null && findPictures(doc, start, Math.max(start, end)).size > 0
+        return { isAny, lines: hideBytes(doc), isWorkedOn }
       },
     },
+    props: { decorations: state => key.getState(state)!.lines },
     view: () => ({
       update(view, { doc }) {
         const { isAny, isWorkedOn } = key.getState(view.state)!
@@ -71,6 +78,17 @@ export function createPictureStore(context: EditorContext): Plugin<HeldPictures>
       },
     }),
   })
+}
+
+function hideBytes(doc: Node): DecorationSet {
+  const lines: Decoration[] = []
+  doc.forEach((block, position) => {
+    const isLong = block.type.name === 'paragraph' && block.content.size > LONG_LINE
+    if (isLong && readDefinition(block.textContent)?.href.startsWith('data:')) {
+      lines.push(Decoration.node(position, position + block.nodeSize, { class: 'picture-bytes' }))
+    }
+  })
+  return DecorationSet.create(doc, lines)
 }
 
 /** The pictures that hold their bytes, each with its description. */
