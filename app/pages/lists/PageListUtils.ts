@@ -1,7 +1,7 @@
-import { partition } from 'lodash-es'
+import { isEqual, partition } from 'lodash-es'
 import { isGrouped } from '@/entities/view/viewSections'
 import type { AppServices } from '@/services'
-import { PageListType, ViewType } from '@/shared/constants'
+import { GroupingOptions, PageListType, SortingOptions, ViewType } from '@/shared/constants'
 import type { Document, ViewOptions, ViewRule } from '@/shared/records'
 import { pagesThatPass } from '@/shared/builtInViews'
 import { useDocumentStore, useFolderStore } from '@/store'
@@ -26,6 +26,9 @@ const displayProperties = [
   'updated',
   'created',
 ]
+
+/** What the controls show where nothing was chosen yet. */
+const unsetOptions: ViewOptions = { groupBy: GroupingOptions.NONE, sortBy: SortingOptions.UPDATED_AT }
 
 /** What lists of pages have in common, whether they belong to a view or to a folder. */
 export class PageListUtils {
@@ -58,7 +61,8 @@ export class PageListUtils {
     rules: readonly ViewRule[],
   ): Promise<void> {
     const { entities, tracking } = this.services
-    const current = this.getPageListViewOptions(type, listId)
+    const current = { ...unsetOptions, ...this.getPageListViewOptions(type, listId) }
+    if (isEqual({ ...current, ...change }, current)) return
     const isFolder = type === PageListType.PROJECT
     const trackingType = isFolder ? 'Project' : tracking.resolveTypeFromView(listId)
     if (trackingType) tracking.trackDropdownEvent(trackingType, change, current)
