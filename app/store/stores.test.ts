@@ -121,6 +121,13 @@ test('a level of the sidebar holds its pages and folders in their order, without
   ])
 })
 
+test('a folder in a project stands at the top of the tree, which has no projects', async () => {
+  await openHome()
+  await useFolderStore().update({ id: 'project', name: 'Project', type: 'project', status: 'new' })
+  await useFolderStore().update({ id: 'folder', parentId: 'project', name: 'Folder', type: 'folder', status: 'new' })
+  expect(useSidebarStore().layerByParentId(null)).toMatchObject([{ id: 'folder', parentId: null }])
+})
+
 test('the page about a Linear issue stays with it when the issue moves to another team', async () => {
   await openHome()
   const clip = 'linear_BIssue/workspace/triage/issue'

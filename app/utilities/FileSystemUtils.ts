@@ -2,9 +2,12 @@ import type { RuntimeConfig } from '@/shared/config'
 import { blobToBytes, bytesToBase64, toBytes } from '@/shared/bytes'
 
 export class FileSystemUtils {
-  constructor(private readonly config: RuntimeConfig) {}
+  constructor(
+    private readonly config: RuntimeConfig,
+    private readonly showError: (text: string) => void,
+  ) {}
 
-  /** False when nothing was saved: the user changed their mind, or the file could not be written. */
+  /** False when nothing was saved: the user changed their mind, or the file could not be written, which they are told. */
   async saveAs(data: string | Blob, fileName: string): Promise<boolean> {
     // The native phone application keeps no downloads.
     if (this.config.isNativeApp) return false
@@ -16,6 +19,7 @@ export class FileSystemUtils {
       return await window.hostBridge.saveAs(bytesToBase64(bytes), fileName, isText ? 'string' : 'blob')
     } catch (error) {
       console.error('A file could not be saved', error)
+      this.showError('The file could not be saved')
       return false
     }
   }

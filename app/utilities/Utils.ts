@@ -48,7 +48,7 @@ function createSharedUtils(services: AppServices) {
   }
 
   return {
-    fileSystem: new FileSystemUtils(config),
+    fileSystem: new FileSystemUtils(config, showErrorNotification),
     navigation: new NavigationUtils(services),
     sidebar: new SidebarUtils(services),
     assistant: new AssistantUtils(services),

@@ -27,12 +27,16 @@ test('calendars refresh once for all that happened before the app was ready', ()
   expect(refreshed).toHaveBeenCalledTimes(2)
 })
 
-test('saving answers false when the host fails', async () => {
+test('whoever saves a file is told when that fails, and not when they change their mind', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const saveAs = vi.fn(() => Promise.reject(new Error('The disk is full')))
+  const saveAs = vi.fn().mockResolvedValueOnce(false).mockRejectedValueOnce(new Error('The disk is full'))
+  const showError = vi.fn()
   vi.stubGlobal('hostBridge', { saveAs })
-  const files = new FileSystemUtils({ platform: 'desktop' } as RuntimeConfig)
+  const files = new FileSystemUtils({ platform: 'desktop' } as RuntimeConfig, showError)
   expect(await files.saveAs('über', 'Plan.md')).toBe(false)
+  expect(showError).not.toHaveBeenCalled()
+  expect(await files.saveAs('über', 'Plan.md')).toBe(false)
+  expect(showError).toHaveBeenCalledOnce()
   expect(saveAs).toHaveBeenCalledWith('w7xiZXI=', 'Plan.md', 'string')
 })
 

@@ -2,13 +2,10 @@ import { writeFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { safeFileName } from '@/shared/vaultFolder'
 import type { Host } from '../Host'
-import { scopedLogger } from '../log/scopedLogger'
 import { registerDroppedFiles } from '../requests/droppedFiles'
 import { NoPickerError } from '../shell/NoPickerError'
 import type { FileLayer } from './FileLayer'
 import { TypedPaths } from './TypedPaths'
-
-const log = scopedLogger('FileWriterBase')
 
 /** What the person picks or drops may be read from then on; every other place stays closed to the pages. */
 export function registerPickers(host: Host, layer: FileLayer): void {
@@ -49,12 +46,8 @@ export function registerPickers(host: Host, layer: FileLayer): void {
       buttonLabel: 'Save',
     })
     if (!path) return false
-    try {
-      await writeFile(path, Buffer.from(data, 'base64'))
-      return true
-    } catch (error) {
-      log.error('Save as', error)
-      return false
-    }
+    // A failure is thrown: `false` means that the person changed their mind.
+    await writeFile(path, Buffer.from(data, 'base64'))
+    return true
   })
 }

@@ -6,9 +6,9 @@ import { DatabaseOperation, PageStatus, StatusCategoryColor, TabType, ViewType }
 import { createTaskDateObject, extractDate } from '@/shared/dates'
 import type { Document, ViewDefinition, ViewRule, ViewRuleGroup } from '@/shared/records'
 import { namedModals } from '@/ui/namedScreens'
-import { useDocumentStore, useVaultStore } from '@/store'
+import { useDocumentStore, useFolderStore, useVaultStore } from '@/store'
 import { withOwnPictures } from './withOwnPictures'
-import { asksForContent, definitionToFilter, parseRule, type FilteredPage } from './viewRules'
+import { asksForContent, definitionToFilter, parseRule, withFoldersOfProjects, type FilteredPage } from './viewRules'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -163,18 +163,28 @@ export class PageOperations {
 
   async exportMarkdown(page: Document | null | undefined): Promise<void> {
     if (!page) return
-    await useDocumentStore().flush(page.id)
-    const text = await useDocumentStore().textOf(page.id)
-    if (text === null) return
+    const { tracking, utils } = this.services
+    try {
+      const file = new Blob([await this.toMarkdown(page)], { type: 'text/plain;charset=utf-8' })
+      await utils.fileSystem.saveAs(file, `${page.title || 'Untitled'}.md`)
+      tracking.trackEventV2('Page', { action: 'Export Markdown' })
+    } catch (error) {
+      console.error('A page could not be exported', error)
+      utils.showErrorNotification('The page could not be exported')
+    }
+  }
+
+  private async toMarkdown({ id }: Document): Promise<string> {
+    await useDocumentStore().flush(id)
+    const text = await useDocumentStore().textOf(id)
+    if (text === null) throw new Error(`The text of page ${id} could not be read`)
     const markdown = await this.services.serviceRegistry.invoke('database', DatabaseOperation.CONVERT_TO_MD, {
       contents: [await withOwnPictures(this.services, text)],
       vaultId: useVaultStore().activeVaultId ?? '',
       callerContext: 'utils/page.ts exportMarkdown',
     })
-    if (!Array.isArray(markdown)) throw new Error(`Page ${page.id} could not be turned into markdown`)
-    const file = new Blob(markdown, { type: 'text/plain;charset=utf-8' })
-    await this.services.utils.fileSystem.saveAs(file, `${page.title || 'Untitled'}.md`)
-    this.services.tracking.trackEventV2('Page', { action: 'Export Markdown' })
+    if (!Array.isArray(markdown)) throw new Error(`Page ${id} could not be turned into markdown`)
+    return markdown.join('')
   }
 
   getWorkflowIcon(status: PageStatus | null | undefined): { icon: string; color: string } {
@@ -214,7 +224,7 @@ export class PageOperations {
     pages: readonly Document[] = this.services.entities.page.list(),
   ): Document[] {
     const { page } = this.services.entities
-    const filters = definitionToFilter(definition)
+    const filters = definitionToFilter(withFoldersOfProjects(definition ?? [], useFolderStore().folderChildren))
     const contentOf = asksForContent(definition) ? page.getPostprocessingMap.bind(page) : () => undefined
     return pages.filter(record => {
       const content = contentOf(record.id)

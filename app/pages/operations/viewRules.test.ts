@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RuleOperation, ViewDefinition } from '@/shared/records'
-import { definitionToFilter, parseRule, type FilteredPage } from './viewRules'
+import { definitionToFilter, parseRule, withFoldersOfProjects, type FilteredPage } from './viewRules'
 
 test.each<[string, RuleOperation, unknown, FilteredPage, boolean]>([
   ['labels', 'overlap', ['#a', '#b'], { labels: ['#b'] }, true],
@@ -29,4 +29,16 @@ test('groups combine their rules', () => {
   const both = { combine: 'and' as const, definition: [rule('Plan'), rule('Notes')] }
   expect(matches([{ combine: 'or', definition: [both] }])).toBe(false)
   expect(matches([])).toBe(true)
+})
+
+test('a page in a folder of a project passes the filter by that project', () => {
+  const rules = [
+    {
+      combine: 'and' as const,
+      definition: [{ property: 'project', operation: 'overlap' as const, value: ['project'] }],
+    },
+  ]
+  const definition = withFoldersOfProjects(rules, id => (id === 'project' ? [{ id: 'folder' }] : []))
+  const passes = (projectId: string) => definitionToFilter(definition).every(filter => filter({ projectId }))
+  expect(['project', 'folder', 'another'].filter(passes)).toEqual(['project', 'folder'])
 })

@@ -58,6 +58,21 @@ export function definitionToFilter(definition: ViewDefinition | null | undefined
   })
 }
 
+/** To a project belongs also what lies in its folders. */
+export function withFoldersOfProjects(
+  definition: ViewDefinition,
+  foldersIn: (projectId: string) => readonly { id: string }[],
+): ViewDefinition {
+  return definition.map(entry => {
+    if ('combine' in entry) {
+      return { ...entry, definition: withFoldersOfProjects(entry.definition ?? [], foldersIn) }
+    }
+    if (entry.property !== 'project' || !Array.isArray(entry.value)) return entry
+    const projectIds = entry.value as string[]
+    return { ...entry, value: projectIds.flatMap(id => [id, ...foldersIn(id).map(folder => folder.id)]) }
+  })
+}
+
 function isPresent(field: unknown): field is NonNullable<unknown> {
   return field !== undefined && field !== null
 }

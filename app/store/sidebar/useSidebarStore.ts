@@ -58,10 +58,17 @@ export const useSidebarStore = defineStore('sidebar', () => {
   function layerByParentId(parentId: string | null): SidebarNode[] {
     const { hideTypes } = useVaultSettingsStore().sidebarOptions
     const pages = useDocumentStore().treePagesByFolderId(parentId).filter(isShown(hideTypes)).map(toPageNode)
-    const folders = useFolderStore().byParentId(parentId).filter(isFolderRecord).map(toFolderNode)
+    const folders = foldersOf(parentId).filter(isFolderRecord).map(toFolderNode(parentId))
     return [...pages, ...folders]
       .map((node, position) => (node.order ? node : { ...node, order: position * ORDER_STEP }))
       .sort((a, b) => a.order - b.order)
+  }
+
+  /** Projects are not in the tree: what lies in them stands at its top, where it can be opened and taken out again. */
+  function foldersOf(parentId: string | null): Folder[] {
+    const { byParentId, projects } = useFolderStore()
+    const inProjects = parentId === null ? projects.flatMap(({ id }) => byParentId(id)) : []
+    return [...byParentId(parentId), ...inProjects]
   }
 
   function lastByParentId(parentId: string | null): SidebarNode | null {
@@ -114,15 +121,15 @@ function toPageNode({ id, projectId, title, status, icon, order, clip }: Documen
   }
 }
 
-function toFolderNode({ id, parentId, name, status, icon, order, expanded }: Folder): SidebarNode {
-  return {
+function toFolderNode(parentId: string | null) {
+  return ({ id, name, status, icon, order, expanded }: Folder): SidebarNode => ({
     id,
-    parentId: parentId ?? null,
+    parentId,
     name,
     type: 'folder',
     status,
     icon: icon ?? null,
     order: order ?? 0,
     expanded: expanded ?? false,
-  }
+  })
 }
