@@ -2,7 +2,7 @@ import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
 import { settleSharing, type SharingChange } from '@/shared/folderSharing'
 import type { Folder, Tab, ViewRule } from '@/shared/records'
-import { useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
+import { useDocumentStore, useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
 import { namedModals } from '@/ui/namedScreens'
 import { EntityController } from '../EntityController'
 
@@ -116,6 +116,8 @@ export class FolderEntityService extends EntityController<Folder> {
   /** Every folder and page inside has an address of its own, so that one can be withdrawn alone. */
   async toggleSharing(id: string, share: boolean): Promise<void> {
     const { entities, tracking } = this.context
+    // A page that is still on its way here would stay public, or private.
+    await useDocumentStore().whenLoaded()
     const folders: SharingChange[] = []
     const pages: SharingChange[] = []
     const change = (folder: Pick<Folder, 'id' | 'sharingUuid'>, sharingUuid: string | null) => {
@@ -152,7 +154,9 @@ export class FolderEntityService extends EntityController<Folder> {
     if (!id || !this.byId(id)) return
     const { entities, modalStack, tracking } = this.context
 
-    const isEmpty = this.byParentId(id).length === 0 && entities.page.byFolderId(id).length === 0
+    // While a large vault arrives, a full folder looks like an empty one.
+    const isLoaded = useDocumentStore().isLoaded && this.store.isLoaded
+    const isEmpty = isLoaded && this.byParentId(id).length === 0 && entities.page.byFolderId(id).length === 0
     if (!isEmpty) {
       const component = action === 'Archive' ? namedModals.FolderArchiveModal : namedModals.FolderDeleteModal
       return modalStack.show({ component, bind: { id, type: 'folder' } })

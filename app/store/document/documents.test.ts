@@ -238,6 +238,31 @@ test('a page of a large vault that is changed before its text has arrived keeps 
   expect(database.rows('home', 'documents').get('named')).toMatchObject({ title: 'New name', content: '<p>named</p>' })
 })
 
+test('while pages are still on their way, a full folder is not taken for an empty one', async () => {
+  const { database, services } = openTestWindow()
+  let letPagesCome = () => {}
+  const pages = new Promise<void>(resolve => (letPagesCome = resolve))
+  database.pageSize = 1
+  database.interfere = (operation, { table, payload }) =>
+    table === 'documents' && (operation === 'database list heads' || (operation === 'database list' && payload?.cursor))
+      ? pages
+      : undefined
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
+  database.put('home', 'projects', { id: 'folder', vaultId: 'home', name: 'Folder', type: 'folder' })
+  database.put('home', 'documents', storedPage('first'), storedPage('inside', { projectId: 'folder' }))
+  void useVaultStore().initialize()
+  const { folder, page } = services.entities
+  await vi.waitFor(() => expect(page.byId('first') && folder.byId('folder')).toBeTruthy())
+
+  const ask = vi.spyOn(services.modalStack, 'show').mockResolvedValue(undefined as never)
+  await folder.deleteFolder('folder')
+  expect(ask).toHaveBeenCalledOnce()
+  const shared = folder.toggleSharing('folder', true)
+  letPagesCome()
+  await shared
+  expect(page.byId('inside')?.sharingUuid).toBeTruthy()
+})
+
 test('a tick is written into the page with what was typed there, and comes to rest', async () => {
   const { database, documents, contentOf } = await openHome(
     storedPage('list', { content: `<ul>${taskItem('t1', 'milk')}</ul>` }),
