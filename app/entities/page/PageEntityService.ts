@@ -115,6 +115,12 @@ export class PageEntityService extends PageContentService {
     return this.store.byClip(clip)
   }
 
+  /** The same for whoever makes a page where there is none: in a large vault it may still be on its way. */
+  async whenFoundByClipId(clip: string): Promise<Document | null> {
+    if (!this.findByClipId(clip)) await this.store.whenLoaded()
+    return this.findByClipId(clip)
+  }
+
   async clipPage(pageId: string, clip: string): Promise<void> {
     await this.saveToStore({ id: pageId, clip })
     const type = clip ? clip.split('/')[0] : 'unknown'

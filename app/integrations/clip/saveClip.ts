@@ -14,7 +14,7 @@ export async function saveClip(
   source?: TrackingActionSource,
 ): Promise<void> {
   const tracker = trackerOf(clip)
-  const holder = tracker && entities.page.findByClipId(clip)
+  const holder = tracker && (await entities.page.whenFoundByClipId(clip))
 
   async function save(action: 'Add Clip' | 'Replace Clip', saving: Promise<void>): Promise<void> {
     try {

@@ -25,7 +25,8 @@ export async function openIssuePage(
   const { issueId, source, sourceMeta } = request
   const pageId = await beingMade.run(
     issueId,
-    async () => entities.page.findByClipId(issueId)?.id ?? (await createDocumentContent(services, request)),
+    async () =>
+      (await entities.page.whenFoundByClipId(issueId))?.id ?? (await createDocumentContent(services, request)),
   )
   if (event) tracking.trackEventV2('Page', { action: 'Open', source, sourceMeta })
   await tabs.openTabWithEvent(tabs.createNewTabObject(pageId, TabType.DOCUMENT), event)

@@ -91,6 +91,8 @@ export class PageOperations {
   /** Asks first when other pages link to it. */
   async deletePage(page: Document): Promise<void> {
     const { entities, modalStack, tabs, utils } = this.services
+    // Links are read from the texts of all pages.
+    await useDocumentStore().whenLoaded()
     const backlinks = useDocumentStore().backlinks(page.id)
     if (backlinks.length) {
       await modalStack.show({ component: namedModals.DeleteDocumentModal, bind: { document: page, backlinks } })
