@@ -1,6 +1,7 @@
 import { format } from 'date-fns'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatInstanceDate } from '@/shared/dates'
+import { eventPlace } from '@/shared/pageHtml/eventPlaces'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
 import { NotificationManager } from './NotificationManager'
 import type { Remindable } from './VaultReminders'
@@ -37,6 +38,19 @@ beforeEach(() => {
   manager.initialize(vaultId, [], [])
 })
 afterEach(() => void vi.useRealTimers())
+
+test('a task says the present name of the event that it mentions', () => {
+  const titles: string[] = []
+  manager = new NotificationManager(({ title }) => titles.push(title))
+  manager.initialize(vaultId, [], [])
+  manager.scheduleEvents([
+    event('lunch', { summary: 'Lunch', start: at(9) }),
+    task('a', { text: `cook for ${eventPlace('lunch')}`, start: at(1) }),
+  ])
+  update(event('lunch', { summary: 'Brunch', start: at(9) }))
+  vi.advanceTimersByTime(DAY)
+  expect(titles).toEqual(['cook for Brunch'])
+})
 
 test('forty days ring every reminder once, and none that was moved, done or cancelled', { timeout: 30_000 }, () => {
   const weekly = ['RRULE:FREQ=WEEKLY']

@@ -1,5 +1,6 @@
 import { uniqBy } from 'lodash-es'
-import { ChangeType, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
+import { nameEvents } from '@/shared/pageHtml/eventPlaces'
+import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
 import type { ReminderTarget } from '../../bridge/HostEvents'
 import { followTimeZone } from '../followTimeZone'
 import { scopedLogger } from '../log/scopedLogger'
@@ -135,14 +136,14 @@ export class NotificationManager {
     for (const vault of this.vaults.values()) for (const id of vault.reminders.records.keys()) this.schedule(vault, id)
   }
 
-  private ringDue(vaultId: string, { jobs }: Vault, now: number): void {
+  private ringDue(vaultId: string, { jobs, reminders }: Vault, now: number): void {
     for (const [id, own] of jobs) {
       const due = own.filter(({ at, start }) => at <= now && now - start <= GRACE)
       jobs.set(
         id,
         own.filter(({ at }) => at > now),
       )
-      for (const job of uniqBy(due, 'start')) this.ring(describe(job, vaultId, now))
+      for (const job of uniqBy(due, 'start')) this.ring(describe(job, vaultId, reminders, now))
     }
   }
 
@@ -155,11 +156,17 @@ export class NotificationManager {
 }
 
 /** The minutes are those that are left: it may ring late. */
-function describe({ record, occurrenceId, start }: Job, vaultId: string, now: number): DueReminder {
+function describe(
+  { record, occurrenceId, start }: Job,
+  vaultId: string,
+  { records }: VaultReminders,
+  now: number,
+): DueReminder {
+  const nameOfEvent = (id: string) => (records.get(id) as Partial<CalendarEvent> | undefined)?.summary
   const minutes = Math.round((start - now) / MINUTE)
   const when = minutes > 0 ? `in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}` : 'now'
   const said = isTask(record)
-    ? ({ kind: 'task', title: record.text.trim(), body: `Due ${when}` } as const)
+    ? ({ kind: 'task', title: nameEvents(record.text, nameOfEvent).trim(), body: `Due ${when}` } as const)
     : ({ kind: 'event', title: record.summary, body: `Starts ${when}` } as const)
   return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, vaultId }
 }

@@ -47,11 +47,13 @@ test('the host hears of tasks as they get, change and lose their time', async ()
 })
 
 test('after a restart the host hears of all tasks with a time', async () => {
-  await save(task('a', 'Call') + task('b', 'Some day', ''))
+  await save(task('a', 'Call') + task('b', 'Some day', '') + task('c', '<inline-event id="x"></inline-event>'))
   await window.kill()
   window = await TestWindow.open(window.disk)
   await vi.waitFor(() =>
-    expect(window.sentTo('deviceService notification:schedule')).toMatchObject([[{ id: 'a', text: 'Call' }]]),
+    expect(window.sentTo('deviceService notification:schedule')).toMatchObject([
+      [{ id: 'a', text: 'Call' }, { id: 'c' }],
+    ]),
   )
 })
 

@@ -1,6 +1,7 @@
 import { extractDate, parseStoredDate } from '@/shared/dates'
 import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
-import { plainWords } from '@/shared/pageHtml/plainWords'
+import { eventPlace } from '@/shared/pageHtml/eventPlaces'
+import { plainWords, type NameOf } from '@/shared/pageHtml/plainWords'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 
@@ -11,6 +12,8 @@ export type DatedTask = Pick<
 >
 type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj'>
 
+const nameOf: NameOf = (element, id) => (element === 'inline-event' ? eventPlace(id) : undefined)
+
 /** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive or a template. */
 export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {
   const content = page?.archived || page?.template ? '' : (page?.content ?? '')
@@ -20,8 +23,8 @@ export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | 
     id: readAttribute(attributes, 'id') || crypto.randomUUID(),
     vaultId,
     page: page?.id,
-    // A reminder shows the text as it is.
-    text: plainWords(text),
+    // A reminder shows the text as it is, with the names of events, which the host knows.
+    text: plainWords(text, nameOf),
     completed: readAttribute(attributes, 'completed') === 'true',
     start: parseStoredDate(readAttribute(attributes, 'start')),
     end: parseStoredDate(readAttribute(attributes, 'end')),
