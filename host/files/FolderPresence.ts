@@ -54,7 +54,9 @@ export class FolderPresence {
     const { identity: former, device, wasMissing, isBlank } = this.known
     const isOther = former !== undefined && former !== identity
     if (isOther && isEmpty && !(wasMissing && device === stats.dev)) return false
-    this.known = { identity, device: stats.dev, isBlank: isOther ? isEmpty : isBlank }
+    // One that was never seen before it went missing has been made anew as well.
+    const isNew = isOther || (former === undefined && wasMissing)
+    this.known = { identity, device: stats.dev, isBlank: isNew ? isEmpty : isBlank }
     return true
   }
 

@@ -34,7 +34,7 @@ export function useVaultFolder(vault: () => Vault) {
     const chosen = parent.replace(/[\\/]$/, '')
     const filepath = chosen + config.sep + name
     const own = [chosen, filepath].find(path => path === vault().formerFilepath)
-    if (own && !entities.vault.isInVault(own)) return own
+    if (own && !entities.vault.isInVault(own) && (await exists(own))) return own
     // A copy of its folder, from another device.
     const isCopy = lastSegment(chosen, config.sep) === name && !(await exists(filepath)) && !(await isEmpty(chosen))
     if (isCopy && !entities.vault.isInVault(chosen)) return chosen

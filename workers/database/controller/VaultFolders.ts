@@ -4,6 +4,8 @@ import type { LocalConflict, Vault } from '@/shared/records'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionReport } from '../folder'
+import { isJoined, noteJoined } from '../folder/joinedFolder'
+import { readStoredFiles } from '../folder/StoredFiles'
 
 /** What passes between the vaults' databases and their folders on disk. */
 export class VaultFolders {
@@ -60,9 +62,11 @@ export class VaultFolders {
   async catchUp(vault: Vault): Promise<boolean> {
     const { id } = vault
     if (!(await this.lookForFolder(vault))) return false
+    const isToJoin = await this.isToJoin(id)
+    if (isToJoin) await this.join(vault)
     await this.settleOwedWrites(id)
     if ((await this.context.invoke('deviceService', 'vault:isBlank', { id })).payload) {
-      await this.writeAll(vault)
+      if (!isToJoin) await this.writeAll(vault)
       await this.context.invoke('deviceService', 'vault:markFilled', { id })
     }
     await this.context.$deviceService.Images.placeAgain(id)
@@ -91,11 +95,25 @@ export class VaultFolders {
   syncContentToDevice({ id }: Vault): Promise<void> {
     return this.withVault(id, async vault => {
       this.context.$deviceService.vaultDatabases.require(id).awaitsRecords = false
-      if (!(await this.lookForFolder(vault))) return
-      const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
-      await this.createMDImporter(vault, reporter).takeUpFolder()
-      await this.writeAll(vault)
+      if (await this.lookForFolder(vault)) await this.join(vault)
     })
+  }
+
+  /** Also after the folder was away, or the application ended, before all had their files. */
+  private async isToJoin(vaultId: string): Promise<boolean> {
+    const { Documents, Projects } = this.context.$deviceService
+    const database = Documents.database(vaultId)
+    if (await isJoined(database)) return false
+    const { pages, folders } = await readStoredFiles(this.context, vaultId)
+    const count = (await Documents.table(vaultId).count()) + (await Projects.table(vaultId).count())
+    return pages.size + folders.size < count
+  }
+
+  private async join(vault: Vault): Promise<void> {
+    const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
+    await this.createMDImporter(vault, reporter).takeUpFolder()
+    await this.writeAll(vault)
+    await noteJoined(this.context.$deviceService.vaultDatabases.require(vault.id), true)
   }
 
   private async writeAll(vault: Vault): Promise<void> {
@@ -141,7 +159,9 @@ export class VaultFolders {
     const { vaults } = this.context.$deviceService
     return vaults.inTurn(vaultId, async () => {
       for (const repository of this.repositories()) await repository.removeFilepaths(vaultId)
-      await (await vaults.require(vaultId)).forgetOwedWrites()
+      const database = await vaults.require(vaultId)
+      await database.forgetOwedWrites()
+      await noteJoined(database, false)
     })
   }
 

@@ -720,6 +720,26 @@ test('a vault that gets a folder names each page in its links as its file is cal
   expect(disk.read('Links.md')).toBe('[[Plan 1|Plan]]')
 })
 
+test('a folder that a vault takes up again gives each page its file, also when the first attempt broke off', async () => {
+  for (const name of ['Notes/a.md', 'Notes/b.md', 'c.md']) disk.put(name, name)
+  application = await FolderApplication.open(disk)
+  await load()
+  const { window } = application
+  await window.save('', 'vaults', { id: disk.id, filepath: null })
+  await window.ask('database remove filepath from entities', { payload: { vaultId: disk.id } })
+  await window.save('', 'vaults', { id: disk.id, filepath: disk.path })
+  const [folder] = await application.folders()
+  const place = { id: folder!.id, filepath: disk.in('Notes') }
+  await window.controller.Projects.saveBulk(disk.id, [place], { writeToDevice: false })
+  await window.controller.folders.importLocalChanges({ ...application.vault, filepath: disk.path })
+  expect((await application.pages()).map(({ title, filepath }) => [title, filepath]).sort()).toEqual([
+    ['a', disk.in('Notes/a.md')],
+    ['b', disk.in('Notes/b.md')],
+    ['c', disk.in('c.md')],
+  ])
+  expect(disk.files()).toEqual(['Notes', 'Notes/a.md', 'Notes/b.md', 'c.md'])
+})
+
 test('a vault that lies in another one keeps its page of the day', async () => {
   disk.put('Inner/My Day/2024-03-05.md', 'inner')
   application = await FolderApplication.open(disk)
