@@ -38,6 +38,7 @@ test.each([
     idMeantBy: (query: string) => (query === '4pm' ? 16 : undefined),
     found: ['4:00pm'],
   },
+  { name: 'offers nothing new that means nothing', query: 'x', allowNew: true, idMeantBy: () => undefined, found: [] },
 ])('$name', ({ query, found, newId, allowNew = false, items = labels, standing, idMeantBy }) => {
   const result = searchItems(items, query, {
     search: true,

@@ -38,7 +38,9 @@ export function searchItems(items: SelectItem[], query: string, options: SearchO
     const isInLabel = label.includes(asName(query)) || label.includes(query.toLowerCase())
     return item === first || isInLabel || item.id === meant
   })
-  if (options.allowNew && offersNew(query, meant, found)) found.push(createItem(query, meant))
+  // Where typed text has to mean something, such as a time, only that is offered.
+  const canBeNew = options.allowNew && (!options.idMeantBy || typeof meant === 'number' || typeof meant === 'string')
+  if (canBeNew && offersNew(query, meant, found)) found.push(createItem(query, meant))
   return listed(found)
 }
 
