@@ -9,6 +9,7 @@ import type { EditorContext } from '../EditorContext'
 import { toExpression } from '../embeds/mermaid/diagramText'
 
 const DIAGRAM = 'mermaid-component'
+const CAPTION = 'Generated Flowchart:'
 const placeholderDiagram = toExpression('graph TD\n\tA(Loading...)\n')
 const emptyParagraph = { type: 'paragraph' }
 
@@ -55,17 +56,19 @@ export class EditorAssistantActions {
     const page = new HeldPage(this.editor, this.context)
     this.insertAfterSelection([
       emptyParagraph,
-      { type: 'paragraph', content: [{ type: 'text', text: 'Generated Flowchart:' }] },
+      { type: 'paragraph', content: [{ type: 'text', text: CAPTION }] },
       { type: DIAGRAM, attrs: { id, expression: placeholderDiagram } },
       emptyParagraph,
     ])
 
     const answer = await utils.assistant.generateMermaid(text)
-    if (answer.includes('Not possible')) return utils.showMiscNotification('Invalid input. Could not generate chart.')
-    if (!answer) return
+    const isImpossible = answer.includes('Not possible')
+    if (isImpossible) utils.showMiscNotification('Invalid input. Could not generate chart.')
     page.change(transaction => {
       const found = findDiagram(transaction.doc, id)
-      if (found) transaction.setNodeAttribute(found.pos, 'expression', toExpression(answer.trim()))
+      if (!found) return
+      if (!answer || isImpossible) removeDiagram(transaction, found)
+      else transaction.setNodeAttribute(found.pos, 'expression', toExpression(answer.trim()))
     })
   }
 
@@ -105,6 +108,19 @@ function findDiagram(doc: Node, id: string): FoundNode | undefined {
     return !node.isTextblock
   })
   return findById(doc, DIAGRAM, id) ?? (waiting.length === 1 ? waiting[0] : undefined)
+}
+
+/** With the lines that came with it, unless something was written there. */
+function removeDiagram(transaction: Transaction, { node, pos }: FoundNode): void {
+  let [from, to] = [pos, pos + node.nodeSize]
+  for (const text of [CAPTION, '']) {
+    const before = transaction.doc.resolve(from).nodeBefore
+    if (!before?.isTextblock || before.textContent !== text) break
+    from -= before.nodeSize
+  }
+  const after = transaction.doc.resolve(to).nodeAfter
+  if (after?.isTextblock && after.content.size === 0) to += after.nodeSize
+  transaction.delete(from, to)
 }
 
 function endOfQuote(doc: Node, id: string): ResolvedPos | undefined {
