@@ -51,8 +51,17 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
   }
 
   function showHighlighted(): void {
-    // Near the edge of the window an opening list only now gets its height.
     requestAnimationFrame(() => list.value?.querySelector('.highlighted')?.scrollIntoView({ block: 'nearest' }))
+  }
+
+  /** What comes before and after it can be seen too. */
+  function centreHighlighted(): void {
+    // Near the edge of the window an opening list only now gets its height.
+    requestAnimationFrame(() => {
+      const area = list.value?.getBoundingClientRect()
+      const row = list.value?.querySelector('.highlighted')?.getBoundingClientRect()
+      if (area && row) list.value!.scrollTop += row.top - area.top - (area.height - row.height) / 2
+    })
   }
 
   /** Around the ends. Where no row is meant by what was typed, it begins at one of them. */
@@ -64,7 +73,9 @@ export function useListRows(options: () => ListOptions, list: Readonly<ShallowRe
 
   function highlightId(id: SelectId): void {
     const index = sortedResults.value.findIndex(item => item.id === id)
-    if (id !== null && index !== -1) highlight(index)
+    if (id === null || index === -1) return
+    highlight(index)
+    centreHighlighted()
   }
 
   watch(
