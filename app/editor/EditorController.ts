@@ -22,6 +22,8 @@ import { usePageHistories } from './history/usePageHistories'
 const QUIET = 250
 const LONGEST_WAIT = 1500
 const LATEST_REPORT = 50
+/** Pixels between the caret and the lower edge of what scrolls. */
+const ROOM_BELOW = 96
 /** Asks the editors that show a page to lay down what can be undone in it. */
 const KEEP_HISTORY = 'editor:keep-history'
 
@@ -67,7 +69,12 @@ export class EditorController {
       content: { type: 'doc', content: [{ type: 'paragraph' }] },
       editable: context.config.editable,
       extensions: this.createExtensions(),
-      editorProps: { attributes: { 'aria-label': 'Text', 'aria-multiline': 'true' } },
+      editorProps: {
+        attributes: { 'aria-label': 'Text', 'aria-multiline': 'true' },
+        // Whoever writes at the end of a long page has room below the line.
+        scrollThreshold: { top: 0, right: 0, bottom: ROOM_BELOW, left: 0 },
+        scrollMargin: { top: 5, right: 5, bottom: ROOM_BELOW, left: 5 },
+      },
       injectCSS: false,
       enableCoreExtensions: { clipboardTextSerializer: false, delete: false },
       onCreate: () => this.onCreate(),
