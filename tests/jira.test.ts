@@ -170,7 +170,7 @@ test('an issue gets its page, where a typed key and a pasted link become mention
     document.activeElement!.dispatchEvent(
       new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
     )
-  }, `${jira.url}/browse/MARS-5000`)
+  }, `${jira.url}/jira/software/c/projects/MARS/issues/MARS-5000`)
   await sees('Find water', '.mention-line')
   await page.keyboard.type(' /Jira')
   await sees('Jira Issue')

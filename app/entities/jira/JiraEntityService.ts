@@ -5,6 +5,7 @@ import {
   enabledProjects,
   getCredentials,
   jiraApiOf,
+  jiraIssueUrlPattern,
   siteOf,
   usesJiraProxy,
   type ChosenJiraProject,
@@ -27,7 +28,6 @@ export interface JiraConnection {
   redirect?: boolean
 }
 
-const issueLink = /https?:\/\/[^\s/]+\/(?:browse\/|[^\s?]*\?\S*?\bselectedIssue=)([A-Z][A-Z\d_]*-\d+)(?:[?&#][^\s)]*)?/g
 const PROJECTS_MODAL = 'jira-projects'
 
 /** The vault's Jira account, and what screens do with it. */
@@ -185,7 +185,8 @@ export class JiraEntityService extends JiraRecords {
   /** The links to issues of the integration's sites, each with the key as its first group. */
   getJiraMatch(text: string): RegExpExecArray[] {
     const sites = this.getIntegration()?.data?.clouds ?? []
-    return [...text.matchAll(issueLink)].filter(([link]) => sites.some(({ url }) => link.startsWith(`${url}/`)))
+    const links = [...text.matchAll(new RegExp(jiraIssueUrlPattern, 'g'))]
+    return links.filter(([link]) => sites.some(({ url }) => link.startsWith(`${url}/`)))
   }
 
   // Pictures. Their addresses hold tokens, and are for use within the window alone.

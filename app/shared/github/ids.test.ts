@@ -4,6 +4,11 @@ import { parseGithubUrl, resolveId } from './ids'
 test.each([
   ['https://github.com/octo/app.js/issues/7#issuecomment-1', 'github_Issue/octo/app.js/issues/7'],
   ['https://www.github.com/octo/app/pull/7/files', 'github_PullRequest/octo/app/pulls/7'],
+  [
+    'https://github.com/orgs/octo/projects/1/views/2?pane=issue&itemId=5&issue=octo%7Capp.js%7C7',
+    'github_Issue/octo/app.js/issues/7',
+  ],
+  ['https://github.com/octo/app/issues/3?issue=octo%7Capp%7C7', 'github_Issue/octo/app/issues/7'],
   ['https://github.com.example.org/octo/app/pull/7', undefined],
   ['https://github.com/octo/app/issues/new', undefined],
 ])('%s names %s', (address, id) => {

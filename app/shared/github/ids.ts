@@ -27,22 +27,21 @@ export function getRepositoryName(itemOrId: string | { id: string }): string {
   return (typeof itemOrId === 'string' ? itemOrId : itemOrId.id).split('/').slice(1, 3).join('/')
 }
 
-/** The groups are the repository and the number. Any host fits; a part of the item's page may follow. */
-function addressPattern(word: string): RegExp {
-  return new RegExp(`https?://[\\w.:-]+/([\\w-]+/[\\w.-]+)/${word}/(\\d+)(?:[/#?](?:[\\w/#?=&%.-]*[\\w/])?)?`)
-}
-export const githubIssueUrlPattern = addressPattern('issues')
-export const githubPullRequestUrlPattern = addressPattern('pull')
+/** The address of an item. Any host fits; a part of the item's page may follow. Lists and boards show it in a pane. */
+export const githubItemUrlPattern =
+  /https?:\/\/[\w.:-]+\/(?:[\w-]+\/[\w.-]+\/(?:issues|pull)\/\d+(?:[/#?](?:[\w/#?=&%.-]*[\w/])?)?|[\w/.-]+\?(?:[\w=&%.-]+&)?issue=[\w-]+%7C[\w.-]+%7C\d+(?:&(?:[\w=&%.-]*\w)?)?)/
 
 /** The id of the item at an address of that site. */
 export function parseGithubUrl(address: string, site: string): string | undefined {
-  const issue = githubIssueUrlPattern.exec(address)
-  const [matched = '', repository, number] = issue ?? githubPullRequestUrlPattern.exec(address) ?? []
-  if (!repository || !number || !URL.canParse(matched)) return undefined
-  if (new URL(matched).host.replace(/^www\./, '') !== new URL(site).host) return undefined
-  return issue ? getIssueId(repository, number) : getPullRequestId(repository, number)
-}
+  const [matched = ''] = githubItemUrlPattern.exec(address) ?? []
+  if (!URL.canParse(matched)) return undefined
+  const { host, pathname, searchParams } = new URL(matched)
+  if (host.replace(/^www\./, '') !== new URL(site).host) return undefined
 
-export function isGithubIssueOrPullRequestUrl(text: string): boolean {
-  return githubIssueUrlPattern.test(text) || githubPullRequestUrlPattern.test(text)
+  // Whoever copies the address means the item in the pane, not what is behind it.
+  const [, owner, name, shown] = /^([\w-]+)\|([\w.-]+)\|(\d+)$/.exec(searchParams.get('issue') ?? '') ?? []
+  if (shown) return getIssueId(`${owner}/${name}`, shown)
+  const [, repository, kind, number] = /^\/([\w-]+\/[\w.-]+)\/(issues|pull)\/(\d+)/.exec(pathname) ?? []
+  if (!repository || !number) return undefined
+  return kind === 'issues' ? getIssueId(repository, number) : getPullRequestId(repository, number)
 }

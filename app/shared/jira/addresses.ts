@@ -13,3 +13,10 @@ export function usesJiraProxy({ platform }: Config): boolean {
 export function jiraApiOf(config: Config): string {
   return usesJiraProxy(config) ? config.baseUrl + JIRA_PROXY_PATH : config.jiraApiUrl || JIRA_API_URL
 }
+
+/**
+ * The address of an issue, whose key is group 1: by itself, in a list or a queue, or beside a board. Any host fits. Only
+ * these places of a site name issues: elsewhere the last piece may be a title that looks like a key.
+ */
+export const jiraIssueUrlPattern =
+  /https?:\/\/[^\s/]+\/(?:(?:browse|issues|(?:jira|projects|servicedesk)\/[^\s?#]*)\/|[^\s?]*\?\S*?\bselectedIssue=)([A-Z][A-Z\d_]*-\d+)(?![\w-])(?:[?&#][^\s)]*)?/

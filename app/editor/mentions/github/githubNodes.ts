@@ -1,5 +1,5 @@
 import type { AppServices } from '@/services'
-import { githubIssueUrlPattern, githubPullRequestUrlPattern } from '@/shared/github'
+import { githubItemUrlPattern } from '@/shared/github'
 import * as stored from '@/shared/pageHtml'
 import type { EditorContext } from '../../EditorContext'
 import { addressOwners } from '../../marks/addressOwners'
@@ -19,10 +19,8 @@ export function createGithubLink(context: EditorContext) {
   const open = (id: string) => services.entities.github.openModal(id, 'Editor')
   return createMentionNode(stored.GithubLink, context, GithubEditorComponent, open).extend({
     addPasteRules() {
-      const patterns = [githubIssueUrlPattern, githubPullRequestUrlPattern].map(pattern => new RegExp(pattern, 'g'))
       const rule = mentionPasteRule(this.type, text =>
-        patterns
-          .flatMap(pattern => [...text.matchAll(pattern)])
+        [...text.matchAll(new RegExp(githubItemUrlPattern, 'g'))]
           .map(({ 0: url, index }) => ({ index, url, id: idOf(url, services) }))
           .filter(({ id }) => id),
       )
