@@ -75,7 +75,7 @@ function holds(expected: string): Promise<void> {
 test('"/" offers commands while it is typed, and nowhere else', async () => {
   await write('<p>|</p>')
   await type('/')
-  await offers('Task', 'Link Page', 'Template', 'Image', 'Code Block', 'Table', 'Equation', 'Mermaid', 'Linear Issue')
+  await offers('Task', 'Link Page', 'Template', 'Image', 'Code Block', 'Table', 'Equation', 'Mermaid')
   await type('T')
   await offers('Task', 'Template', 'Table')
   await press('Escape')

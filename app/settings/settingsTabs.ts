@@ -4,7 +4,7 @@ export interface SettingsTabEntry {
   section: 'General' | 'Vault'
   label: string
   body?: ComponentLoader
-  /** Listed only while a cloud vault is open. */
+  /** Listed only while a cloud vault is open. Whoever is led there from elsewhere is told so. */
   needsCloudVault?: boolean
   /** The phone shows no body for it. */
   needsLargeScreen?: boolean

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted } from 'vue'
 import { useServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { useTabsStore, useVaultSettingsStore } from '@/store'
+import { useTabsStore } from '@/store'
 import { makeOne } from '@/ui/focus/makeOne'
 import { pageOfTab } from '../tabs/tabTitle'
 
@@ -10,7 +10,7 @@ const SETTINGS_MODAL = 'settings-modal'
 
 /** The keys that work on every screen of the desktop window. */
 export function useWindowShortcuts(): void {
-  const { encryption, shortcutsManager, events, modalStack, tabs, utils, tracking } = useServices()
+  const { encryption, entities, shortcutsManager, events, modalStack, tabs, utils, tracking } = useServices()
   const store = useTabsStore()
   const aliases = shortcutsManager.availableShortcuts
 
@@ -29,7 +29,10 @@ export function useWindowShortcuts(): void {
   }
 
   function askAssistant(): void {
-    if (!useVaultSettingsStore().assistantOptions.assistantEnabled) return
+    if (!utils.assistant.assistantEnabled) {
+      // The settings say what is missing.
+      return entities.vault.isLocal ? utils.navigation.openSettings('assistant', SOURCE) : undefined
+    }
     events.emit('open-full-search', { query: '', type: 'assistant' })
     trackFullSearch('Assistant')
   }
