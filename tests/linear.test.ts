@@ -35,6 +35,8 @@ const crash = linear.add({
 const logo = linear.add({ title: 'A calmer logo', team: des, priority: 2, state: linear.stateOf(des!, 'In Progress') })
 const child = linear.add({
   title: 'Guard the reader',
+  description: 'It **reads** anything.',
+  descriptionState: null,
   parent: crash,
   assignee: bob,
   state: linear.stateOf(eng!, 'Done'),

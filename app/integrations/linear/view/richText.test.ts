@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { richTextToHtml } from './richText'
+import { markdownToHtml, richTextToHtml } from './richText'
 
 const text = (words: string, ...marks: object[]) => ({ type: 'text', text: words, marks })
 
@@ -24,4 +24,9 @@ test.each([
   [{ type: 'something_new', content: [text('is kept')] }, 'is kept'],
 ])('%j', (node, html) => {
   expect(richTextToHtml({ type: 'doc', content: [node] }, ['https://files.example/1?signature=x'])).toBe(html)
+})
+
+test('markdown becomes a text whose files open', async () => {
+  const html = await markdownToHtml('**See** ![](https://files.example/1)', ['https://files.example/1?signature=x'])
+  expect(html.trim()).toBe('<p><strong>See</strong> <img src="https://files.example/1?signature=x" alt=""></p>')
 })

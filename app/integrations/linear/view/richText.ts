@@ -52,11 +52,23 @@ export async function readCollaborativeState(state: string): Promise<unknown> {
   return name === undefined ? { type: 'doc' } : yXmlFragmentToProsemirrorJSON(document.getXmlFragment(name))
 }
 
+/** Uploaded files open only by the address that is signed for a while. */
+function signedAddress(written: string, signedFiles: readonly string[]): string {
+  return signedFiles.find(signed => signed.split('?')[0] === written.split('?')[0]) ?? written
+}
+
+/** As HTML, still to be cleaned. */
+export async function markdownToHtml(markdown: string, signedFiles: readonly string[] = []): Promise<string> {
+  const { marked } = await import('marked')
+  const signed = markdown.replace(/https?:\/\/[^\s<>()"]+/g, written => signedAddress(written, signedFiles))
+  return marked.parse(signed, { async: false })
+}
+
 /** A text in Linear's schema as HTML, still to be cleaned. Of a node that is not known, what it says is kept. */
 export function richTextToHtml(document: unknown, signedFiles: readonly string[] = []): string {
   function addressOf(written: unknown): string {
     if (typeof written !== 'string' || !/^(?:https?|mailto):/i.test(written)) return ''
-    return escape(signedFiles.find(signed => signed.split('?')[0] === written.split('?')[0]) ?? written)
+    return escape(signedAddress(written, signedFiles))
   }
   const link = (address: unknown, html: string) =>
     addressOf(address) ? `<a href="${addressOf(address)}">${html}</a>` : html
