@@ -101,9 +101,12 @@ describe('what changes for an account', () => {
     const issue = (id: string, state: string) => ({ id: `linear_BIssue/org/t1/${id}`, integrationId: 'a', state })
     await saveItems('integrationsData', [
       ...['open', 'done', 'new'].map(state => issue(state, state)),
+      issue('of a page', 'done'),
       { id: 'linear_AUser/org/t2/1', integrationId: 'a' },
       { id: 'linear_ALabel/org/t2', integrationId: 'a' },
     ])
+    const clip = 'linear_BIssue/org/t1/of a page'
+    await window.save(vault.id, 'documents', { id: 'page', title: 'Page', content: '', projectId: null, clip })
     const view = (id: string, ...value: string[]) => ({ id, filters: [{ property: 'state', operation: 'in', value }] })
     const teams = ['linear_ATeam/org/t1', 'linear_ATeam/org/t2', 'linear_ATeam/org/t3']
     const [ofOldTeam, ofNewTeam] = [teams[0], teams[2]].map(teamId => ({ ...view(`of ${teamId}`, 'open'), teamId }))
@@ -115,6 +118,7 @@ describe('what changes for an account', () => {
     expect(await list('integrationsData')).toEqual([
       'linear_ALabel/org/t2',
       'linear_BIssue/org/t1/new',
+      'linear_BIssue/org/t1/of a page',
       'linear_BIssue/org/t1/open',
     ])
     expect(asked()).toMatchObject([

@@ -45,18 +45,20 @@ export async function followLinear(
   if (toLoad.length > 0) context.emit('integrations', 'linear load views issues', { integration, views: toLoad })
 }
 
-/** Keeps the issues that one of the views shows. */
+/** Keeps the issues that one of the views shows, and those that a page is about. */
 async function clearIssues(
   { $deviceService }: WorkerContext,
   vaultId: string,
   { id: integrationId }: Integration,
   views: ChosenView[],
 ): Promise<void> {
-  const { IntegrationsDataIndexedDB: items } = $deviceService
+  const { Documents: documents, IntegrationsDataIndexedDB: items } = $deviceService
+  const clips = new Set<string | null | undefined>()
+  for await (const pages of documents.listPaginated(vaultId)) for (const { clip } of pages) clips.add(clip)
   const isIssue = (item: IntegrationData) => item.integrationId === integrationId && item.id.startsWith('linear_BIssue')
   for await (const issues of items.listPaginated(vaultId, null, PAGE_SIZE, isIssue)) {
     const shown = new Set(views.flatMap(view => filterIssuesByView(issues, view)))
-    const rest = issues.filter(issue => !shown.has(issue))
+    const rest = issues.filter(issue => !shown.has(issue) && !clips.has(issue.id))
     if (rest.length > 0) await items.deleteBulk(vaultId, rest)
   }
 }
