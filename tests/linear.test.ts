@@ -143,6 +143,8 @@ test('an issue is read with its sub-issues, comments and history', async () => {
   await click('No Cycle')
   await choose('Cycle 1 (Active)')
   await eventually(() => expect(crash.cycle?.id).toBe('eng-c1'))
+  await page.locator('.linear-issue-view .relative ::-p-text(Guard the reader)').click()
+  await page.waitForSelector('.linear-rich-text strong::-p-text(reads)')
   await page.keyboard.press('Escape')
   await isGone('.linear-issue-view')
 })
