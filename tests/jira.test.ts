@@ -149,7 +149,7 @@ test('the panel shows all of an issue, and a hostile description runs nothing', 
 
   await page.locator('.jira-issue.focused').click({ button: 'right' })
   await page.locator('[role="menuitem"]::-p-text(Assignee)').hover()
-  await click('Ann Archer')
+  await page.locator('[role="option"]::-p-text(Ann Archer)').click()
   await hasThere({ assignee: 'ann' })
 })
 
