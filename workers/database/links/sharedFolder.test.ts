@@ -11,6 +11,7 @@ const seed = Number(process.env.VELNOR_WALK_SEED ?? 1)
 const restartsAfter = 15
 
 type Fields = { id: string; [field: string]: unknown }
+type WalkedPage = Awaited<ReturnType<FolderApplication['pages']>>[number]
 
 /**
  * A person and other programs at work in one folder. Each page and picture has a name that no other has, and a picture
@@ -83,7 +84,7 @@ class Walk {
           projectId: folder?.id ?? null,
           content: `<p>[[${nextPage}]]</p>${page ? `<p><inline-document-link id="${page.id}" title="${page.title}"></inline-document-link></p>` : ''}`,
         }),
-      'person pastes a picture': page && (() => this.paste(page.id, page.content, `pic${number}`)),
+      'person pastes a picture': page && (() => this.paste(page, `pic${number}`)),
       'person copies a text':
         page && other && (() => this.save('documents', { id: page.id, content: page.content + other.content })),
       'person renames a page':
@@ -134,8 +135,10 @@ class Walk {
     await this.application.follow()
   }
 
-  private async paste(pageId: string, content: string, name: string): Promise<void> {
+  private async paste({ id: pageId, title, content }: WalkedPage, name: string): Promise<void> {
     const id = crypto.randomUUID()
+    // Its page may be on its way to another folder, where nobody here has heard of it yet: the picture goes after it.
+    if (this.movedByOthers.has(`${title}.md`)) this.movedByOthers.add(`${name}.png`)
     await this.save('images', { id, entityId: pageId, name: `${name}.png`, ext: 'png', data: btoa(name) })
     await this.save('documents', {
       id: pageId,
@@ -192,7 +195,7 @@ class Walk {
 
 /** A picture that came to lie elsewhere than the text says is none of the page's. */
 function isShown(content: string, name: string): boolean {
-  return content.includes(`alt="${name}"`) && content.includes('<image-component')
+  return new RegExp(`<image-component [^<>]*alt="${name}"`).test(content)
 }
 
 test(
