@@ -3,7 +3,7 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { base64ToBytes } from '@/shared/bytes'
 import { Image, ImageComponent } from '@/shared/pageHtml'
-import { readDefinition } from '@/shared/pageHtml/patterns'
+import { holdsPictureBytes, readDefinition } from '@/shared/pageHtml/patterns'
 import { useVaultStore } from '@/store'
 import { HeldPage } from '../../content/HeldPage'
 import type { EditorContext } from '../../EditorContext'
@@ -12,13 +12,11 @@ import { saveImage } from './uploadImages'
 
 interface HeldPictures {
   isAny: boolean
-  /** Lines that hold a picture's bytes for others. Drawn, a single one takes the window many seconds. */
+  /** Lines that are not drawn. */
   lines: DecorationSet
   /** Opening a page changes nothing in it. */
   isWorkedOn: boolean
 }
-
-const LONG_LINE = 10_000
 
 const key = new PluginKey<HeldPictures>('picture-store')
 
@@ -83,8 +81,7 @@ export function createPictureStore(context: EditorContext): Plugin<HeldPictures>
 function hideBytes(doc: Node): DecorationSet {
   const lines: Decoration[] = []
   doc.forEach((block, position) => {
-    const isLong = block.type.name === 'paragraph' && block.content.size > LONG_LINE
-    if (isLong && readDefinition(block.textContent)?.href.startsWith('data:')) {
+    if (block.type.name === 'paragraph' && holdsPictureBytes(block.firstChild?.text ?? '')) {
       lines.push(Decoration.node(position, position + block.nodeSize, { class: 'picture-bytes' }))
     }
   })

@@ -35,6 +35,11 @@ test.each([
   expect(show(html).innerHTML.replace(/<!--.*?-->/g, '')).toBe(shown)
 })
 
+test('lines that hold the bytes of a picture are not drawn', () => {
+  const line = `<p>[image1]: &lt;data:image/png;base64,${'A'.repeat(20_000)}&gt;</p>`
+  expect(show(`<p>a</p>${line}`).textContent).toBe('a')
+})
+
 test('a component is given no attribute that runs or replaces anything', () => {
   const image = show(
     '<image-component src="https://example.com/a.png" width="9" onload="run()" innerHTML="b">',

@@ -1,7 +1,14 @@
 import { h, type VNode, type VNodeChild } from 'vue'
 import { plainPageWords } from '@/entities/page/plainPageWords'
 import { formatDateLabel, parseStoredDate } from '@/shared/dates'
-import { findAddresses, findPictures, isSafeAddress, mayHoldPictures, type Addresses } from '@/shared/pageHtml/patterns'
+import {
+  findAddresses,
+  findPictures,
+  holdsPictureBytes,
+  isSafeAddress,
+  mayHoldPictures,
+  type Addresses,
+} from '@/shared/pageHtml/patterns'
 import { useAppSettingsStore } from '@/store'
 import { findImageFile } from '../image/findImageFile'
 import VideoPlayer from '../video/VideoPlayer.vue'
@@ -52,6 +59,7 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
     if (name === 'iframe') return renderVideo(element)
     if (unreadable.has(name)) return null
     if (!markup.has(name)) return renderChildren(element)
+    if (name === 'p' && holdsPictureBytes(element.textContent)) return null
 
     const classes = [...element.classList].filter(className => pageClasses.test(className))
     const attributes = {

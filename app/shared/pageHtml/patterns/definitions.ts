@@ -14,3 +14,10 @@ export function readDefinition(line: string): LinkDefinition | null {
   const [, text = '', address = '', title] = match
   return { name: text.trim().replace(/\s+/g, ' '), href: address.replace(/\\([()_*~])/g, '$1'), title }
 }
+
+const LONG_LINE = 10_000
+
+/** Such a line holds a picture for others. Drawn, a single one takes a window many seconds. */
+export function holdsPictureBytes(line: string): boolean {
+  return line.length > LONG_LINE && readDefinition(line)?.href.startsWith('data:') === true
+}
