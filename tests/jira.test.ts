@@ -213,6 +213,26 @@ test('an issue that was moved keeps its page, and one that was deleted leaves th
   jira.issues.delete('MARS-4')
 })
 
+test('beside a page, an issue is dragged into its text, and shows in its open panel', async () => {
+  await page.locator('[role="tree"] ::-p-text(Pack oxygen)').click()
+  await page.waitForSelector('.clip-chip')
+  await page.keyboard.down('Alt')
+  await openTab()
+  await page.keyboard.up('Alt')
+  await page.locator('.jira-issue ::-p-text(Sew the flag)').hover()
+  await page.mouse.down()
+  await page.locator('.ProseMirror:not([data-title]) p').hover()
+  await page.mouse.up()
+  await eventually(async () => expect(await page.$$('.mention-line ::-p-text(Sew the flag)')).toHaveLength(2))
+
+  await page.locator('[aria-label="Page info"]').click()
+  await page.locator('.clip-chip').click()
+  await sees('Second', '.entity-panel .jira-panel')
+  expect(await page.$('[role="dialog"]')).toBeNull()
+  await page.locator('.entity-panel [aria-label="Close"]').click()
+  await isGone('.entity-panel')
+})
+
 test('on the desktop, thousands of issues arrive whole though the load is killed', async () => {
   await browser.close()
   application = await startApplication({ config: { baseUrl: backend.url, jiraApiUrl: jira.url } })

@@ -142,6 +142,12 @@ export class GithubEntityService extends GithubAccountService {
 
   // Opening
 
+  /** From a page, whose tab may have the panel open. */
+  openFromPage(itemOrId: ItemOrId, tabId: string, source: string): void {
+    const item = this.getById(idOf(itemOrId))
+    if (item && !this.context.tabs.showInPanel(tabId, item.type, item.id)) void this.openModal(item, source)
+  }
+
   openModal(itemOrId: ItemOrId, source?: string): Promise<void> | undefined {
     const { modalStack, tracking, utils } = this.context
     const item = this.getById(idOf(itemOrId))

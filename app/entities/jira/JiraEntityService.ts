@@ -5,6 +5,7 @@ import {
   enabledProjects,
   getCredentials,
   jiraApiOf,
+  JiraEntityType,
   jiraIssueUrlPattern,
   siteOf,
   usesJiraProxy,
@@ -216,6 +217,12 @@ export class JiraEntityService extends JiraRecords {
   }
 
   // Screens
+
+  /** From a page, whose tab may have the panel open. */
+  openFromPage(issueId: string | undefined, tabId: string, source: TrackingActionSource): void {
+    const issue = this.getIssueById(issueId)
+    if (issue && !this.context.tabs.showInPanel(tabId, JiraEntityType.ISSUE, issue.id)) this.openModal(issue, source)
+  }
 
   openModal(issue: { id: string } | string | undefined, source?: TrackingActionSource): void {
     const { modalStack, tracking, utils } = this.context

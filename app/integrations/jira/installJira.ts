@@ -7,10 +7,11 @@ import { resolveComponent } from '@/ui/shownComponent'
 import { newTabConfig } from './tab/JiraTabData'
 
 const loadTab = () => import('./tab/JiraTab.vue')
+const loadPanel = () => import('./panel/JiraSidePanel.vue')
 
 export function installJira({ events, utils }: AppServices): void {
   addEntityComponents(TabType.JIRA_APP, { tab: () => resolveComponent(loadTab) })
-  addEntityComponents(JiraEntityType.ISSUE, { newTabConfig })
+  addEntityComponents(JiraEntityType.ISSUE, { panel: () => resolveComponent(loadPanel), newTabConfig })
   namedModals.JiraIssueModal = () => import('./panel/JiraIssueModal.vue')
   namedModals.JiraIntegrationSettingsModal = () => import('./settings/JiraIntegrationSettingsModal.vue')
   windowPlaces.jiraIssueIcon = () => import('@/entities/jira/IssueType.vue')

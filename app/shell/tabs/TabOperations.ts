@@ -211,6 +211,18 @@ export class TabOperations {
   panelOpen(tabId: string): boolean {
     return this.getTabData(tabId)?.panelOpen === true
   }
+
+  /** The issue beside the page of the tab. */
+  itemInPanel(tabId: string): string | undefined {
+    return this.panelOpen(tabId) ? (this.getTabData(tabId)?.panelData as { id?: string } | null)?.id : undefined
+  }
+
+  /** Where the panel of a page is open, an issue that is asked for shows there. False when it is closed. */
+  showInPanel(tabId: string, panelType: string, id: string): boolean {
+    if (!this.panelOpen(tabId) || this.store.byId(tabId)?.type !== TabType.DOCUMENT) return false
+    this.updateTabData(tabId, { panelType, panelData: { id } })
+    return true
+  }
 }
 
 /** What the tab itself says wins over what its group remembers, and that over the defaults. */

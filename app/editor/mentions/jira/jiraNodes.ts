@@ -18,7 +18,7 @@ addressOwners.push((address, { entities: { jira } }) =>
 /** The key of a known issue that is typed becomes its mention, and so do a pasted link and a dropped issue. */
 export function createJiraLink(context: EditorContext) {
   const { jira } = context.services.entities
-  const open = (id: string) => jira.openModal(jira.getByKey(id) ?? id, 'Editor')
+  const open = (key: string) => jira.openFromPage(jira.getByKey(key)?.id, context.tabId ?? '', 'Editor')
 
   return createMentionNode(JiraLink, context, JiraMention, open).extend({
     addInputRules() {
