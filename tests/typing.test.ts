@@ -70,6 +70,19 @@ test('what is typed right after a choice belongs to the page that opens', async 
   expect(await page.title()).toMatch(/^Baltic /)
 })
 
+test('what is typed while a dialog opens is not written in the page behind it', async () => {
+  await press('Control', 'k')
+  await type('preferences')
+  await page.waitForSelector('.search-result ::-p-text(Settings > Preferences)')
+  await press('Enter')
+  await type('stray ')
+  await page.waitForSelector('[role="dialog"]')
+  await type('stray ')
+  expect(await placeOf('stray')).toBe('nowhere')
+  await press('Escape')
+  await page.waitForSelector('[role="dialog"]', { hidden: true })
+})
+
 test('neither Ctrl with a click on a link nor the arrow up with other keys takes the caret away', async () => {
   await openPage(page, 'Alps')
   await press('Control', 'Home')

@@ -1,4 +1,4 @@
-import { hasModifier } from './fields'
+import { hasModifier, isWriting } from './fields'
 import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 
 /** Milliseconds. Whatever has not come by then will not, and its keys must not stay away from everything else. */
@@ -67,6 +67,8 @@ async function pressHeldKeys(): Promise<void> {
 function pressAgain(key: KeyboardEvent): void {
   const target = document.activeElement ?? document.body
   if (!target.dispatchEvent(new KeyboardEvent('keydown', key))) return
+  // The browser would write where the caret was last: in the page behind a dialog, which then has the focus again.
+  if (!isWriting()) return
   if (key.key.length === 1) document.execCommand('insertText', false, key.key)
   if (key.key === 'Backspace') document.execCommand('delete')
 }
