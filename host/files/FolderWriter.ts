@@ -7,7 +7,7 @@ import { editHeader } from './editHeader'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { serializeEntity, type Mapping } from './frontMatter'
 import { readStoredFile } from './readVaultFile'
-import { createFolders, exists, getTimestamps, refuseIfMoved, replaceFile } from './replaceFile'
+import { createFolders, getTimestamps, lstatIfThere, refuseIfMoved, replaceFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Makes, moves and configures the folders of a vault. */
@@ -49,9 +49,12 @@ export class FolderWriter {
   }
 }
 
-/** With all that lies in it. A folder that is gone is made anew, for the pages that are still to come. */
+/**
+ * With all that lies in it. A folder that is gone is made anew, for the pages that are still to come. A file that others
+ * have put in its place is none of ours.
+ */
 async function moveFolder(vault: VaultFolder, from: string, to: string): Promise<void> {
-  if (!(await exists(from))) {
+  if (!(await lstatIfThere(from))?.isDirectory()) {
     refuseIfMoved(vault, from)
     return createFolders(vault, to)
   }

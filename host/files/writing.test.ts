@@ -289,3 +289,10 @@ test.skipIf(!process.getuid?.())('a directory that cannot be read stays, and tho
   expect(outcome).toEqual({ filepath: vault.in('Old') })
   expect(vault.files()).toEqual(['Old', 'Old/Deep', 'Old/Deep/Closed', 'Old/Deep/Closed/Log.md'])
 })
+
+test('a renamed folder leaves alone the file that another program has put in its place', async () => {
+  vault.put('Plan.md', 'a page')
+  const folder = { id: 'plan', vaultId: vault.id, filepath: vault.in('Plan.md') }
+  await vault.ask['project:update']({ mods: { ...folder, filepath: vault.in('Plans') }, oldObj: folder })
+  expect(vault.files()).toEqual(['Plan.md', 'Plans'])
+})
