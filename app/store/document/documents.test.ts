@@ -238,6 +238,22 @@ test('a page of a large vault that is changed before its text has arrived keeps 
   expect(database.rows('home', 'documents').get('named')).toMatchObject({ title: 'New name', content: '<p>named</p>' })
 })
 
+test('pages whose reading failed in the middle are read again', async () => {
+  const { database } = openTestWindow()
+  const documents = useDocumentStore()
+  let failures = 1
+  database.pageSize = 1
+  database.interfere = (operation, { table }) => {
+    if (table === 'documents' && operation === 'database list heads' && failures-- > 0) throw new Error('It is gone')
+  }
+  database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
+  database.put('home', 'documents', storedPage('first'), storedPage('second'))
+  await useVaultStore().initialize()
+  expect(documents.isLoaded).toBe(false)
+  while (!documents.isLoaded) await vi.advanceTimersByTimeAsync(1000)
+  expect(documents.byId('second')?.content).toBe('<p>second</p>')
+})
+
 test('while pages are still on their way, a full folder is not taken for an empty one', async () => {
   const { database, services } = openTestWindow()
   let letPagesCome = () => {}

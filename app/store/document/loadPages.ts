@@ -10,6 +10,7 @@ import { readStoredPage } from './storedPage'
 const READ_AT_ONCE = 50
 /** As many as the window can take in without a stall. */
 const HEADS_AT_ONCE = 500
+const PAUSE_AFTER_FAILURE = 3000
 
 /** How pages come from the database when a vault is opened: a large one is listed first, and its texts follow. */
 export function createPageLoading(services: AppServices, { pages, maps }: PageTables) {
@@ -27,10 +28,12 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     const thisLoad = ++latestLoad
     const isOutdated = () => thisLoad !== latestLoad
     const { database } = services.workers
-    const batches = readInBatches({
-      list: (cursor, limit) => database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit }),
-      listIds: () => database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId) as Promise<string[]>,
-    })
+    const readAll = () =>
+      readInBatches({
+        list: (cursor, limit) => database.list<StoredDocument>(vaultId, 'documents', undefined, { cursor, limit }),
+        listIds: () => database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId) as Promise<string[]>,
+      })
+    let batches = readAll()
     deletedIds.clear()
     for (const page of unstored) pages.set(page)
 
@@ -51,10 +54,22 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
       onLoaded()
     }
 
+    /** A browser can throw the database away in the middle. Others wait for all pages, so it begins anew. */
+    async function takeRestInTheEnd(): Promise<void> {
+      try {
+        await takeRest()
+      } catch (error) {
+        console.error('Some pages of the vault could not be read', error)
+        await new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_FAILURE))
+        batches = readAll()
+        if (!isOutdated()) await takeRestInTheEnd()
+      }
+    }
+
     const isFilled = await takeNext()
     await readContents(unstored, isOutdated)
     pages.announceList()
-    if (isFilled) takeRest().catch(reportFailedLoad)
+    if (isFilled) void takeRestInTheEnd()
     else if (!isOutdated()) onLoaded()
   }
 
@@ -122,10 +137,6 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
       query,
     })
     return Array.isArray(found) ? (found as StoredDocument[]) : []
-  }
-
-  function reportFailedLoad(error: unknown): void {
-    console.error('Some pages of the vault could not be read', error)
   }
 
   /** A page that changed while the list was under way is here already, and newer. Of one without its text that is missing. */
