@@ -20,7 +20,7 @@ export interface TimeOption {
 const QUARTERS_OF_A_DAY = 96
 
 export function timePatternOf(timeFormat: TimeFormat): string {
-  return timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mmaaa'
+  return timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mmaa'
 }
 
 /** Every quarter of today, and its end. */
