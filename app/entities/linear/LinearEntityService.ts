@@ -1,3 +1,4 @@
+import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { PageStatus, TabType } from '@/shared/constants'
 import type * as linear from '@/shared/linear'
 import { fromAnswer, LinearOperation, parseId, remoteIdOf } from '@/shared/linear'
@@ -59,6 +60,13 @@ export class LinearEntityService extends LinearAccountService {
     const known = this.linearIssues.find(issue => remoteIdOf(issue.id) === issueId || issue.identifier === identifier)
     if (!known || known.archivedAt) return
     await useIntegrationDataStore().update({ id: known.id, archivedAt: new Date().toISOString() })
+  }
+
+  /** The description as markdown. The window's own records come without it. */
+  async readMarkdown(id: string): Promise<string> {
+    const { vaultId = '' } = this.getIntegration() ?? {}
+    const table = new RepositoryClient<linear.LinearIssueRecord>(this.context.workers.database, 'integrationsData')
+    return (await table.retrieve(vaultId, id))?.mdContent ?? ''
   }
 
   async fetchCommentsAndHistory(id: string): Promise<void> {
