@@ -126,7 +126,7 @@ interface Found {
 async function findAll(path: string): Promise<Found[]> {
   try {
     const entries = await readdir(path, { withFileTypes: true })
-    const inside = entries.map(entry => {
+    const inside = entries.map(async entry => {
       const inner = join(path, entry.name)
       return entry.isDirectory() ? findAll(inner) : [{ path: inner, isDirectory: false, isClosed: false }]
     })

@@ -270,7 +270,7 @@ test('while pages are still on their way, a full folder is not taken for an empt
   const { folder, page } = services.entities
   await vi.waitFor(() => expect(page.byId('first') && folder.byId('folder')).toBeTruthy())
 
-  const ask = vi.spyOn(services.modalStack, 'show').mockResolvedValue(undefined as never)
+  const ask = vi.spyOn(services.modalStack, 'show').mockResolvedValue(undefined)
   await folder.deleteFolder('folder')
   expect(ask).toHaveBeenCalledOnce()
   const shared = folder.toggleSharing('folder', true)

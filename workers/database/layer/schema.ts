@@ -66,7 +66,8 @@ export function applySchema(
     }
     if (table.headOf && !database.objectStoreNames.contains(headsOf(name))) {
       const heads = database.createObjectStore(headsOf(name), { keyPath: table.key ?? 'id' })
-      new Heads(unwrap(heads) as IDBObjectStore, table.headOf).fillFrom(unwrap(store) as IDBObjectStore)
+      const [plainHeads, plainStore]: IDBObjectStore[] = [unwrap(heads), unwrap(store)]
+      new Heads(plainHeads!, table.headOf).fillFrom(plainStore!)
     }
   }
 
