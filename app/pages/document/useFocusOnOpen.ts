@@ -27,10 +27,9 @@ export function useFocusOnOpen(editor: PageEditor, page: ComputedRef<Document>, 
   function smartFocus(): void {
     if (!isFree() || page.value.awaitsText || getScrollPosition('editor')) return
     focusTab()
-    const { title, content, clip, dailyDoc } = page.value
-    const isEmpty = !content || content === '<p></p>'
-    // The title of a day is given.
-    if (!dailyDoc && (!title || (isEmpty && !clip))) events.emit(`focus-title-${tabId}`, 'end')
+    const { title, dailyDoc } = page.value
+    // Whoever has named a page goes on in its text: there, what is typed next would change the name and its file.
+    if (!dailyDoc && !title) events.emit(`focus-title-${tabId}`, 'end')
     else if (!tabData.value.focus) editor.value?.focusEditor('start')
   }
 
