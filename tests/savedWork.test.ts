@@ -59,7 +59,7 @@ test('what was done through the services is there after a restart, and in the fi
     await entities.page.update({ id, content: `<p>first #draft</p><ul>${daily}${once}</ul>`, updateId: 'new' })
     await entities.task.onCompletedToggle(entities.task.byId('water__2024-03-05')!, false)
     await entities.task.setDate(entities.task.byId('call')!, new Date(2024, 2, 6))
-    entities.label.merge('#draft', '#final')
+    void entities.label.merge('#draft', '#final')
   }, planId)
   await application.restart()
   await reopened()

@@ -72,8 +72,10 @@ export class LabelEntityService {
    * Gives a label another name in every page that carries it; without a name the label is taken out. None are read
    * from archived pages, which would bring the old name back.
    */
-  merge(label: string, newLabel?: string | null): void {
+  async merge(label: string, newLabel?: string | null): Promise<void> {
     const { entities, tracking } = this.context
+    // Right after a start, the labels of most pages are not read yet.
+    if (!useDocumentStore().isLoaded) await useDocumentStore().whenLoaded()
     const archived = useDocumentStore().archivedDocuments.filter(page => labelsOf(page).includes(label))
     const pageIds = new Set([...(useLabelStore().labelsMap.get(label)?.pages ?? []), ...archived.map(({ id }) => id)])
     tracking.trackEventV2('Settings', { action: newLabel ? 'Rename Label' : 'Delete Label' })
@@ -83,7 +85,7 @@ export class LabelEntityService {
     if (newLabel) entities.view.renameLabel(label, newLabel)
   }
 
-  delete(label: string): void {
-    this.merge(label)
+  delete(label: string): Promise<void> {
+    return this.merge(label)
   }
 }

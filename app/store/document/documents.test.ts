@@ -313,7 +313,7 @@ test('a page comes back from the archive with all that it holds, and takes it al
     archived,
     storedPage('other', { content: `<ul>${taskItem('t2')}</ul>` }),
   )
-  services.entities.label.merge('#label', '#name')
+  await services.entities.label.merge('#label', '#name')
   await documents.update({ id: 'plan', archived: false })
   const held = () => [
     useLabelStore().list,
@@ -333,7 +333,7 @@ test('a view that is filtered by a label follows it to its new name, also where 
   const { services, database } = await openHome(storedPage('plan', { content: '<p>#old</p>' }))
   const rule = (...value: string[]) => ({ property: 'labels', operation: 'overlap', value }) as const
   const id = await services.entities.view.newView([rule('#old', '#new', '#other')])
-  services.entities.label.merge('#old', '#new')
+  await services.entities.label.merge('#old', '#new')
   await vi.advanceTimersByTimeAsync(500)
   expect(JSON.stringify(database.rows('home', 'views').get(id))).toContain(JSON.stringify(rule('#new', '#other')))
 })
