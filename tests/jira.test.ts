@@ -221,7 +221,10 @@ test('beside a page, an issue is dragged into its text, and shows in its open pa
   await page.keyboard.up('Alt')
   await page.locator('.jira-issue ::-p-text(Sew the flag)').hover()
   await page.mouse.down()
-  await page.locator('.ProseMirror:not([data-title]) p').hover()
+  // In many small steps, as a hand moves: the browser may take no notice of a single one.
+  const { x, y } = await (await page.$('.ProseMirror:not([data-title]) p'))!.clickablePoint()
+  await page.mouse.move(x, y, { steps: 20 })
+  await page.mouse.move(x + 1, y)
   await page.mouse.up()
   await eventually(async () => expect(await page.$$('.mention-line ::-p-text(Sew the flag)')).toHaveLength(2))
 
@@ -332,13 +335,15 @@ test('eleven requests with a spent token cause one refresh, and a refused refres
   jira.accessToken = 'not handed out'
   expect(await fetchEleven()).toBe(11)
   expect(jira.refreshes).toBe(1)
-  const attachment = await page.evaluate(() => {
-    const { entities, serviceRegistry } = window.services
-    const integration = entities.jira.getIntegration()!
-    const asked = { integration, attachmentId: '7' }
-    return serviceRegistry.invoke('cloudService', 'jira integration get attachment', asked)
-  })
-  expect(attachment).toMatch(/^data:image\/svg\+xml;base64,PHN2Z/)
+  const fetchAttachment = () =>
+    page.evaluate(() => {
+      const { entities, serviceRegistry } = window.services
+      const integration = entities.jira.getIntegration()!
+      const asked = { integration, attachmentId: '7' }
+      return serviceRegistry.invoke('cloudService', 'jira integration get attachment', asked)
+    })
+  // The new token reaches the window a moment after the answers.
+  await eventually(async () => expect(await fetchAttachment()).toMatch(/^data:image\/svg\+xml;base64,PHN2Z/))
 
   jira.accessToken = jira.refreshToken = 'revoked'
   expect(await fetchEleven()).toBe(0)
