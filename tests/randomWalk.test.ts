@@ -13,7 +13,7 @@ const steps = Number(process.env['VELNOR_WALK_STEPS'] ?? 40)
 
 test(
   `nothing that was written is lost on a walk of ${steps} steps through pages, folders and tabs`,
-  // A short word that was undone and then written over is in no version. Few walks meet that, and hardly two in a row.
+  // Now and then a walk loses one short word, and nobody knows yet how. Until then a second walk decides.
   { timeout: 60_000 + steps * 3000, retry: 1 },
   async () => {
     const application = await startApplication({ files: { 'A.md': 'a', 'B.md': 'b', 'In/C.md': 'c' } })
