@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { io } from 'socket.io-client'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { CloudRecord, LoadedEntity } from '@/shared/bus/requests/cloud'
+import type { Image } from '@/shared/records'
 import { createSrpVerifier } from '@/shared/srp'
 import { startBackend, type BackendProcess, type TestAccount } from '../tests/harness/startBackend'
 
@@ -26,10 +27,10 @@ async function withVault(): Promise<TestAccount> {
   return account
 }
 
-function imageForm(id: string, name = id): FormData {
+function imageForm(id: string, place: Partial<Image> = {}): FormData {
   const form = new FormData()
   form.append('image', new Blob(['"bytes"']))
-  form.append('imageObject', JSON.stringify({ id, name, ext: 'png' }))
+  form.append('imageObject', JSON.stringify({ id, name: id, ext: 'png', ...place }))
   return form
 }
 
@@ -257,7 +258,7 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
         '<p><inline-document-link id="private" title="Salaries" oc="#Ann"></inline-document-link>',
         '<inline-document-link id="open" title="Old"></inline-document-link>',
         '<a href="../Salaries.md">a</a> <a href="../Open.md#part">b</a> <a href="Open.md">c</a> ',
-        '![](art/in%20line.png) ![gone](Salaries/Ann.png)</p>',
+        '![](art/in%20line.png) ![gone](Ann.png)</p>',
         '<p><inline-event id="lunch"></inline-event><inline-event id="cancelled"></inline-event></p>',
         '<image-component id="shown" src="file:///home/ann/a.png"></image-component>',
       ].join(''),
@@ -267,9 +268,12 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   ]
   await ask(owner, 'POST v/documents/batch', { records, create: true })
   await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
+  await ask(owner, 'POST v/projects', { id: 'art', name: 'art', parentId: 'f' })
   await ask(owner, 'POST v/events', { id: 'lunch', summary: 'Lunch', description: 'with Bo', attendees: ['bo'] })
   for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id))
-  await ask(owner, 'POST v/images/create', imageForm('named', 'in line.png'))
+  const ofPrivate = { entityId: 'private', folderId: 'art' }
+  await ask(owner, 'POST v/images/create', imageForm('named', { name: 'in line.png', ...ofPrivate }))
+  await ask(owner, 'POST v/images/create', imageForm('Ann', ofPrivate))
   await ask(thief, 'POST v/documents', { id: 'page', sharingUuid: 's', content: 'forged' })
 
   const see = (path: string) => ask(stranger(), `GET /api/${path}`)
@@ -293,8 +297,8 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
     folders: [],
     documents: [{ id: 'page', sharingUuid: 's' }],
   })
-  const answers = ['shown', 'named', 'other'].map(async id => (await see(`images/sharing/s/${id}`)).status)
-  expect(await Promise.all(answers)).toEqual([200, 200, 404])
+  const answers = ['shown', 'named', 'other', 'Ann'].map(async id => (await see(`images/sharing/s/${id}`)).status)
+  expect(await Promise.all(answers)).toEqual([200, 200, 404, 404])
 
   await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
   expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])

@@ -69,6 +69,10 @@ export class Records {
     return row && !row.isDeleted ? (JSON.parse(this.open(row.body)) as StoredRecord) : undefined
   }
 
+  isDeleted(scope: Scope, kind: Kind, id: string): boolean {
+    return this.row(scope, kind, id)?.isDeleted === 1
+  }
+
   /**
    * Each record is read when it is its turn, so that a large vault never stands in memory as a whole. One that is
    * written again until then is left out: it comes with what has changed since.

@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es'
-import { decodePath, findImageByName, findLinkedFile } from '@/shared/pageHtml/patterns'
+import type { SharedPage } from '@/shared/cloud/sharing'
+import { decodePath, findAddressedFile, findImageByName, findLinkedFile } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
 import { safeFileName } from '@/shared/vaultFolder/fileNames'
@@ -18,6 +19,11 @@ export interface Publication extends Scope {
   /** The way to a page's file from the folder that the page lies in. */
   file: string | null
   link: PublicLink
+}
+
+interface PublishedContent extends PublicContent {
+  /** As the page remembers them. */
+  events?: SharedPage['events'] | null
 }
 
 /**
@@ -49,7 +55,7 @@ export class Publications {
        WHERE userId = excluded.userId AND id = excluded.id`,
       ...[sharingUuid, userId, vaultId, kind, id, typeof parentId === 'string' ? parentId : null],
       ...[typeof order === 'number' ? order : null, link && JSON.stringify(link)],
-      ...[JSON.stringify(toPublicContent(html)), isPage ? fileOf(record) : null],
+      ...[JSON.stringify({ ...toPublicContent(html), events: record['shownEvents'] }), isPage ? fileOf(record) : null],
     )
   }
 
@@ -75,9 +81,9 @@ export class Publications {
     return row && { ...row, link: JSON.parse(row.link) as PublicLink }
   }
 
-  contentOf(sharingUuid: string): PublicContent {
+  contentOf(sharingUuid: string): PublishedContent {
     const row = this.storage.one<{ content: string }>('SELECT content FROM shares WHERE sharingUuid = ?', sharingUuid)
-    return JSON.parse(row!.content) as PublicContent
+    return JSON.parse(row!.content) as PublishedContent
   }
 
   /** Those of the records that are published. */
@@ -115,8 +121,11 @@ export class Publications {
     )
   }
 
-  /** The images that a page names by their files: the id of each. */
-  imagesAt({ userId, vaultId, id }: Publication, addresses: string[]): Map<string, string> {
+  /**
+   * The images that a page names by the way to their files: the id of each. A name alone could be that of somebody's
+   * private picture, and finds only what belongs to the page.
+   */
+  imagesAt({ userId, vaultId, id, parentId, file }: Publication, addresses: string[]): Map<string, string> {
     if (addresses.length === 0) return new Map()
     const names = addresses.map(address => decodePath(address).split('/').at(-1)!)
     const plainNames = names.map(name => name.replace(/\.[^.]*$/, ''))
@@ -125,13 +134,33 @@ export class Publications {
        AND json_extract(body, '$.name') IN (SELECT value FROM json_each(?))`,
       ...[userId, vaultId, JSON.stringify([...new Set([...names, ...plainNames])])],
     )
-    const images = rows.map(({ body }) => JSON.parse(body) as Image)
+    const images = rows.map(({ body }) => {
+      const image = JSON.parse(body) as Image
+      return { ...image, folder: this.folderOf({ userId, vaultId }, image) }
+    })
+    const own = images.filter(({ entityId, sharedBy }) => entityId === id || sharedBy === id)
+    const pagePath = `${this.pathOf({ userId, vaultId }, parentId)}${file}`
+
     return new Map(
       addresses.flatMap(address => {
-        const image = findImageByName(images, address, id)
+        const path = findAddressedFile(address.replace(/^\//, ''), address.startsWith('/') ? '' : pagePath)
+        const folder = path?.slice(0, path.lastIndexOf('/') + 1)
+        const there = images.filter(image => image.folder === folder)
+        const image = findImageByName(there, address, id) ?? findImageByName(own, address, id)
         return image ? [[address, image.id]] : []
       }),
     )
+  }
+
+  /** Null where nobody can tell. An image without a folder lies beside its page, if that has none either. */
+  private folderOf({ userId, vaultId }: Scope, { folderId, entityId }: Image): string | null {
+    if (folderId) return this.pathOf({ userId, vaultId }, folderId)
+    const row = this.storage.one<{ body: string }>(
+      `SELECT body FROM records WHERE userId = ? AND vaultId = ? AND kind = 'documents' AND id = ?`,
+      ...[userId, vaultId, entityId ?? ''],
+    )
+    const page = row && (JSON.parse(row.body) as Partial<Document>)
+    return page && !page.projectId ? fileOf(page).replace(/[^/]*$/, '') : null
   }
 
   /** With "/" at its end. The name of a private folder can be sealed, and its id is as good here. */

@@ -17,10 +17,14 @@ export function sharingRoutes(backend: Backend): void {
 
   server.get('/api/sharing/documents/:sharingUuid', forAnybody, ({ params }) => {
     const page = findPublished('documents', params)
-    const { parts, references } = publications.contentOf(page.sharingUuid)
+    const { parts, references, events: remembered } = publications.contentOf(page.sharingUuid)
     const named = (kind: Reference['kind']) => references.flatMap(({ kind: own, name }) => (own === kind ? name : []))
     const documents = publications.linksTo(page, 'documents', named('page'))
-    const events = [...new Set(named('event'))].flatMap(id => records.find(page, 'events', id) ?? [])
+    const events = [...new Set(named('event'))].flatMap(id => {
+      const known = remembered?.find(event => event.id === id)
+      const stored = records.find(page, 'events', id)
+      return (stored ?? (known && !records.isDeleted(page, 'events', id))) ? { ...known, ...stored, id } : []
+    })
     const known = new Set([...documents, ...events].map(({ id }) => id))
     const pages = publications.pagesAt(page, named('pageFile'))
     const images = publications.imagesAt(page, named('imageFile'))

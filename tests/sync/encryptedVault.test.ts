@@ -100,6 +100,25 @@ test('what was written before and after is readable nowhere but on the devices, 
   await expect.poll(listReadable, patiently).toEqual([])
 }, 60_000)
 
+test('a published page tells what the events in it are called, and only that', async () => {
+  const laptop = await join()
+  await laptop.enableEncryption()
+  const id = crypto.randomUUID()
+  await laptop.save('events', { id, calendarId: 'velnor', summary: 'Lunch', description: WORD })
+  const content = `<p><inline-event id="${id}"></inline-event></p>`
+  await laptop.save('documents', { id: 'menu', title: 'Menu', content, sharingUuid: 'menu' })
+  const seen = async () => {
+    const { data } = await account.http.request<{ events: Row[] }>('GET', '/api/sharing/documents/menu')
+    return data?.events
+  }
+  await expect.poll(seen, patiently).toEqual([{ id, summary: 'Lunch' }])
+  await laptop.save('events', { id, summary: 'Dinner' })
+  await expect.poll(seen, patiently).toEqual([{ id, summary: 'Dinner' }])
+  await laptop.save('documents', { id: 'menu', sharingUuid: null })
+  await expect.poll(async () => JSON.stringify(await rowsOf('documents')), patiently).not.toContain('Dinner')
+  expect(await listReadable()).toEqual([])
+})
+
 test('a row that the backend has changed is refused and reported', async () => {
   const laptop = await join()
   await laptop.enableEncryption()

@@ -15,7 +15,7 @@ export type DatagramType = (typeof DatagramType)[keyof typeof DatagramType]
 
 /** What is sealed of each kind. Ids, order, flags and times stay in the clear. */
 export const sealedFieldsOf: Record<DatagramType, readonly string[]> = {
-  [DatagramType.DOCUMENT]: ['content', 'title', 'start', 'end', 'mdContent', 'clip', 'yamlHeader'],
+  [DatagramType.DOCUMENT]: ['content', 'title', 'start', 'end', 'mdContent', 'clip', 'yamlHeader', 'shownEvents'],
   [DatagramType.VIEW]: ['name', 'definition'],
   [DatagramType.INTEGRATION]: ['data'],
   [DatagramType.FOLDER]: ['name', 'mdContent'],

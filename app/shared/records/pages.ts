@@ -1,4 +1,5 @@
 import type { FolderType, PageStatus } from '../constants'
+import type { CalendarEvent } from './calendar'
 import type { StoredDateObject, TaskDateObject } from './dates'
 
 /** A page's content: HTML as the editor writes it. An empty page is "<p></p>". */
@@ -45,6 +46,8 @@ export interface Document<Dates = TaskDateObject> {
   clip?: string | null
   sharingUuid?: string | null
   sharing?: Sharing | null
+  /** Of a published page: what its readers see of the events in it. They have no calendar. */
+  shownEvents?: Pick<CalendarEvent<StoredDateObject>, 'id' | 'summary' | 'start' | 'end'>[] | null
   properties?: { recurringExceptions?: RecurringExceptions; [name: string]: unknown } | null
   /** Renewed when the page's date is removed, so that calendars take its old entry away. */
   sequence?: number | string

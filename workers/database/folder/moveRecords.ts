@@ -43,7 +43,7 @@ export async function moveRecords(
       movedFrom: [path, placeInFolder(path, newPath, stored, sep)],
     })),
   )
-  const images = (await Images.list(vaultId)).flatMap(image => movedImage(image, newPath))
+  const images = (await Images.list(vaultId)).flatMap(image => movedImage(image, newPath, folderIds, sep))
 
   if (folders.length) await Projects.saveBulk(vaultId, folders, fromDevice)
   if (images.length) await Images.saveBulk(vaultId, images, fromDevice)
@@ -123,7 +123,12 @@ function movedPage(
   ]
 }
 
-function movedImage({ id, filepath }: Image, newPath: (path: string) => string): Changes<Image> {
+function movedImage(
+  { id, filepath }: Image,
+  newPath: (path: string) => string,
+  folderIds: Map<string, string>,
+  sep: Separator,
+): Changes<Image> {
   const path = filepath && newPath(filepath)
-  return path && path !== filepath ? [{ id, filepath: path }] : []
+  return path && path !== filepath ? [{ id, filepath: path, folderId: folderIds.get(folderOf(path, sep)) ?? null }] : []
 }

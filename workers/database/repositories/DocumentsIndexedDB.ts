@@ -18,6 +18,7 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { LinkKeeper } from '../links/LinkKeeper'
 import { oweLinks } from '../links/owedLinks'
 import { followFolder } from '../sharing/followFolder'
+import { rememberEvents } from '../sharing/rememberEvents'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
@@ -174,6 +175,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       reportUnlessClosed(`The images of page ${change.key} are not sealed like the page`),
     )
     await this.context.$deviceService.Versions.createVersionFromChange(vaultId, change)
+    if (change.obj) await rememberEvents(this.context, vaultId, change.obj)
   }
 
   /** Vaults could once be made in each other. The inner one must not lose its page of the day to the outer one. */

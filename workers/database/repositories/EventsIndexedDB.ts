@@ -17,6 +17,7 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
 import { HtmlParser } from '../device/parsers'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
+import { followEvent } from '../sharing/rememberEvents'
 import { isBuiltIn, isOfGoogle, OWN_CALENDAR, placeEvent } from './events/placeEvent'
 import { readEventFile, toEventMetadata } from './events/eventFiles'
 
@@ -143,9 +144,10 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     if (upcoming.length > 0) this.context.emit('deviceService', 'notification:schedule', upcoming)
   }
 
-  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): Promise<void> {
     this.context.emit('analytics', 'ping', this.tableName)
     this.subprocessRemoteChanges(vaultId, change)
+    return followEvent(this.context, vaultId, change)
   }
 
   /** The host reminds of events. */

@@ -1,6 +1,7 @@
 import { SearchIndex } from '@/shared/constants'
 import type { ChangeRecord, StoredEvent } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
+import { followEvent } from '../sharing/rememberEvents'
 
 export class GoogleCalendarEventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   override readonly tableName = 'googleCalendarEvents'
@@ -12,8 +13,9 @@ export class GoogleCalendarEventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return Promise.resolve()
   }
 
-  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
+  override subprocessLocalChanges(vaultId: string, change: ChangeRecord<StoredEvent>): Promise<void> {
     this.subprocessRemoteChanges(vaultId, change)
+    return followEvent(this.context, vaultId, change)
   }
 
   /** The host reminds of these events too. */

@@ -3,7 +3,7 @@ import type { ChangeRecord, Folder, SaveOptions, StoredDocument } from '@/shared
 import type { WorkerContext } from '../context'
 
 /** Like a change from the vault folder: the window and the cloud hear of it, and no file is written. */
-const settings = { writeToDevice: false, updatedAt: false }
+export const quietly = { writeToDevice: false, updatedAt: false }
 
 interface PublishedTable {
   context: WorkerContext
@@ -54,5 +54,5 @@ async function addressOf(context: WorkerContext, vaultId: string, folderId: stri
 }
 
 async function save(repository: PublishedTable, vaultId: string, change: SharingChange | null): Promise<void> {
-  if (change) await repository.save(vaultId, change, settings)
+  if (change) await repository.save(vaultId, change, quietly)
 }

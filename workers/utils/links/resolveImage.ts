@@ -68,7 +68,7 @@ function createImageForMedia(media: IndexedRecord, context: ConversionContext): 
     ext: name.slice(name.lastIndexOf('.') + 1),
     isOnDisk: true,
     filepath,
-    folderId: folder?.id ?? entity.parentId ?? null,
+    folderId: folder?.id ?? null,
   }
   storage.save(vaultId, EntityType.IMAGE, image)
   storage.set(vaultId, EntityType.IMAGE, image)

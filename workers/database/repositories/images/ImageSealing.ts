@@ -2,6 +2,7 @@ import { chunk } from 'lodash-es'
 import {
   collectContentIds,
   collectPictureAddresses,
+  findAddressedFile,
   findImageByName,
   referencePatterns,
 } from '@/shared/pageHtml/patterns'
@@ -51,12 +52,22 @@ export class ImageSealing {
     const pictures = collectPictureAddresses(page.content)
     if (pictures.length > 0) {
       const images = await this.images.list(vaultId)
-      ids.push(...pictures.flatMap(address => findImageByName(images, address, page.id)?.id ?? []))
+      ids.push(...pictures.flatMap(address => this.findPicture(images, page, address)?.id ?? []))
     }
     const sealed = (await this.images.table(vaultId).getExisting(ids)).filter(image => !hasForm(image, false))
     for (const some of chunk(sealed, AT_ONCE)) {
       await Promise.all(some.map(({ id }) => this.decryptForSharing(vaultId, id, page.id)))
     }
+  }
+
+  /** By the way from the page to the file. A name alone could be that of a private picture, and tells only own ones. */
+  private findPicture(images: Image[], { id, filepath }: StoredDocument, address: string): Image | undefined {
+    const { sep } = this.context.$config
+    const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
+    const file = filepath && findAddressedFile(address, withSlashes(filepath))
+    const there = file ? images.find(image => image.filepath && withSlashes(image.filepath) === file) : undefined
+    const own = images.filter(({ entityId }) => entityId === id)
+    return there ?? findImageByName(own, address, id)
   }
 
   decryptForSharing(vaultId: string, id: string, pageId: string): Promise<void> {
