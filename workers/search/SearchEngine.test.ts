@@ -141,6 +141,38 @@ test('pages of one title are told apart by their folders, also after these chang
   expect([found('Allotment/Beds/Plan'), found('garden plan')]).toEqual([['b'], []])
 })
 
+test('a page is found by the present names of the events and pages in it', async () => {
+  const event = (summary: string) => ({ id: 'lunch', vaultId: 'home', summary }) as never
+  engine.index('document', [
+    page('stored', { content: '<p><inline-event id="lunch"></inline-event> before</p>' }),
+    page('file', { content: 'at <inline-event id="lunch">Snack</inline-event>' }),
+    page('weekly', { content: '<p><inline-event id="lunch_20240105T090000Z"></inline-event></p>' }),
+    page('link', { content: '<p><inline-document-link id="plan" title="Idea"></inline-document-link></p>' }),
+  ])
+  expect([found('snack', inTexts), found('idea', inTexts)]).toEqual([['file'], ['link']])
+
+  const isSettled = () => vi.waitFor(() => expect(search('x', inTexts).isIndexing).toBe(false))
+  engine.index('event', event('Lunch with Bo'))
+  engine.index('document', page('plan', { title: 'Voyage' }))
+  await isSettled()
+  expect(found('bo', inTexts).sort()).toEqual(['file', 'lunch', 'stored', 'weekly'])
+  expect([found('snack', inTexts), found('idea', inTexts), found('voyage', inTexts)]).toEqual([
+    [],
+    [],
+    ['plan', 'link'],
+  ])
+
+  engine.index('event', event('Dinner'))
+  await isSettled()
+  expect([found('bo', inTexts), found('dinner', inTexts).length]).toEqual([[], 4])
+  const shown = search('dinner', inTexts).documents.find(({ id }) => id === 'stored')?.highlights?.content
+  expect(shown?.map(({ text }) => text).join('')).toBe('Dinner before')
+
+  engine.remove('event', event('Dinner'))
+  await isSettled()
+  expect([found('dinner', inTexts), found('snack', inTexts)]).toEqual([[], ['file']])
+})
+
 test('archived pages come after the others, and say what they are', () => {
   engine.index('document', [page('old', { title: 'Plan', archived: true }), page('new', { title: 'Plan' })])
   engine.index('event', [{ id: 'off', vaultId: 'home', status: 'cancelled', summary: 'Plan' } as never])

@@ -10,7 +10,7 @@ export interface WordPart {
  * How the record that an element refers to is called now: `<inline-event id="…">` says nothing by itself. Without an
  * answer, the words are those that the page remembers.
  */
-export type NameOf = (element: string, id: string) => string | undefined
+export type NameOf = (element: string, id: string, remembered: string) => string | undefined
 
 type Attributes = Partial<Record<string, string>>
 
@@ -76,8 +76,8 @@ export function plainWords(html: string, nameOf?: NameOf): string {
 function wordsOfElement(name: string, tag: string, nameOf?: NameOf): string {
   if (!name.includes('-') && name !== 'img') return ''
   const attributes = readAttributes(tag)
-  const remembered = Object.hasOwn(rememberedWords, name) ? rememberedWords[name]!(attributes) : undefined
-  return (attributes.id && nameOf?.(name, attributes.id)) || (remembered ?? '')
+  const remembered = (Object.hasOwn(rememberedWords, name) && rememberedWords[name]!(attributes)) || ''
+  return (attributes.id && nameOf?.(name, attributes.id, remembered)) || remembered
 }
 
 export function readAttributes(tag: string): Attributes {

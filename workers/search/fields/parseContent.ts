@@ -1,7 +1,19 @@
-import { plainWords } from '@/shared/pageHtml/plainWords'
+import { namePlace } from '@/shared/pageHtml/namePlaces'
+import { plainWords, type NameOf } from '@/shared/pageHtml/plainWords'
 
-/** The text of HTML. Markdown and plain text stay as they are. */
+/** Markdown has no other form for an event of a calendar. */
+const eventInMarkdown = /<inline-event id="([^"]*)">([^<]*)<\/inline-event>/g
+const namedByRecord = new Set(['inline-event', 'inline-document-link', 'vue-document'])
+
+const nameOf: NameOf = (element, id, remembered) => (namedByRecord.has(element) ? namePlace(id, remembered) : undefined)
+
+/** The text of HTML. Markdown and plain text stay as they are. Pages and events have a place where they are named. */
 export function parseContent(markup: string | null | undefined): string {
   if (!markup) return ''
-  return markup.startsWith('<') || markup.endsWith('>') ? plainWords(markup) : markup
+  const text = markup.includes('<inline-event') ? markup.replace(eventInMarkdown, nameEvent) : markup
+  return text.startsWith('<') || text.endsWith('>') ? plainWords(text, nameOf) : text
+}
+
+function nameEvent(element: string, id: string, remembered: string): string {
+  return remembered ? namePlace(id, remembered) : element
 }

@@ -104,6 +104,7 @@ export class RecordIndex {
       if (text !== String(known?.[field] ?? '')) this.words[field].set(number, text)
     }
     this.numbers.set(key, number)
+    if (known?.title !== fields.title) this.texts.rename(fields.id, fields.title)
     const name = known?.title === fields.title ? known.name : toComparedName(fields.title)
     this.entries[number] = { ...fields, number, name }
     this.texts.set(number, content, isUrgent)
@@ -116,6 +117,7 @@ export class RecordIndex {
     if (!number) return
     for (const field of headFields) this.words[field].delete(number)
     this.texts.delete(number)
+    this.texts.rename(this.entries[number]!.id, '')
     this.heads.delete(number)
     this.entries[number] = undefined
     this.numbers.delete(key)

@@ -1,3 +1,4 @@
+import { fillNamePlaces, listNamePlaces } from '@/shared/pageHtml/namePlaces'
 import { giveWay } from '@/shared/timing'
 import type { WordIndex } from './WordIndex'
 
@@ -9,6 +10,10 @@ const decoder = new TextDecoder()
 export class TextStore {
   /** UTF-8: half the size of a string with a single curly quote in it, and no work for the garbage collector. */
   private readonly texts = new Map<number, Uint8Array>()
+  /** By id, as records are called now. */
+  private readonly names = new Map<string, string>()
+  /** By the id of what they name. */
+  private readonly naming = new Map<string, Set<number>>()
   private readonly waiting = new Set<number>()
   private isWorking = false
 
@@ -19,24 +24,45 @@ export class TextStore {
   }
 
   get(number: number): string {
+    return fillNamePlaces(this.read(number), id => this.names.get(id))
+  }
+
+  set(number: number, text: string, isUrgent: boolean): void {
+    if (this.read(number) === text) return
+    this.delete(number)
+    if (!text) return
+    this.texts.set(number, encoder.encode(text))
+    for (const id of listNamePlaces(text)) {
+      if (!this.naming.has(id)) this.naming.set(id, new Set())
+      this.naming.get(id)!.add(number)
+    }
+    if (isUrgent) return this.words.set(number, this.get(number))
+    this.queue(number)
+  }
+
+  /** The texts that name the record are found by its new name. One without a name is called as they remember it. */
+  rename(id: string, name: string): void {
+    if (name) this.names.set(id, name)
+    else this.names.delete(id)
+    for (const number of this.naming.get(id) ?? []) this.queue(number)
+  }
+
+  delete(number: number): void {
+    for (const id of listNamePlaces(this.read(number))) this.naming.get(id)?.delete(number)
+    this.texts.delete(number)
+    this.waiting.delete(number)
+    this.words.delete(number)
+  }
+
+  /** As it was given, with places for names. */
+  private read(number: number): string {
     const bytes = this.texts.get(number)
     return bytes ? decoder.decode(bytes) : ''
   }
 
-  set(number: number, text: string, isUrgent: boolean): void {
-    if (this.get(number) === text) return
-    this.delete(number)
-    if (!text) return
-    this.texts.set(number, encoder.encode(text))
-    if (isUrgent) return this.words.set(number, text)
+  private queue(number: number): void {
     this.waiting.add(number)
     if (!this.isWorking) void this.workOff()
-  }
-
-  delete(number: number): void {
-    this.texts.delete(number)
-    this.waiting.delete(number)
-    this.words.delete(number)
   }
 
   /** In short slices, between which queries, saves and further titles pass. */
