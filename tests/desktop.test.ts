@@ -13,6 +13,16 @@ import { TestDesktop } from './harness/TestDesktop'
 
 const OTHER = 'Another program'
 
+test.skipIf(!hasTestDesktop())('the window has the colour of its theme from the first pixel on', async () => {
+  const desktop = await TestDesktop.start()
+  const colors = await desktop.watchColor(700, 450)
+  const application = await startApplication({ desktop })
+  await application.page.waitForSelector('::-p-text(Get Started)')
+  expect(colors.map(color => color.toString(16))).toEqual(['0', '16171a'])
+  await application.remove()
+  desktop.end()
+})
+
 describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () => {
   let desktop: TestDesktop
   let application: Application

@@ -2,8 +2,11 @@ import type { HostEvents } from '../../bridge/HostEvents'
 
 /** What the application needs of a desktop. Nothing else in the host knows which runtime draws the windows. */
 export interface DesktopShell extends SystemServices {
-  /** The first window will be like this. The shell may begin to open it, but its page waits for `createWindow`. */
-  expectWindow(options: WindowOptions): void
+  /**
+   * The first window will be like this, and has that colour (0xRRGGBB) until its page is painted, where the system lets
+   * us. The shell may begin to open it, but its page waits for `createWindow`.
+   */
+  expectWindow(options: WindowOptions, color: number): void
   createWindow(options: WindowOptions): Promise<ShellWindow>
   /** A small window above all others. It begins hidden. */
   createPanel(options: WindowOptions): Promise<Panel>
@@ -70,6 +73,8 @@ export interface WindowOptions {
 export interface WindowEvents {
   /** Its page has loaded for the first time. */
   ready: []
+  /** Its page shows itself for the first time. */
+  painted: []
   show: []
   closed: []
   /** It was to close, but could not save, and the person keeps it. */

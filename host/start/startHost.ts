@@ -20,6 +20,9 @@ import { type HostEnd, Lifecycle } from './Lifecycle'
 
 const log = scopedLogger('links')
 
+/** Those of the boot page. */
+const windowColors = { dark: 0x16171a, light: 0xf3f4f6 }
+
 export interface RunningHost {
   quit(): void
   ended: Promise<HostEnd>
@@ -53,7 +56,10 @@ export async function startHost(options: HostOptions): Promise<RunningHost | nul
   lifecycle.beforeQuit(() => instance.release())
 
   const host = await createHost(options, appWindows, lifecycle)
-  host.shell.expectWindow(host.windowState.windowOptions)
+  host.shell.expectWindow(
+    host.windowState.windowOptions,
+    host.store.get('theme') === 'LIGHT' ? windowColors.light : windowColors.dark,
+  )
   // The rest of the host loads while the browser starts.
   const { runStartSteps } = await import('./startSteps')
   await runStartSteps(host)

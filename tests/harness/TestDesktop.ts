@@ -1,12 +1,14 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { promisify } from 'node:util'
+import x11, { type Display } from 'x11'
 import { eventually } from './eventually'
 
 /** A Linux desktop of the test's own: a display, a window manager, a session bus and a service for notifications. */
 export class TestDesktop {
   readonly environment: NodeJS.ProcessEnv = { ...process.env, WAYLAND_DISPLAY: undefined, XDG_SESSION_TYPE: 'x11' }
   private readonly programs: ChildProcess[] = []
+  private onEnd = () => {}
 
   static async start(): Promise<TestDesktop> {
     const desktop = new TestDesktop()
@@ -45,7 +47,29 @@ export class TestDesktop {
     return this.xdotool('getactivewindow', 'getwindowname').catch(() => '')
   }
 
+  /** Grows by each new colour of that place on the screen. */
+  async watchColor(x: number, y: number): Promise<number[]> {
+    const colors: number[] = []
+    const { client, screen } = await new Promise<Display>((resolve, reject) =>
+      x11.createClient({ display: this.environment['DISPLAY'] }, (error, display) =>
+        error ? reject(error) : resolve(display),
+      ),
+    )
+    const looking = setInterval(() => {
+      client.GetImage(2, screen[0].root, x, y, 1, 1, 0xffffff, (_error, { data }) => {
+        const color = data.readUIntLE(0, 3)
+        if (color !== colors.at(-1)) colors.push(color)
+      })
+    }, 10)
+    this.onEnd = () => {
+      clearInterval(looking)
+      client.terminate()
+    }
+    return colors
+  }
+
   end(): void {
+    this.onEnd()
     for (const program of this.programs.toReversed()) program.kill()
   }
 

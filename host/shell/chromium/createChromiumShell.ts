@@ -52,6 +52,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const menuKeys = new Map<string, () => void>()
   const facts = (): PageFacts => ({ ...options.facts(), menuKeys: [...menuKeys.keys()] })
   let modifyRequest: RequestModifier = () => null
+  let cover: Promise<(() => void) | void> | undefined
   let onFirstWindow!: () => void
   const firstWindow = new Promise<void>(resolve => (onFirstWindow = resolve))
 
@@ -80,14 +81,18 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   return {
     ...options.system,
 
-    expectWindow(wanted) {
+    expectWindow(wanted, color) {
       browser.expectWindow(pageOrigin + wanted.page, wanted)
+      cover = native
+        ?.coverWindow?.(browser.pid ?? 0, color)
+        .catch((error: unknown) => log.error('Cover the window', error))
       void sockets()
     },
 
     createWindow(wanted) {
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
+      opened.then(uncoverWhenPainted, uncover)
       opened
         .then(() => native?.closeBubbles?.(browser.pid ?? 0))
         .catch((error: unknown) => log.error('Close the bubbles of the browser', error))
@@ -170,6 +175,17 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       window.on('closed', () => windows.delete(window))
       return window
     })
+  }
+
+  function uncoverWhenPainted(window: ShellWindow): void {
+    window.on('painted', uncover)
+    // A page that fails tells nothing.
+    void window.loaded.then(uncover)
+  }
+
+  function uncover(): void {
+    void cover?.then(end => end?.())
+    cover = undefined
   }
 
   function requestsOf(sender: () => ShellWindow): PageRequests {

@@ -29,6 +29,12 @@ export function linuxDesktop(icon: string): NativeDesktop {
     closeBubbles: isWayland
       ? undefined
       : async browser => (await import('./x11/closeBubbles')).closeBubbles(await bubbles.get(), browser),
+    coverWindow: isWayland
+      ? undefined
+      : async (browser, color) => {
+          const { coverWindow } = await import('./x11/coverWindow')
+          return coverWindow(await (await import('./x11/XDisplay')).XDisplay.connect(), browser, color)
+        },
     expectPanel: isWayland
       ? undefined
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),

@@ -42,8 +42,36 @@ declare module 'x11' {
       answer: Answer<{ data: Buffer }>,
     ): void
     ChangeProperty(mode: 0, window: number, name: number, type: number, format: 32, data: number[]): void
-    ChangeWindowAttributes(window: number, values: { eventMask?: number; overrideRedirect?: 0 | 1 }): void
+    ChangeWindowAttributes(
+      window: number,
+      values: { eventMask?: number; overrideRedirect?: 0 | 1; backgroundPixel?: number },
+    ): void
+    AllocID(): number
+    /** Zeros for depth, class and visual take over those of the parent. */
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: number,
+      depth: 0,
+      kind: 0,
+      visual: 0,
+      values: { backgroundPixel: number },
+    ): void
     GetWindowAttributes(window: number, answer: Answer<{ mapState: number }>): void
+    GetImage(
+      format: 2,
+      window: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      answer: Answer<{ data: Buffer }>,
+    ): void
     GetGeometry(window: number, answer: Answer<{ width: number; height: number }>): void
     TranslateCoordinates(
       from: number,
@@ -88,6 +116,7 @@ declare module 'x11' {
 
   const x11: {
     createClient(answer: Answer<Display>): Client
+    createClient(options: { display?: string }, answer: Answer<Display>): Client
     eventMask: Record<'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect', number>
   }
   export default x11
