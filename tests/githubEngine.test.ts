@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TokenSource } from '@/shared/cloud'
-import { getIssueId, getRepositoryId, type GithubAccountIntegration } from '@/shared/github'
+import { getIssueId, getRepositoryId, type GithubAccountIntegration, type GithubItem } from '@/shared/github'
+import { ChangeType } from '@/shared/records'
 import { GithubCloudService } from '../workers/cloud/GithubCloudService'
 import { TestWindow } from '../workers/database/testing/TestWindow'
 import { GithubIntegration } from '../workers/integrations/github/GithubIntegration'
@@ -41,13 +42,15 @@ async function connect() {
       service === 'database' ? window.ask(operation, payload) : cloud.request(payload as never),
   } as unknown as IntegrationContext
   const runner = new GithubIntegration(context)
-  const items = () => window.list(vaultId, 'integrationsData')
+  const items = async () => (await window.list(vaultId, 'integrationsData')) as unknown as GithubItem[]
   return {
     account,
     comment: runner.operations['github integration post comment']!,
+    processChange: runner.operations['github integration process remote change']!,
     run: () => runner.manualExecute(account),
     setLastRun: (time: number) =>
       window.save(vaultId, 'integrationsData', { id: repositoryId, progress: { syncedAt: time, comparedAt: time } }),
+    items,
     openItems: async () => (await items()).filter(({ state }) => state === 'open').map(({ id }) => id),
   }
 }
@@ -63,6 +66,17 @@ test('after two months away the open items are those that GitHub has', async () 
   github.add({ updated_at: new Date(Date.now() - 40 * DAY).toISOString() })
   await run()
   expect((await openItems()).sort()).toEqual([3, 4].map(number => getIssueId('acme/app', number)))
+})
+
+test("another's comment is news, and one's own that was written at GitHub is not", async () => {
+  for (const user of [undefined, octo]) github.comment(github.add(), 'Look', user)
+  const { run, items, processChange, account } = await connect()
+  await run()
+  const change = { config: account, source: null, table: '', key: '', type: ChangeType.UPDATE }
+  const found = (await items()).filter(({ type }) => type === 'github_Issue')
+  for (const obj of found) await processChange({ ...change, obj })
+  const marked = (await items()).filter(({ velnorMeta }) => velnorMeta?.notification)
+  expect([found.length, marked.map(({ number }) => number)]).toEqual([2, [1]])
 })
 
 test('a comment whose answer is lost does not pass for refused, and nobody is told to send another one blindly', async () => {

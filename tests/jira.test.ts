@@ -25,9 +25,9 @@ jira.add('MOON-1', {
   summary: 'Pack oxygen',
   assignee: 'ann',
   description: `<p>Enough for <b>eight</b> days.</p><img src="/rest/api/3/attachment/content/7">${hostile}`,
-  comments: ['<p>First</p>', '<p>Second</p>', '<p>Third</p>'],
   fields: { issuelinks: [link], attachment: [{ id: '7', filename: 'tank.png', mimeType: 'image/png' }] },
 })
+for (const text of ['First', 'Second', 'Third']) jira.comment('MOON-1', `<p>${text}</p>`)
 jira.add('MOON-2', { summary: 'Fuel the lander', status: '3', assignee: 'bob', labels: ['risky'] })
 jira.add('MOON-3', { summary: 'Sew the flag', status: '5' })
 

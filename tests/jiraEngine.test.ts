@@ -138,6 +138,26 @@ test('an issue tells whose it is, though nobody can give that person another one
   )
 })
 
+test("a colleague's comment on an issue of mine is news, once, and my own is not", async () => {
+  for (const [key, reporter] of Object.entries({ 'MOON-1': 'ann', 'MOON-2': 'ann', 'MOON-3': 'cleo' }))
+    jira.add(key, { fields: { reporter: { accountId: reporter } } })
+  const { vaultId, run, issues } = await connect(['MOON'])
+  await run()
+  const news = async () => (await issues()).filter(({ notification }) => notification).map(({ key }) => key)
+  for (const key of ['MOON-1', 'MOON-3']) jira.comment(key, 'Done?')
+  jira.comment('MOON-2', 'Done!', 'ann')
+  await run()
+  expect(await news()).toEqual(['MOON-1'])
+
+  const [{ id }] = (await issues()) as [JiraIssueRecord]
+  await window.save(vaultId, 'integrationsData', { id, notification: false })
+  await run()
+  expect(await news()).toEqual([])
+  jira.comment('MOON-1', 'Well?')
+  await run()
+  expect(await news()).toEqual(['MOON-1'])
+})
+
 test('what changes after the clock ran ahead arrives', async () => {
   const { run, keys, setLastRun } = await connect()
   await run()

@@ -17,7 +17,7 @@ export interface SeededIssue {
   description: string
   /** Who changed it, and when. */
   history: [accountId: string, time: number][]
-  comments: string[]
+  comments: { text: string; by: string; time: number }[]
   /** Further fields, in Jira's form. */
   fields?: Record<string, unknown>
 }
@@ -86,6 +86,13 @@ export class JiraStandIn extends StandIn {
     issue.history.push([by, this.now])
   }
 
+  /** No history tells of it. */
+  comment(key: string, text: string, by = 'bob'): void {
+    const issue = this.issues.get(key)!
+    issue.updated = this.now
+    issue.comments.push({ text, by, time: this.now + issue.comments.length })
+  }
+
   protected override grant(asked: Record<string, string>): StandInAnswer {
     if (!asked['refresh_token']) return super.grant(asked)
     if (asked['refresh_token'] !== this.refreshToken) return { status: 403, body: { error: 'invalid_grant' } }
@@ -152,12 +159,13 @@ export class JiraStandIn extends StandIn {
     const issue = [...this.issues.values()].find(other => [other.key, other.formerKey, other.id].includes(key))
     if (!issue) return refusal(404, 'Issue does not exist or you do not have permission to see it.')
     if (below === '/comment') {
-      const all = issue.comments.map((renderedBody, id) => ({
+      const all = issue.comments.map(({ text, by, time }, id) => ({
         id: String(id),
-        renderedBody,
-        author: this.user('bob'),
-        created: timeText(issue.updated + id),
+        renderedBody: text,
+        author: this.user(by),
+        created: timeText(time),
       }))
+      if (query.get('orderBy') === '-created') all.reverse()
       return { body: { total: all.length, comments: all.slice(Number(query.get('startAt'))).slice(0, 2) } }
     }
     if (below === '/transitions') {

@@ -39,6 +39,8 @@ export interface JiraIssueProperties extends JiraPlainFields {
   /** The newest first. */
   changelog: JiraHistoryEntry[]
   transitions: JiraTransition[]
+  /** Of the newest comment that has been judged as news or not. */
+  commentedAt?: string
   /** Left by an edit, until the issue is read again. */
   transition?: { id: string }
   assigneeObj?: JiraUser | null

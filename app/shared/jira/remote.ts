@@ -94,7 +94,10 @@ export interface RemoteJiraIssue {
   renderedFields?: { description?: string | null }
   changelog?: { histories?: JiraHistoryEntry[] }
   transitions?: JiraTransition[]
+  /** Ours, and only of a run: whether somebody else has commented on an issue that the account follows. */
   commentOnWatchedIssue?: boolean
+  /** Ours: when the newest comment was written that a run has read. */
+  commentedAt?: string
 }
 
 export interface JiraSearchPage {

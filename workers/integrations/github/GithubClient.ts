@@ -4,6 +4,7 @@ import {
   type GithubAccountIntegration,
   type GithubRestAnswer,
   type GithubRestRequest,
+  type GithubUser,
 } from '@/shared/github'
 import { isSealedOnDevice, lockedKeyRing } from '@/shared/integrations'
 import { ServiceClock } from '@/shared/timing'
@@ -48,8 +49,8 @@ export class GithubClient {
   ) {}
 
   /** Whose account it is. */
-  get ownLogin(): string {
-    return this.integration.data.account.login
+  get myself(): GithubUser {
+    return this.integration.data.account
   }
 
   async request<Data>(

@@ -17,6 +17,8 @@ import * as make from './toRecords'
 const DELETED = 410
 /** GitHub tells times in whole seconds. */
 const ROUNDING = 1000
+/** What changes an item's comments and its list of reviewers. */
+const newsEvents = ['commented', 'reviewed', 'review_requested', 'review_request_removed']
 const IN_DOUBT = 'GitHub did not answer. The comment may have been posted: look there before you send it again.'
 
 /** Reads what a person looks at, and posts their comments. What it reads is stored, and so reaches the window. */
@@ -74,10 +76,15 @@ export class GithubController {
     return this.fetchList(`/repos/${repository}/issues/${number}/timeline`, 'timeline', id)
   }
 
-  /** An item has got comments or reviewers. */
+  /** An item has got comments or reviewers, which is news unless it was the person's own doing at GitHub. */
   async processRemoteChange({ id, number }: GithubItem): Promise<void> {
+    const entries = await this.fetchTimeline(getRepositoryName(id), String(number), id).catch((error: unknown) => {
+      console.warn('The activity of an item was not read', error)
+      return []
+    })
+    const newest = entries.findLast(({ event = '' }) => newsEvents.includes(event))
+    if (newest && this.isOwn(newest)) return
     await this.records.table.save({ id, velnorMeta: { notification: true } })
-    await this.fetchTimeline(getRepositoryName(id), String(number), id)
   }
 
   async postComment(repository: string, number: string, body: string): Promise<GithubRestAnswer> {
@@ -101,9 +108,12 @@ export class GithubController {
   private async findOwnComment(repository: string, number: string, since: number) {
     const entries = await this.fetchTimeline(repository, number)
     return entries.find(
-      ({ event, user, created_at = '' }) =>
-        event === 'commented' && user?.login === this.client.ownLogin && Date.parse(created_at ?? '') >= since,
+      entry => entry.event === 'commented' && this.isOwn(entry) && Date.parse(entry.created_at ?? '') >= since,
     )
+  }
+
+  private isOwn({ user, actor }: GithubTimelineEntry): boolean {
+    return (user ?? actor)?.id === this.client.myself.id
   }
 
   private async storeItem(item: make.Made<GithubItem>, isQuiet: boolean): Promise<GithubItem> {

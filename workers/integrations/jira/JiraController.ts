@@ -1,3 +1,4 @@
+import { chunk } from 'lodash-es'
 import {
   createId,
   createSiteId,
@@ -5,6 +6,7 @@ import {
   JiraEntityType,
   parseId,
   type ChosenJiraProject,
+  type JiraComment,
   type JiraIssueRecord,
   type JiraProject,
   type JiraSite,
@@ -16,9 +18,11 @@ import type { IntegrationContext } from '../IntegrationContext'
 import { VaultRecords } from '../VaultRecords'
 import { JiraFailure, type JiraAccess } from './JiraAccess'
 import type { StoredIntegration } from './StoredIntegration'
-import { toIssueRecord, type NewsRule } from './toIssueRecord'
+import { isFollowed, toIssueRecord, type NewsRule } from './toIssueRecord'
 
 const PROJECTS_PER_PAGE = 50
+/** Each is a request. */
+const COMMENTS_AT_ONCE = 5
 
 /** Reads what one integration mirrors from Jira, and stores it as records. */
 export class JiraController {
@@ -90,14 +94,15 @@ export class JiraController {
   }
 
   /** Answers their records. The search lags behind edits, so what is stored may be the newer one. */
-  async saveIssues(projectId: string, issues: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
+  async saveIssues(projectId: string, found: RemoteJiraIssue[], news?: NewsRule): Promise<JiraIssueRecord[]> {
     const { id: integrationId, vaultId } = this.stored
     // Jira answers the old key of an issue that was moved with the issue in its new project.
     const projectOf = ({ fields }: RemoteJiraIssue) =>
       fields.project ? createSiteId(this.site.id, fields.project.id, JiraEntityType.PROJECT) : projectId
     const idOf = (issue: RemoteJiraIssue) => createId(projectOf(issue), issue.id)
-    const found = (await this.items.listByIds(issues.map(idOf))) as JiraIssueRecord[]
-    const known = new Map(found.filter(record => record?.properties).map(record => [record.id, record]))
+    const before = (await this.items.listByIds(found.map(idOf))) as JiraIssueRecord[]
+    const known = new Map(before.filter(record => record?.properties).map(record => [record.id, record]))
+    const issues = news ? await this.readComments(found, issue => known.get(idOf(issue)), news) : found
 
     const records = issues.map(issue => {
       const stored = known.get(idOf(issue))
@@ -108,6 +113,34 @@ export class JiraController {
     await this.saveIntegrationData(records.filter(record => record !== known.get(record.id)))
     await this.leaveFormerProjects(records)
     return records
+  }
+
+  /** No search and no history tells of comments. */
+  private async readComments(
+    issues: RemoteJiraIssue[],
+    storedOf: (issue: RemoteJiraIssue) => JiraIssueRecord | undefined,
+    { since, accountId }: NewsRule,
+  ): Promise<RemoteJiraIssue[]> {
+    const read = async (issue: RemoteJiraIssue): Promise<RemoteJiraIssue> => {
+      const newest = isFollowed(issue, accountId) ? await this.getNewestComment(issue.id) : undefined
+      if (!newest) return issue
+      const judgedUntil = Math.max(since, Date.parse(storedOf(issue)?.properties.commentedAt ?? '') || 0)
+      const isNews = Date.parse(newest.created) > judgedUntil && newest.author?.accountId !== accountId
+      return { ...issue, commentOnWatchedIssue: isNews, commentedAt: newest.created }
+    }
+    const all: RemoteJiraIssue[] = []
+    for (const some of chunk(issues, COMMENTS_AT_ONCE)) all.push(...(await Promise.all(some.map(read))))
+    return all
+  }
+
+  private async getNewestComment(issueId: string): Promise<JiraComment | undefined> {
+    const asked = { issueId, startAt: 0, maxResults: 1 }
+    try {
+      return (await this.access.ask(this.stored, 'jira integration get comments', asked)).comments[0]
+    } catch (error) {
+      console.warn(`The comments of issue ${issueId} were not read`, error)
+      return undefined
+    }
   }
 
   /** Jira's list of people leaves out who has left, and in large companies most others. */

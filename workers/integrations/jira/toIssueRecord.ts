@@ -62,19 +62,25 @@ export function toIssueRecord(
       sprints: fields.customfield_10020,
       description,
       changelog,
+      commentedAt: issue.commentedAt,
       transitions: issue.transitions ?? [],
     },
   }
 }
 
+/** Whose changes the account wants to hear of. */
+export function isFollowed({ fields }: RemoteJiraIssue, accountId: string): boolean {
+  const { assignee, reporter, watches } = fields
+  return Boolean(watches?.isWatching) || [assignee?.accountId, reporter?.accountId].includes(accountId)
+}
+
 /** An entry is judged once: runs overlap, and what was dismissed must not light up again. */
 function markNews(issue: RemoteJiraIssue, stored?: JiraIssueRecord, news?: NewsRule) {
-  const { assignee, reporter, watches } = issue.fields
-  const isFollowed =
-    news && (watches?.isWatching || [assignee?.accountId, reporter?.accountId].includes(news.accountId))
   const marks = new Map(stored?.properties.changelog.map(entry => [entry.id, entry.notification]))
   const judge = ({ created, author }: JiraHistoryEntry) =>
-    isFollowed ? Date.parse(created) > news.since && author?.accountId !== news.accountId : undefined
+    news && isFollowed(issue, news.accountId)
+      ? Date.parse(created) > news.since && author?.accountId !== news.accountId
+      : undefined
 
   const changelog = (issue.changelog?.histories ?? [])
     .map(entry => ({ ...entry, notification: marks.get(entry.id) ?? judge(entry) }))

@@ -22,6 +22,7 @@ test('entries stand by their own times, and what is new begins after what was se
   const sorted = sortedTimeline(timeline)
   expect(sorted.map(({ event }) => event)).toEqual(['reviewed', 'commented', 'committed', 'reviewed', 'reviewed'])
   expect([undefined, at(10), at(12), at(16)].map(seenAt => firstUnseen(sorted, seenAt))).toEqual([-1, -1, 2, -1])
+  expect(firstUnseen(sorted, at(14), review(7, '', 0).user)).toBe(4)
 })
 
 test('a merge is not told twice', () => {

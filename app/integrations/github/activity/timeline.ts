@@ -27,9 +27,11 @@ export function sortedTimeline(timeline: GithubTimelineEntry[] = []): GithubTime
     .sort((a, b) => order(a) - order(b))
 }
 
-/** Where what is new follows what has been seen; -1 when all are of one sort. */
-export function firstUnseen(sorted: GithubTimelineEntry[], seenAt = ''): number {
-  const index = sorted.findIndex(entry => !(timeOf(entry) <= Date.parse(seenAt)))
+/** Where what is new to the account follows what it has seen or done; -1 when all are of one sort. */
+export function firstUnseen(sorted: GithubTimelineEntry[], seenAt?: string, account?: GithubUser | null): number {
+  if (!seenAt) return -1
+  const isOwn = ({ user, actor }: GithubTimelineEntry) => account && (user ?? actor)?.id === account.id
+  const index = sorted.findIndex(entry => !(timeOf(entry) <= Date.parse(seenAt)) && !isOwn(entry))
   return index > 0 ? index : -1
 }
 
