@@ -29,7 +29,7 @@ const crash = linear.add({
     comment('1', 'I see it too', { user: bob }),
   ]),
   history: connection(() => [
-    { id: 'h', createdAt, actorId: 'bob', fromTitle: '<b>Old</b>', toTitle: 'New', fromPriority: 0, toPriority: 1 },
+    { id: 'h', createdAt, actor: bob, fromTitle: '<b>Old</b>', toTitle: 'New', fromPriority: 0, toPriority: 1 },
   ]),
 })
 const logo = linear.add({ title: 'A calmer logo', team: des, priority: 2, state: linear.stateOf(des!, 'In Progress') })

@@ -246,6 +246,14 @@ test('a change whose answer is lost does not pass for refused, and a finished is
   expect(items.get(`linear_BIssue/acme/eng/${issue.id}`)).toMatchObject({ stateType: 'completed' })
 })
 
+test('an issue tells whose it is, though that person is in no team', async () => {
+  onTestFinished(() => void linear.issues.splice(84))
+  linear.add({ assignee: linear.former })
+  const { items } = await connect([viewOf()])
+  expect(items.get('linear_AUser/acme/eng/dora')).toMatchObject({ displayName: 'dora', isAssignable: false })
+  expect(items.get('linear_AUser/acme/eng/bob')).toMatchObject({ isAssignable: true })
+})
+
 test('an issue has all of its comments, and its text in markdown', async () => {
   onTestFinished(() => void linear.issues.splice(84))
   const comments = Array.from({ length: 150 }, (_, id) => ({ id: `${id}`, bodyData: '{}', body: '' }))

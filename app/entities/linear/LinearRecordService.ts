@@ -72,8 +72,14 @@ export class LinearRecordService {
     )
   }
 
+  /** Also those who only have or had issues there. */
   teamUsers(teamId: string): linear.LinearUserRecord[] {
     return ofTeam<linear.LinearUserRecord>(Type.USER, teamId).sort((a, b) => compareNames(a.displayName, b.displayName))
+  }
+
+  /** Whom the issue can be given to, and who has it. */
+  getAssignees({ id, assignee }: linear.LinearIssueRecord): linear.LinearUserRecord[] {
+    return this.teamUsers(parseId(id).teamId ?? '').filter(user => user.isAssignable !== false || user.id === assignee)
   }
 
   teamProjects(teamId: string): linear.LinearProjectRecord[] {

@@ -114,7 +114,7 @@ export interface LinearCloudRequests {
   'linear get issue ids': Paged<'ids', string>
   'linear get issue': Question<LinearIssueLookup, linear.LinearRemoteIssue | null>
   'linear search issues': Question<Search, linear.LinearRemoteIssue[]>
-  'linear get comments and history': Question<{ issueId: string }, linear.LinearActivity>
+  'linear get comments and history': Question<{ issueId: string }, linear.LinearRemoteActivity>
   'linear update issue': Question<{ issueId: string; issue: LinearIssueUpdate }, boolean>
 }
 

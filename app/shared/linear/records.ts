@@ -60,8 +60,11 @@ type IssueFields = Dated & {
   /** Of a search result. */
   metadata?: unknown
 }
-type IssueReference = 'assignee' | 'creator' | 'project' | 'cycle' | 'parent'
-export type LinearRemoteIssue = IssueFields & { priority: number } & Partial<Record<IssueReference, string>>
+type IssuePerson = 'assignee' | 'creator'
+type IssueReference = 'project' | 'cycle' | 'parent'
+export type LinearRemoteIssue = IssueFields & { priority: number } & Partial<
+    Record<IssuePerson, LinearRemoteUser | null> & Record<IssueReference, string>
+  >
 
 export interface LinearBot {
   name: string | null
@@ -116,12 +119,16 @@ export interface LinearActivity {
   signedFiles: string[]
 }
 
+/** With those who wrote and changed something. */
+export type LinearRemoteActivity = LinearActivity & { people: LinearRemoteUser[] }
+
 // What the vault keeps, with record ids
 
 export type LinearRecord = { id: string; vaultId: string; integrationId: string; integrationType: 'linear' }
 
 export type LinearTeamRecord = LinearRecord & LinearRemoteTeam
-export type LinearUserRecord = LinearRecord & LinearRemoteUser
+/** `isAssignable` is false for those who have or had issues of the team, and are none of its members. */
+export type LinearUserRecord = LinearRecord & LinearRemoteUser & { isAssignable?: boolean }
 export type LinearProjectRecord = LinearRecord & LinearRemoteProject
 export type LinearCycleRecord = LinearRecord & LinearRemoteCycle
 /** Its number is the end of its id. */
@@ -133,7 +140,7 @@ export type LinearLabelRecord = LinearRecord & Omit<LinearRemoteLabel, 'team'> &
 
 export type LinearIssueRecord = LinearRecord &
   IssueFields &
-  Record<IssueReference, string | null> &
+  Record<IssuePerson | IssueReference, string | null> &
   Partial<Omit<LinearActivity, 'after'>> & {
     priority: string
     /** Known once the issue was fetched on its own. */

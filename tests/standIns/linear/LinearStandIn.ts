@@ -66,6 +66,8 @@ export function descriptionState(...paragraphs: string[]): string {
 export class LinearStandIn extends StandIn {
   organization = thing('acme', 'Acme')
   readonly users = [person('ann', 'Ann Archer'), person('bob', 'Bob Baker')]
+  /** Has issues, and is in no team. */
+  readonly former = person('dora', 'Dora Dunn')
   readonly teams = [thing('eng', 'Engineering'), thing('des', 'Design'), thing('ops', 'Operations')]
   readonly projects = ['Apollo', 'Borealis'].map(name =>
     thing(name.toLowerCase(), name, { status: { type: 'started' }, color: '#5e6ad2', url: '' }),

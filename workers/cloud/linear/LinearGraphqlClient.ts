@@ -13,7 +13,8 @@ type IssueNode = Pick<
   linear.LinearRemoteIssue,
   'id' | 'identifier' | 'title' | 'description' | 'priority' | 'url' | 'createdAt' | 'updatedAt' | 'archivedAt'
 > &
-  Partial<Record<'assignee' | 'creator' | 'project' | 'cycle' | 'parent', Reference>> & {
+  Pick<linear.LinearRemoteIssue, 'assignee' | 'creator'> &
+  Partial<Record<'project' | 'cycle' | 'parent', Reference>> & {
     labelIds: string[] | null
     state: { id: string; type: string }
     team: { id: string }
@@ -21,7 +22,7 @@ type IssueNode = Pick<
   }
 type ProjectNode = Omit<linear.LinearRemoteProject, 'state'> & { status: { type: string } }
 type LabelNode = Omit<linear.LinearRemoteLabel, 'team'> & { team: Reference }
-type CommentNode = linear.LinearComment & { body: string; user: Reference }
+type CommentNode = linear.LinearComment & { body: string; user: linear.LinearRemoteUser | null }
 type ActivityNode = { description: string | null; comments: Connection<CommentNode>; history: Connection<HistoryNode> }
 
 const ACTIVITY_PAGE = 100
@@ -109,7 +110,7 @@ export class LinearGraphqlClient {
   }
 
   /** All of them: Linear begins with the newest, and a reply is shown under its comment. */
-  async getCommentsAndHistory(issueId: string): Promise<linear.LinearActivity> {
+  async getCommentsAndHistory(issueId: string): Promise<linear.LinearRemoteActivity> {
     const comments: CommentNode[] = []
     const history: HistoryNode[] = []
     let issue: ActivityNode
@@ -137,6 +138,7 @@ export class LinearGraphqlClient {
         userId: user?.id,
       })),
       history: history.map(readHistory),
+      people: [...comments.map(({ user }) => user), ...history.map(({ actor }) => actor)].filter(user => user !== null),
       signedFiles: [issue.description, ...comments.map(({ body }) => body)].join('\n').match(signedAddress) ?? [],
     }
   }
@@ -168,8 +170,6 @@ function readIssue({
   labelIds,
   state,
   team,
-  assignee,
-  creator,
   project,
   cycle,
   parent,
@@ -181,8 +181,6 @@ function readIssue({
     state: state.id,
     stateType: readStateType(state.type),
     team: team.id,
-    assignee: assignee?.id,
-    creator: creator?.id,
     project: project?.id,
     cycle: cycle?.id,
     parent: parent?.id,

@@ -3,11 +3,12 @@ const pageArguments = 'first: $first, after: $after, filter: $filter'
 const page = (fields: string) => `{ nodes { ${fields} } pageInfo { hasNextPage endCursor } }`
 
 const account = 'id name avatarUrl displayName email'
+const user = `${account} createdAt updatedAt`
 const issue = `id identifier title priority labelIds url createdAt updatedAt archivedAt state { id type }
-  assignee { id } creator { id } project { id } team { id } cycle { id }`
+  assignee { ${user} } creator { ${user} } project { id } team { id } cycle { id }`
 const wholeIssue = `${issue} description: descriptionState mdContent: description parent { id }`
 const bot = 'botActor { name displayName: userDisplayName avatarUrl }'
-const history = `id createdAt actorId ${bot} fromTitle toTitle fromPriority toPriority fromEstimate toEstimate
+const history = `id createdAt actor { ${user} } ${bot} fromTitle toTitle fromPriority toPriority fromEstimate toEstimate
   fromDueDate toDueDate updatedDescription archived fromState { name } toState { name }
   fromAssignee { name: displayName } toAssignee { name: displayName } fromProject { name } toProject { name }
   fromCycle { name number } toCycle { name number } fromParent { name: identifier } toParent { name: identifier }
@@ -29,7 +30,7 @@ export const documents = {
   GetLabels: `query GetLabels(${pageVariables('IssueLabelFilter')}) {
     issueLabels(${pageArguments}) ${page('id name color isGroup team { id }')} }`,
   GetTeamMembers: `query GetTeamMembers($teamId: String!, ${pageVariables('UserFilter')}) {
-    team(id: $teamId) { members(${pageArguments}) ${page(`${account} createdAt updatedAt`)} } }`,
+    team(id: $teamId) { members(${pageArguments}) ${page(user)} } }`,
   GetIssues: `query GetIssues(${pageVariables('IssueFilter')}, $includeArchived: Boolean) {
     issues(${pageArguments}, includeArchived: $includeArchived, orderBy: createdAt)
       ${page(wholeIssue)} }`,
@@ -43,7 +44,7 @@ export const documents = {
     issue(id: $issueId) {
       description
       comments(first: $first, after: $afterComment)
-        ${page(`id createdAt body bodyData parent { id } user { id } ${bot}`)}
+        ${page(`id createdAt body bodyData parent { id } user { ${user} } ${bot}`)}
       history(first: $first, after: $afterEntry) ${page(history)}
     } }`,
   UpdateIssue: `mutation UpdateIssue($id: String!, $input: IssueUpdateInput!) {

@@ -1,4 +1,4 @@
-import type { LinearBot, LinearChange, LinearHistoryEntry } from '@/shared/linear'
+import type { LinearBot, LinearChange, LinearHistoryEntry, LinearRemoteUser } from '@/shared/linear'
 
 type Value = { name: string | null; number?: number } | string | number | null
 type Property =
@@ -7,7 +7,7 @@ type Property =
 export type HistoryNode = Partial<Record<`${'from' | 'to'}${Property}`, Value>> & {
   id: string
   createdAt: string
-  actorId: string | null
+  actor: LinearRemoteUser | null
   botActor: LinearBot | null
   addedLabels: { name: string }[] | null
   removedLabels: { name: string }[] | null
@@ -30,7 +30,7 @@ const fields: Record<Property, LinearChange['field']> = {
 
 /** By names: what an issue once had may be in no record of ours. */
 export function readHistory(node: HistoryNode): LinearHistoryEntry {
-  const { id, createdAt, actorId, botActor, archived } = node
+  const { id, createdAt, actor, botActor, archived } = node
   const changes: LinearChange[] = (Object.keys(fields) as Property[])
     .map(property => ({
       field: fields[property],
@@ -42,7 +42,7 @@ export function readHistory(node: HistoryNode): LinearHistoryEntry {
   for (const { name } of node.removedLabels ?? []) changes.push({ field: 'label', from: name })
   if (node.updatedDescription) changes.push({ field: 'description' })
   if (archived !== null) changes.push({ field: 'archived', to: archived ? 'archived' : undefined })
-  return { id, createdAt, actorId, botActor, changes }
+  return { id, createdAt, actorId: actor?.id, botActor, changes }
 }
 
 function textOf(value: Value | undefined): string | undefined {

@@ -1,4 +1,4 @@
-import { chunk } from 'lodash-es'
+import { chunk, uniqBy } from 'lodash-es'
 import type { PayloadOf } from '@/shared/bus'
 import type * as linear from '@/shared/linear'
 import {
@@ -83,7 +83,7 @@ export class LinearController {
 
   async getPaginatedUsers(teamId: string, filter: LinearFilter): Promise<void> {
     for await (const { users } of pages(page => this.ask(Operation.GET_USERS, { ...page, teamId }), filter)) {
-      await this.storage.save(users.map(user => this.records.record(Type.USER, user, teamId)))
+      await this.storage.save(users.map(user => this.records.user(user, teamId, true)))
     }
   }
 
@@ -114,7 +114,7 @@ export class LinearController {
 
   /** The first page. Nothing is stored. */
   async getIssues(filter: LinearFilter): Promise<LinearIssueRecord[]> {
-    return this.transformIssues((await this.ask(Operation.GET_ISSUES, { first: PAGE_SIZE, filter })).issues)
+    return this.toRecords((await this.ask(Operation.GET_ISSUES, { first: PAGE_SIZE, filter })).issues)
   }
 
   getIssuesPreview(view: linear.LinearViewDefinition): Promise<LinearIssueRecord[]> {
@@ -174,11 +174,11 @@ export class LinearController {
 
   async getIssue(lookup: linear.LinearIssueLookup): Promise<LinearIssueRecord | null> {
     const issue = await this.ask(Operation.GET_ISSUE, lookup)
-    return issue && this.records.issue(issue)
+    return issue && ((await this.toRecords([issue]))[0] ?? null)
   }
 
   async searchIssues(query: string, filter?: LinearFilter): Promise<LinearIssueRecord[]> {
-    return this.transformIssues(await this.ask(Operation.SEARCH_ISSUES, { query, filter }))
+    return this.toRecords(await this.ask(Operation.SEARCH_ISSUES, { query, filter }))
   }
 
   updateIssue(issueId: string, issue: linear.LinearIssueUpdate): Promise<boolean> {
@@ -186,7 +186,9 @@ export class LinearController {
   }
 
   async getCommentsAndHistory(issueId: string, teamId: string): Promise<linear.LinearActivity> {
-    return this.records.activity(await this.ask(Operation.GET_COMMENTS_AND_HISTORY, { issueId }), teamId)
+    const { people, ...activity } = await this.ask(Operation.GET_COMMENTS_AND_HISTORY, { issueId })
+    await this.savePeople(people.map(user => this.records.user(user, teamId, false)))
+    return this.records.activity(activity, teamId)
   }
 
   private async *issuePages(
@@ -198,12 +200,23 @@ export class LinearController {
       filter,
     )) {
       if (issues.length === 0) return
-      yield this.transformIssues(issues)
+      yield await this.toRecords(issues)
     }
   }
 
-  private transformIssues(issues: linear.LinearRemoteIssue[]): LinearIssueRecord[] {
+  private async toRecords(issues: linear.LinearRemoteIssue[]): Promise<LinearIssueRecord[]> {
+    const people = issues.flatMap(({ assignee, creator, team }) =>
+      [assignee, creator].flatMap(user => (user ? this.records.user(user, team, false) : [])),
+    )
+    await this.savePeople(people)
     return issues.map(issue => this.records.issue(issue))
+  }
+
+  /** The members of a team do not include who has left, nor others who have issues of it all the same. */
+  private async savePeople(people: linear.LinearUserRecord[]): Promise<void> {
+    const known = new Set((await this.storage.listByIds(people.map(({ id }) => id))).map(({ id }) => id))
+    const unknown = people.filter(({ id }) => !known.has(id))
+    if (unknown.length > 0) await this.storage.save(uniqBy(unknown, 'id'))
   }
 
   private async ask<Name extends Question>(

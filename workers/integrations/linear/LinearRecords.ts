@@ -38,8 +38,8 @@ export class LinearRecords {
     const inTeam = (type: Type, id?: string) => (id ? this.idOf(type, id, issue.team) : null)
     return {
       ...this.record(Type.ISSUE, issue, issue.team),
-      assignee: inTeam(Type.USER, issue.assignee),
-      creator: inTeam(Type.USER, issue.creator),
+      assignee: inTeam(Type.USER, issue.assignee?.id),
+      creator: inTeam(Type.USER, issue.creator?.id),
       project: inTeam(Type.PROJECT, issue.project),
       cycle: inTeam(Type.CYCLE, issue.cycle),
       parent: inTeam(Type.ISSUE, issue.parent),
@@ -48,6 +48,11 @@ export class LinearRecords {
       priority: this.idOf(Type.PRIORITY, issue.priority),
       team: this.idOf(Type.TEAM, issue.team),
     }
+  }
+
+  /** Somebody whom an issue of the team names. */
+  user(user: linear.LinearRemoteUser, teamId: string, isAssignable: boolean): linear.LinearUserRecord {
+    return { ...this.record(Type.USER, user, teamId), isAssignable }
   }
 
   activity(activity: linear.LinearActivity, teamId: string): linear.LinearActivity {

@@ -45,15 +45,20 @@ export function cycleItem(cycle?: linear.LinearCycleRecord): SelectItem {
   return { id: cycle?.id ?? null, label, icon: { icon: EntertainmentControlButtonPlayCircleAlternate, size: '12' } }
 }
 
-/** What an issue of a team can have. The id of "none" is null. */
-export function propertyChoices(linear: LinearEntityService, property: IssueProperty, teamId: string): SelectItem[] {
+/** What issues of a team have, or this one can get. The id of "none" is null. */
+export function propertyChoices(
+  linear: LinearEntityService,
+  property: IssueProperty,
+  teamId: string,
+  issue?: linear.LinearIssueRecord,
+): SelectItem[] {
   switch (property) {
     case 'state':
       return linear.teamStates(teamId).map(stateItem)
     case 'priority':
       return linear.linearPriorities.map(priorityItem)
     case 'assignee':
-      return [undefined, ...linear.teamUsers(teamId)].map(userItem)
+      return [undefined, ...(issue ? linear.getAssignees(issue) : linear.teamUsers(teamId))].map(userItem)
     case 'labels':
       return linear.teamLabels(teamId).map(labelItem)
     case 'project':
