@@ -34,6 +34,15 @@ const active = () =>
     return (id && document.getElementById(id)?.innerText) || null
   })
 
+test('the keys at a glance leave out what a local vault does not have', async () => {
+  await page.keyboard.down('Control')
+  const keys = await page.waitForSelector('.cheatsheet')
+  const text = await keys!.evaluate(sheet => sheet.textContent)
+  expect(text).toContain('Toggle page panel')
+  expect(text).not.toMatch(/Share page|Ask the assistant/)
+  await page.keyboard.up('Control')
+})
+
 test('a key in the list of overdue tasks means the row that has the focus', async () => {
   await click('nav ::-p-text(My Day)')
   await click('[aria-label="Overdue: 2"]')

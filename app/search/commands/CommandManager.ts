@@ -1,6 +1,7 @@
 import type { AppServices } from '@/services'
 import { SearchIndex, SearchOperation, ServiceKey, TabType } from '@/shared/constants'
 import type { Keybind } from '@/shell/shortcuts/keybinds'
+import { unavailableShortcuts } from '@/shell/shortcuts/unavailableShortcuts'
 
 declare module '@/services' {
   interface AppServices {
@@ -37,10 +38,9 @@ export class CommandManager {
   /** Those that would do something where the user is now. */
   getAvailableCommands(): Map<string, Keybind> {
     const { shortcutsManager, utils } = this.services
-    const { OPEN_XRAY, OPEN_DOCUMENT_SEARCH, PANEL_INFO, SHARE } = shortcutsManager.availableShortcuts
+    const { OPEN_DOCUMENT_SEARCH, PANEL_INFO, SHARE } = shortcutsManager.availableShortcuts
     const shown = utils.navigation.activeTab?.type
-    const excluded: string[] = []
-    if (!utils.assistant.assistantEnabled) excluded.push(OPEN_XRAY)
+    const excluded: string[] = unavailableShortcuts(this.services)
     if (shown !== TabType.DOCUMENT) excluded.push(PANEL_INFO, SHARE)
     if (shown !== TabType.DOCUMENT && shown !== TabType.MY_DAY) excluded.push(OPEN_DOCUMENT_SEARCH)
     return this.getCommands(excluded)

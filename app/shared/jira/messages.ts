@@ -24,6 +24,10 @@ interface WithIntegration {
 /** A refusal has Jira's status, and its error body as data. Status 500 with an empty list: no answer came. */
 type Asking<Payload, Data> = Request<WithIntegration & Payload, CloudResponse<Data>>
 
+/**
+ * To the cloud worker: one request to Jira each, answered in Jira's own form. "get issue", "get comments" and "save
+ * issue" are also names in `JiraRunRequests`, and mean the work around that request there.
+ */
 export interface JiraSiteRequests {
   'jira integration get issue': Asking<{ key: string }, RemoteJiraIssue>
   'jira integration get issues': Asking<
@@ -46,7 +50,7 @@ export interface JiraSiteRequests {
   'jira integration save issue': Asking<JiraEdit & { key: string }, RemoteJiraIssue | null>
 }
 
-/** What the cloud worker answers. */
+/** All that the cloud worker answers. */
 export interface JiraCloudRequests extends JiraSiteRequests {
   /** A picture as a data address, anything else as base64. */
   'jira integration get attachment': Request<
@@ -73,14 +77,14 @@ export interface JiraIssueRequest extends WithIntegration {
   options?: { fetchUsers?: boolean; fetchStatuses?: boolean }
 }
 
-/** What the integrations worker answers. */
+/** To the integrations worker, which asks the cloud worker in its turn, and stores what that answers as records. */
 export interface JiraRunRequests {
   'jira integration get metadata': Request<{ config: JiraIntegrationRecord }, void>
   'jira integration initialize': Request<
     { config: JiraIntegrationRecord; projects: { id: string }[]; initial: boolean },
     void
   >
-  /** The issue is null when Jira says that there is none, and absent when it could not be asked. */
+  /** Reads it anew with its subtasks. The issue is null when Jira says that there is none, and absent when it could not be asked. */
   'jira integration get issue': Request<JiraIssueRequest, { issue?: JiraIssueRecord | null }>
   'jira integration get comments': Request<WithIntegration & { key: string }, { comments?: JiraComment[] }>
   'jira integration save issue': Request<JiraIssueChange, void>

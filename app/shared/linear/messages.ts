@@ -99,6 +99,10 @@ type Paged<Kind extends string, Item, Further = object> = Question<
 >
 type Search = { query: string; filter?: LinearFilter }
 
+/**
+ * To the cloud worker: questions to Linear, answered with its own ids. Several are also names in
+ * `LinearIntegrationsRequests`, and mean the work around that question there.
+ */
 export interface LinearCloudRequests {
   'linear get myself': Question<object, linear.LinearAccount>
   'linear get organization': Question<object, linear.LinearOrganization>
@@ -118,6 +122,7 @@ export interface LinearCloudRequests {
   'linear update issue': Question<{ issueId: string; issue: LinearIssueUpdate }, boolean>
 }
 
+/** To the integrations worker, which asks the cloud worker in its turn, and answers with records. */
 export interface LinearIntegrationsRequests {
   /** Answers when the account and its teams are loaded. */
   'linear initialize integration': Request<{ integration: Integration }, LinearAnswer<true>>
