@@ -1,4 +1,3 @@
-import type { Content } from '@tiptap/core'
 import type { Schema } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/vue-3'
@@ -222,13 +221,13 @@ export class EditorController {
     const { events } = context.services
     const inActiveGroup = (act: () => unknown) => () => void (utils.isInActiveTab && act())
     const stops = [
-      events.on<string | undefined>(FLUSH_EDITORS, pageId => {
+      events.on(FLUSH_EDITORS, pageId => {
         if (pageId === undefined || pageId === context.documentId) this.flush()
       }),
-      events.on<string | null>(KEEP_HISTORY, pageId => void (pageId === context.documentId && this.keepHistory())),
-      events.on<{ id: string }>('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
-      events.on<string>('editor:delete-entity', id => this.deleteBlock(id)),
-      events.on<Content>('editor:add-entity-start', content => this.editor.commands.insertContentAt(0, content)),
+      events.on(KEEP_HISTORY, pageId => void (pageId === context.documentId && this.keepHistory())),
+      events.on('heading:click', ({ id }) => void (utils.isInActiveTab && utils.focusHeading(id))),
+      events.on('editor:delete-entity', id => this.deleteBlock(id)),
+      events.on('editor:add-entity-start', content => this.editor.commands.insertContentAt(0, content)),
       events.on('editor:focus', focus.focusHandler),
       events.on('editor:blur', focus.blurHandler),
       events.on('editor:tab-group-blur', focus.blurEditor),

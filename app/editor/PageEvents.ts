@@ -1,10 +1,11 @@
 import type { AppEventBus } from '@/bus/AppEventBus'
+import type { AppEvents } from '@/bus/AppEvents'
 
-type Listener = (data: never) => void
+type TaskListener = (...data: AppEvents[`editor:${string}:update-task`]) => void
 
-/** Listens to "editor:" + page id + ":" + name, also after the editor has turned to another page. */
+/** Tells of tasks that were changed elsewhere on the editor's page, also after it has turned to another page. */
 export class PageEvents {
-  private readonly listeners: [name: string, listener: Listener][] = []
+  private readonly listeners: TaskListener[] = []
   private stops: (() => void)[] = []
 
   constructor(
@@ -12,15 +13,16 @@ export class PageEvents {
     private documentId: string | null,
   ) {}
 
-  on<Data>(name: string, listener: (data: Data) => void): void {
-    this.listeners.push([name, listener])
+  onTaskChange(listener: TaskListener): void {
+    this.listeners.push(listener)
     this.follow(this.documentId)
   }
 
   follow(documentId: string | null): void {
     this.stop()
     this.documentId = documentId
-    this.stops = this.listeners.map(([name, listener]) => this.events.on(`editor:${documentId}:${name}`, listener))
+    if (documentId === null) return
+    this.stops = this.listeners.map(listener => this.events.on(`editor:${documentId}:update-task`, listener))
   }
 
   stop(): void {

@@ -8,7 +8,7 @@ export function installSettings(services: AppServices): void {
   namedModals.SettingsModal = () => import('./SettingsModal.vue')
   namedModals.ImportModal = () => import('./import/ImportModal.vue')
   namedModals.SupportModal = () => import('./support/SupportModal.vue')
-  services.events.on<Vault>('force-filepath', vault => offerFolder(services, vault))
+  services.events.on('force-filepath', vault => offerFolder(services, vault))
 }
 
 /** The settings of a vault on this device tell what it means to have no folder, and give it one. */

@@ -1,12 +1,13 @@
-interface NativeEvents {
-  appUrlOpen: { url: string }
-  pause: void
-  resume: void
-  appStateChange: { isActive: boolean }
-  keyboardWillShow: { keyboardHeight: number }
-  keyboardDidShow: void
-  keyboardWillHide: void
-  keyboardDidHide: void
+/** What the shell tells, and what its listeners get. */
+export interface NativeEvents {
+  appUrlOpen: [{ url: string }]
+  pause: []
+  resume: []
+  appStateChange: [{ isActive: boolean }]
+  keyboardWillShow: [{ keyboardHeight: number }]
+  keyboardDidShow: []
+  keyboardWillHide: []
+  keyboardDidHide: []
 }
 
 export type ImpactStrength = 'light' | 'medium' | 'heavy'
@@ -22,7 +23,7 @@ export interface DateQuestion {
 
 /** What stands around the phone's screens: the native application, or a browser. */
 export interface NativeShell {
-  on<Event extends keyof NativeEvents>(event: Event, listener: (data: NativeEvents[Event]) => void): void
+  on<Event extends keyof NativeEvents>(event: Event, listener: (...data: NativeEvents[Event]) => void): void
   /** Takes the place of going back, until the answer is called. */
   onBackButton(listener: () => void): () => void
   openBrowser(url: string): Promise<void>

@@ -54,7 +54,12 @@ function timeNextKey(): { time: Promise<number> } {
 }
 
 /** The 95th percentile of the letters, without the first `skipped` of each query. */
-async function timeTyping(page: Page, openEvent: string, queries: string[], skipped: number): Promise<number> {
+async function timeTyping(
+  page: Page,
+  openEvent: 'open-search' | 'open-full-search',
+  queries: string[],
+  skipped: number,
+): Promise<number> {
   const times: number[] = []
   for (const query of queries) {
     await page.evaluate(name => window.services.events.emit(name), openEvent)

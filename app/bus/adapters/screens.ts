@@ -1,5 +1,6 @@
 import type { AppServices } from '@/services'
 import { isModalName, namedModals } from '@/ui/namedScreens'
+import type { PayloadOf } from '@/shared/bus/requests'
 import MiscNotification from '@/ui/notifications/MiscNotification.vue'
 import type { Adapter } from '../ServiceRegistry'
 
@@ -10,8 +11,8 @@ export class AppEventAdapter implements Adapter {
   execute(operation: string, payload?: unknown): void {
     this.services.readiness.onAppReady(() => {
       if (operation === 'emit') {
-        const { event, data } = payload as { event: string; data?: unknown }
-        this.services.events.emit(event, data)
+        const { event, data } = payload as PayloadOf<'appEvents', 'emit'>
+        this.services.events.emit(event, data as never)
       }
       if (operation === 'redirect') void this.services.router.push((payload as { route: string }).route)
     })

@@ -1,7 +1,6 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
-import type { AssistantMessage } from '@/shared/bus/requests/assistant'
 import { plainPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 import { HeldPage } from '../content/HeldPage'
@@ -33,7 +32,7 @@ export class EditorAssistantActions {
     const position = this.insertAfterSelection([emptyParagraph, quote(id)])
 
     let unwritten = ''
-    const stop = events.on<AssistantMessage>(`assistant-summary-emit-${id}`, ({ type, content }) => {
+    const stop = events.on(`assistant-summary-emit-${id}`, ({ type, content }) => {
       if (type === 'content') unwritten += content
       if (type === 'end') {
         stop()

@@ -33,7 +33,7 @@ export function useFindState() {
   return {
     find: computed((): FindState => (tabData ? { ...closedFind, ...tabData.value } : readStore())),
     changeFind: (change: Partial<FindState>) => (updateTabData ?? writeStore)(change),
-    findEvent: (name: FindEvent) => `documentSearch:${name}${tabId ? `:${tabId}` : ''}`,
+    findEvent: (name: FindEvent): `documentSearch:${string}` => `documentSearch:${name}${tabId ? `:${tabId}` : ''}`,
   }
 }
 

@@ -1,5 +1,4 @@
 import { InputRule } from '@tiptap/core'
-import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { TASK_NODE, TaskItemContent as StoredTask } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { keepTasksInLists } from './keepTasksInLists'
@@ -31,7 +30,7 @@ const typedBox = /^\s*\[([ x]?)\]$/
 export function createTaskItemContent(context: EditorContext) {
   const tracking = createTaskTracking(context)
   const actions = createTaskActions(context)
-  context.pageEvents.on<Partial<TaskNodeAttributes> & { id: string }>('update-task', change => {
+  context.pageEvents.onTaskChange(change => {
     const editor = context.editor()
     const task = editor && findTask(editor, change.id)
     if (task) changeTask(editor, task.pos, change)

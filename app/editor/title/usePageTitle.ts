@@ -33,7 +33,7 @@ export function usePageTitle(entityId: string | null) {
       if (title.value === before) title.value = stored
     },
   )
-  const stop = events.on<string | undefined>(FLUSH_EDITORS, pageId => {
+  const stop = events.on(FLUSH_EDITORS, pageId => {
     if (pageId === undefined || pageId === page.value?.id) save()
   })
   onBeforeUnmount(() => {

@@ -163,7 +163,7 @@ export class PageEntityService extends PageContentService {
   /** An open editor takes the change itself, and its text stays the one that counts. */
   async writeTaskToPage(page: Pick<Document, 'id' | 'content'>, task: Task): Promise<void> {
     const { entities, events } = this.context
-    const inEditor = `editor:${page.id}:update-task`
+    const inEditor = `editor:${page.id}:update-task` as const
     if (events.isHeard(inEditor)) {
       events.emit(inEditor, entities.task.toNodeAttributes(task))
       return

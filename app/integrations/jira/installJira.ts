@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
-import { JIRA_EDIT_REFUSED, JiraEntityType, type JiraRefusedEdit } from '@/shared/jira'
+import { JIRA_EDIT_REFUSED, JiraEntityType } from '@/shared/jira'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { namedModals, windowPlaces } from '@/ui/namedScreens'
 import { resolveComponent } from '@/ui/shownComponent'
@@ -21,8 +21,7 @@ export function installJira({ events, utils }: AppServices): void {
   windowPlaces.jiraClip = () => import('./clip/JiraClip.vue')
   windowPlaces.jiraAppMenu = () => import('./tab/JiraAppContextMenu.vue')
 
-  events.on(JIRA_EDIT_REFUSED, (refused: unknown) => {
-    const { key, reason } = refused as JiraRefusedEdit
+  events.on(JIRA_EDIT_REFUSED, ({ key, reason }) => {
     utils.showErrorNotification(`${key} could not be changed`, { description: reason })
   })
 }

@@ -2,7 +2,7 @@ import { format, parse } from 'date-fns'
 import type { Router } from 'vue-router'
 import { AppEventBus } from '@/bus/AppEventBus'
 import type { AppServices } from '@/services'
-import type { NativeShell } from '@/shared/NativeShell'
+import type { NativeEvents, NativeShell } from '@/shared/NativeShell'
 import FieldModal from './FieldModal.vue'
 import { watchKeyboard } from './watchKeyboard'
 
@@ -11,7 +11,7 @@ const fieldFormats = { date: 'yyyy-MM-dd', time: 'HH:mm' }
 
 /** The shell of a phone that opens the backend's address. */
 export function createBrowserShell({ modalStack, router, utils }: AppServices): NativeShell {
-  const events = new AppEventBus()
+  const events = new AppEventBus<NativeEvents>()
   watchKeyboard(events)
   document.addEventListener('visibilitychange', () => {
     events.emit('appStateChange', { isActive: !document.hidden })

@@ -12,14 +12,14 @@ import { StatusBar } from '@capacitor/status-bar'
 import { format } from 'date-fns'
 import { AppEventBus } from '@/bus/AppEventBus'
 import type { RuntimeConfig } from '@/shared/config'
-import type { NativeShell } from '@/shared/NativeShell'
+import type { NativeEvents, NativeShell } from '@/shared/NativeShell'
 import { readPickedDate } from './readPickedDate'
 
 const impacts = { light: ImpactStyle.Light, medium: ImpactStyle.Medium, heavy: ImpactStyle.Heavy }
 
 /** The shell of the native application. */
 export function createCapacitorShell({ os }: RuntimeConfig): NativeShell {
-  const events = new AppEventBus()
+  const events = new AppEventBus<NativeEvents>()
   const tell = (event: string) => (data?: unknown) => events.emit(event, data)
 
   return {

@@ -1,10 +1,11 @@
 import type { AppEventBus } from '@/bus/AppEventBus'
+import type { NativeEvents } from '@/shared/NativeShell'
 
 /** The bars of a browser come and go too, and are lower than this. */
 const LOWEST_KEYBOARD = 150
 
 /** A browser tells nothing of the keyboard but that less of the page is in sight. */
-export function watchKeyboard(events: AppEventBus): void {
+export function watchKeyboard(events: AppEventBus<NativeEvents>): void {
   const viewport = window.visualViewport
   if (!viewport) return
   let whole = { width: innerWidth, height: innerHeight }

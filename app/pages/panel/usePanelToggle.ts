@@ -14,7 +14,7 @@ export function usePanelToggle(): void {
   const tabData = inject(TabInjectionKeys.TAB_DATA)!
   const updateTabData = inject(TabInjectionKeys.UPDATE_TAB_DATA)!
 
-  const stop = useServices().events.on<PanelRequest>(`toggle-panel-${tabId}`, ({ panel, data = null }) => {
+  const stop = useServices().events.on(`toggle-panel-${tabId}`, ({ panel, data = null }) => {
     const { panelOpen, panelType = 'page', panelData } = tabData.value
     const isShown = panelOpen && panelType === panel && (panelData as PanelRequest['data'])?.id === data?.id
     updateTabData({ panelOpen: !isShown, panelType: panel, panelData: data })

@@ -46,7 +46,7 @@ export function useAssistantAnswer(
     const vaultId = useVaultStore().activeVaultId ?? ''
     // One after the other: the rows of a tool wait for their ids, and the end must not overtake them.
     let handled = Promise.resolve()
-    const stopListening = events.on<AssistantMessage>(`assistant-ask-emit-${chatId}`, message => {
+    const stopListening = events.on(`assistant-ask-emit-${chatId}`, message => {
       handled = handled.then(() => handleMessage(question, message)).catch(console.error)
     })
     const question: Question = { query, chatId, vaultId, isStreamingContent: false, stopListening }

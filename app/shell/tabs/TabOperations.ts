@@ -83,10 +83,8 @@ export class TabOperations {
     return this.store.activeTab
   }
 
-  _focusGroup(from: TabGroup, to: TabGroup): Promise<void> {
-    this.services.events.emit(`tab:focus-out-${from.id}-${from.activeTab}`)
+  _focusGroup(to: TabGroup): Promise<void> {
     this.store.activateGroup(to)
-    this.services.events.emit(`tab:focus-in-${to.id}-${to.activeTab}`)
     return Promise.resolve()
   }
 

@@ -174,7 +174,7 @@ export class TabsService extends TabOperations {
     const from = groups[position]
     const to = groups.at((position + distance) % groups.length)
     if (!from || !to || from === to) return
-    await this.run({ name, shouldCallForward: true, forward: () => this._focusGroup(from, to) })
+    await this.run({ name, shouldCallForward: true, forward: () => this._focusGroup(to) })
   }
 
   // Closing

@@ -20,12 +20,14 @@ export function createAssistantRun(
     tools.registerTool(relevantContentTool(context), relevantContentDefinition)
     tools.registerTool(createPageTool(context), createPageDefinition)
   }
-  const emit: Emitter = (chatId, data) =>
-    context.emit('appEvents', 'emit', { event: `assistant-${kind}-emit-${chatId}`, data })
+  const emitAs =
+    (name: 'ask' | 'summary'): Emitter =>
+    (chatId, data) =>
+      context.emit('appEvents', 'emit', { event: `assistant-${name}-emit-${chatId}`, data })
   const parts: Record<RunKind, RunParts> = {
-    ask: { tools, prompts: AskPrompts, emit, tellsFailure: true },
+    ask: { tools, prompts: AskPrompts, emit: emitAs('ask'), tellsFailure: true },
     // Its text goes into a page, where a failure has no place.
-    summary: { tools, prompts: SummaryPrompts, emit },
+    summary: { tools, prompts: SummaryPrompts, emit: emitAs('summary') },
     mermaid: { tools, prompts: MermaidPrompts, emit: () => {}, clean: readDiagram },
   }
   return new AssistantConversation(context, history, parts[kind])

@@ -1,7 +1,10 @@
+import type { JiraRefusedEdit } from '../../jira'
+import type { Vault } from '../../records'
 import type { AppleCalendar, AppleEvent, AppleEventWindow } from '../../integrations'
 import type { OutsideAnswer, OutsideRequest } from '../../outside/OutsideRequest'
 import type { VaultFolderRequests } from '../../vaultFolder'
 import type { Request } from '../requests'
+import type { AssistantMessage } from './assistant'
 
 /** "getters:" or "dispatch:" and a store path, such as "dispatch:vault/setSyncStatus". */
 export interface StoreRequests {
@@ -34,8 +37,24 @@ export interface AnalyticsRequests {
   ping: Request<string, void>
 }
 
+/** Events that workers raise in the window, and what their listeners get. */
+export interface WorkerEvents {
+  'auth:expired': []
+  'encryption:passphrase': []
+  /** A vault of this device has no folder yet. */
+  'force-filepath': [vault: Vault]
+  'jira-edit-refused': [edit: JiraRefusedEdit]
+  'storage-emptied': []
+  'vaults-initialized': []
+  [requestId: `assistant-summary-emit-${string}`]: [message: AssistantMessage]
+  [chatId: `assistant-ask-emit-${string}`]: [message: AssistantMessage]
+}
+
 export interface AppEventRequests {
-  emit: Request<{ event: string; data?: unknown }, void>
+  emit: Request<
+    { [Name in keyof WorkerEvents]: { event: Name; data?: WorkerEvents[Name][0] } }[keyof WorkerEvents],
+    void
+  >
   redirect: Request<{ route: string }, void>
 }
 
