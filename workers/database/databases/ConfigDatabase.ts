@@ -29,7 +29,7 @@ export class ConfigDatabase extends Database {
   private activeVaultId: string | null | undefined
 
   constructor(private readonly context: WorkerContext) {
-    super(CONFIG_DATABASE_NAME, schema, context.$config.platform)
+    super(CONFIG_DATABASE_NAME, schema)
     this.sync = new DatabaseSync(context, this, '')
     // Everything stands on it, so it does not wait for someone to ask.
     context.$deviceService.storage.follow(this)

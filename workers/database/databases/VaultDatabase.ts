@@ -35,7 +35,7 @@ export class VaultDatabase extends Database {
     private stored: Vault,
     private readonly context: WorkerContext,
   ) {
-    super(stored.id, createVaultSchema(stored), context.$config.platform)
+    super(stored.id, createVaultSchema(stored))
     this.sync = new DatabaseSync(context, this, stored.id)
     this.paths = new VaultPaths(this, TABLES_WITH_FILES)
     this.formerIds = new FormerIds(this, ['documents', 'projects'])

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
+import '../testing/webLocks'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { Platform } from '@/shared/config'
 import { ChangeType, type ChangeRecord } from '@/shared/records'
 import { Poll } from './changeLog/Poll'
 import { Database } from './Database'
@@ -17,8 +17,8 @@ const schema = { version: 6.4, tables: { pages: { indexes: { filepath: { unique:
 let name = ''
 const opened: Database[] = []
 
-async function openDatabase(platform: Platform = 'desktop'): Promise<Database> {
-  const database = new Database(name, schema, platform)
+async function openDatabase(): Promise<Database> {
+  const database = new Database(name, schema)
   opened.push(database)
   await database.open()
   return database
@@ -200,9 +200,9 @@ describe('the feed', () => {
   })
 
   test('reaches every instance, but never with what was there before it', async () => {
-    const first = await openDatabase('web')
+    const first = await openDatabase()
     await put(first, { id: 'old' })
-    const second = await openDatabase('web')
+    const second = await openDatabase()
     const heard = listen(second)
 
     await put(first, { id: 'new' })
@@ -212,47 +212,45 @@ describe('the feed', () => {
   })
 })
 
-describe('the master', () => {
-  const masters = async (database: Database) =>
-    (await database.table<{ id: number; isMaster: number }>(SYNC_NODES).list())
-      .filter(node => node.isMaster === 1)
-      .map(node => node.id)
+describe('of the open instances', () => {
+  const leads = (...databases: Database[]) => databases.map(({ changeLog }) => changeLog.leads)
 
-  test('is the newest instance on the desktop, elsewhere the first while it lives', async () => {
-    const first = await openDatabase('desktop')
-    const second = await openDatabase('desktop')
-    expect(await masters(first)).toEqual([second.changeLog.localNode?.id])
+  test('the first leads, then the one that has waited longest, which also answers what the last one has left', async () => {
+    const [first, second, third] = [await openDatabase(), await openDatabase(), await openDatabase()]
+    const takeovers: string[] = []
+    first.on('message', () => {})
+    for (const [index, database] of [second, third].entries()) {
+      database.on('takeover', () => takeovers.push(`${index + 2}`))
+      database.on('message', ({ type, answer }) => answer(Promise.resolve(`${type} answered by ${index + 2}`)))
+    }
+    expect(leads(first, second, third)).toEqual([true, false, false])
 
-    name = crypto.randomUUID()
-    const third = await openDatabase('web')
-    const fourth = await openDatabase('web')
-    expect(await masters(fourth)).toEqual([third.changeLog.localNode?.id])
+    const answer = third.changeLog.messages.askLeader('connect', {})
+    await first.changeLog.messages.consume()
+    await first.close()
+    await expect(answer).resolves.toBe('connect answered by 2')
+    await second.close()
+    await vi.waitFor(() => expect(leads(first, second, third)).toEqual([false, false, true]))
+    expect(takeovers).toEqual(['2', '3'])
+    await first.open()
+    expect(leads(first, third)).toEqual([false, true])
   })
 
-  test('is replaced when it falls silent, together with the questions put to it', async () => {
-    vi.useFakeTimers({ toFake: ['Date'] })
-    const master = await openDatabase('web')
-    const other = await openDatabase('web')
-    const tookOver: boolean[] = []
-    other.on('cleanup', took => tookOver.push(took))
-    other.on('message', message => message.resolve(`${message.type} answered`))
-    master.changeLog.messages.consume = () => Promise.resolve()
+  test('only those whose thread is gone lose their place in the log', async () => {
+    const database = await openDatabase()
+    void navigator.locks.request('a busy tab', () => new Promise(() => {}))
+    const readers = [
+      { type: 'local', thread: 'a busy tab', myRevision: 2 },
+      { type: 'local', thread: 'a closed tab', myRevision: 1 },
+    ]
+    await database.write([SYNC_NODES], {}, transaction => transaction.table(SYNC_NODES).addMany(readers))
+    for (const row of numbered(0, 3)) await put(database, row)
+    await database.changeLog.read()
+    await database.changeLog.cleanUp()
 
-    const answer = other.changeLog.messages.send('connect', {}, master.changeLog.localNode!.id, { wantReply: true })
-    const pass = async (milliseconds: number) => {
-      vi.setSystemTime(Date.now() + milliseconds)
-      await other.changeLog.beat()
-      await other.changeLog.cleanUp()
-    }
-    await pass(20_000)
-    await pass(6_000)
-    expect(await masters(other)).toEqual([master.changeLog.localNode?.id])
-    await pass(24_000)
-
-    expect(tookOver.filter(Boolean)).toHaveLength(1)
-    expect(await masters(other)).toEqual([other.changeLog.localNode?.id])
-    await other.changeLog.messages.consume()
-    await expect(answer).resolves.toBe('connect answered')
+    const left = await database.table<{ thread: string }>(SYNC_NODES).list()
+    expect(left.map(({ thread }) => thread)).toEqual([expect.any(String), 'a busy tab'])
+    await vi.waitFor(async () => expect(await database.table(CHANGES).listKeys()).toEqual([2, 3]))
   })
 })
 
@@ -263,7 +261,7 @@ test('the heads of long rows follow them from the first, and none is kept of a r
 
   const headOf = ({ id, title }: Row) => (title === 'secret' ? null : { id, title })
   const pages = { ...schema.tables.pages, headOf: headOf as (row: object) => object | null }
-  const database = new Database(name, { version: 6.5, tables: { pages } }, 'desktop')
+  const database = new Database(name, { version: 6.5, tables: { pages } })
   opened.push(database)
   await database.open()
   const heads = database.table<Row>(headsOf('pages'))
@@ -313,7 +311,7 @@ test('changes stay in the log until every reader has passed them', async () => {
 })
 
 test('a database that is asked while it opens answers then; a closed one refuses until it is opened', async () => {
-  const database = new Database(name, schema, 'desktop')
+  const database = new Database(name, schema)
   opened.push(database)
   await expect(database.table('pages').count()).rejects.toThrow('is closed')
   void database.open()
@@ -325,7 +323,7 @@ test('a database that is asked while it opens answers then; a closed one refuses
 })
 
 test('a database whose opening failed can still be deleted', async () => {
-  const database = new Database(name, schema, 'desktop')
+  const database = new Database(name, schema)
   vi.spyOn(database.changeLog, 'start').mockRejectedValueOnce(new Error('The disk is full'))
   await expect(database.open()).rejects.toThrow('could not be opened')
   await database.delete()

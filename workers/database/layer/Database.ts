@@ -1,5 +1,4 @@
 import { deleteDB, openDB, unwrap } from 'idb'
-import type { Platform } from '@/shared/config'
 import type { ChangeRecord } from '@/shared/records'
 import { ChangeLog } from './changeLog/ChangeLog'
 import type { IncomingMessage } from './changeLog/NodeMessages'
@@ -12,8 +11,8 @@ import type { ReadTransaction, WriteOptions, WriteTransaction } from './Transact
 export interface DatabaseEvents {
   /** Committed changes in their order, 1000 at most; `partial` when more may follow. Whoever wrote them. */
   changes: (changes: ChangeRecord[], partial: boolean) => void
-  /** Dead instances were cleared away; true when this one took the place of the master. */
-  cleanup: (tookOver: boolean) => void
+  /** The instance that led before is gone, and this one leads now. */
+  takeover: () => void
   /** From another open instance of the database. */
   message: (message: IncomingMessage) => void
   opened: () => void
@@ -36,7 +35,7 @@ export class Database {
   private latest: ChangeRecord | null = null
   private readonly listeners: { [Name in keyof DatabaseEvents]: Set<DatabaseEvents[Name]> } = {
     changes: new Set(),
-    cleanup: new Set(),
+    takeover: new Set(),
     message: new Set(),
     opened: new Set(),
     closing: new Set(),
@@ -47,14 +46,13 @@ export class Database {
   constructor(
     readonly name: string,
     readonly schema: DatabaseSchema,
-    platform: Platform,
   ) {
-    this.changeLog = new ChangeLog(name, platform, {
+    this.changeLog = new ChangeLog(name, {
       changes: (changes, partial) => {
         if (changes.some(({ rev = 0 }) => rev > (this.latest?.rev ?? 0))) this.latest = null
         this.raise('changes', changes, partial)
       },
-      cleanup: tookOver => this.raise('cleanup', tookOver),
+      takeover: () => this.raise('takeover'),
       message: message => this.raise('message', message),
       outOfSync: reason => this.closeUnasked(reason),
     })

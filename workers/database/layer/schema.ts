@@ -31,6 +31,7 @@ const bookkeepingTables: Record<string, TableSchema> = {
   [CHANGES]: { key: 'rev', countsKeys: true },
   [SYNC_NODES]: {
     countsKeys: true,
+    // A tab with an earlier version of the application looks for "isMaster" and "lastHeartBeat".
     indexes: { myRevision: {}, lastHeartBeat: {}, url: { unique: true }, isMaster: {}, type: {}, status: {} },
   },
   [NODE_MESSAGES]: { countsKeys: true, indexes: { destinationNode: {} } },

@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto'
+import { testLocks } from './webLocks'
 import { IDBFactory } from 'fake-indexeddb'
 import type { ServiceMessage, WindowPort } from '@/shared/bus'
 import type { RuntimeConfig } from '@/shared/config'
@@ -56,6 +57,7 @@ export class TestWindow implements WindowPort {
     others: OtherWorkers = {},
   ): Promise<TestWindow> {
     if (!disk) globalThis.indexedDB = new IDBFactory()
+    if (!disk) testLocks.forget()
     const window = new TestWindow(disk ?? new TestDisk(), others)
     for (const other of Object.values(others)) other.join(window)
     await window.ask('database initialize', { payload: { config: { ...config, ...changes } } })

@@ -1,4 +1,3 @@
-import type { Platform } from '@/shared/config'
 import type { ChangeRecord } from '@/shared/records'
 import type { Connection } from '../Connection'
 import { DatabaseClosedError } from '../errors'
@@ -9,24 +8,24 @@ import { NodeMessages, type IncomingMessage } from './NodeMessages'
 import { Poll } from './Poll'
 import { RecentChanges } from './RecentChanges'
 import { readChanges } from './readChanges'
-import { asClosed, joinAsLocalNode, type SyncNode } from './SyncNode'
+import type { SyncNode } from './SyncNode'
+import { Lead, nameOfThread } from './threadLocks'
 
-const HEARTBEAT = 24_000
 const BATCH = 1000
 const PAUSE_BETWEEN_DELETIONS = 500
 
 export interface ChangeLogListeners {
   changes(changes: ChangeRecord[], partial: boolean): void
-  /** True when this instance took the place of a dead master. */
-  cleanup(tookOver: boolean): void
+  /** The instance that led before is gone, and this one leads now. */
+  takeover(): void
   message(message: IncomingMessage): void
-  /** This instance was taken for dead and may have missed changes. */
+  /** This instance is not among the readers any more and may have missed changes. */
   outOfSync(reason: string): void
 }
 
 /**
- * One instance's part in the change log of its database: it delivers the recorded changes, shows that it is alive,
- * and clears away instances that are not.
+ * One instance's part in the change log of its database: it delivers the recorded changes, and clears away those that
+ * every instance has read.
  */
 export class ChangeLog {
   readonly messages: NodeMessages
@@ -36,37 +35,54 @@ export class ChangeLog {
   private reading: Promise<void> | null = null
   private recent = new RecentChanges()
   private stopListening = () => {}
-  private heartbeats: ReturnType<typeof setInterval> | undefined
   private deletion: ReturnType<typeof setTimeout> | undefined
   private announcement: ReturnType<typeof setTimeout> | undefined
   private committedRevision = 0
   /** How far the feed had come when the database was last closed. */
   private deliveredRevision = Infinity
+  private formerId = 0
   /** The database was made anew since then: its revisions begin again. */
   isAnew = false
+  private readonly lead: Lead
   private readonly poll = new Poll(() => this.work())
 
   constructor(
     private readonly database: string,
-    private readonly platform: Platform,
     private readonly listeners: ChangeLogListeners,
   ) {
+    this.lead = new Lead(database, () => {
+      listeners.takeover()
+      this.run(() => this.messages.consume())
+    })
     this.messages = new NodeMessages(
       database,
-      () => (this.connection && this.localNode ? { connection: this.connection, node: this.localNode } : null),
+      () => {
+        const { connection, localNode: node, leads } = this
+        return connection && node ? { connection, node, leads } : null
+      },
       () => contextHub.raise({ name: 'nodeMessage', event: { database } }),
       message => listeners.message(message),
     )
   }
 
+  /** Of all open instances of the database one leads. */
+  get leads(): boolean {
+    return this.lead.isOurs
+  }
+
   /** Before the opening of the database is over. */
   async start(connection: Connection): Promise<void> {
+    const thread = await nameOfThread()
     const { result } = await connection.write([SYNC_NODES, CHANGES], {}, async transaction => {
       const latest = ((await transaction.table(CHANGES).highestKey()) as number | null) ?? 0
-      const node = await joinAsLocalNode(transaction, Math.min(latest, this.deliveredRevision), this.platform)
-      return { node, latest }
+      const node = { myRevision: Math.min(latest, this.deliveredRevision), type: 'local' as const, thread }
+      const nodes = transaction.table<SyncNode>(SYNC_NODES)
+      // A connection that was lost has left it there, and with it all that this instance had not read.
+      if ((await nodes.get(this.formerId))?.thread === thread) await nodes.delete(this.formerId)
+      return { node: { ...node, id: (await nodes.put(node as SyncNode)) as number }, latest }
     })
     const { node, latest } = result
+    await this.lead.seek()
     this.isAnew = latest < this.deliveredRevision && this.deliveredRevision !== Infinity
     this.connection = connection
     this.localNode = node
@@ -74,7 +90,6 @@ export class ChangeLog {
     contextHub.startFrom(this.database, latest)
     this.listen()
     this.poll.start()
-    this.heartbeats = setInterval(() => this.run(() => this.beat()), HEARTBEAT)
     this.run(() => this.cleanUp())
     // A connection that was lost took the news of the last changes with it.
     if (node.myRevision < latest) this.run(() => this.read())
@@ -84,7 +99,6 @@ export class ChangeLog {
     const { connection, localNode } = this
     this.stopListening()
     this.poll.stop()
-    clearInterval(this.heartbeats)
     clearTimeout(this.deletion)
     clearTimeout(this.announcement)
     this.announcement = undefined
@@ -94,10 +108,12 @@ export class ChangeLog {
 
     await this.reading?.catch(() => {})
     this.deliveredRevision = localNode.myRevision
-    await connection.write([SYNC_NODES], {}, transaction =>
-      transaction.table<SyncNode>(SYNC_NODES).update(localNode.id, asClosed(localNode)),
-    )
-    contextHub.raise({ name: 'nodeLeaving', event: { database: this.database, nodeId: localNode.id } })
+    this.formerId = localNode.id
+    try {
+      await connection.write([SYNC_NODES], {}, transaction => transaction.table(SYNC_NODES).delete(localNode.id))
+    } finally {
+      this.lead.giveUp()
+    }
   }
 
   /** Changes that this instance has committed. Whoever made them gets the answer before the work that follows begins. */
@@ -116,14 +132,12 @@ export class ChangeLog {
     return this.reading
   }
 
-  /** Removes dead instances and the changes that nobody needs any more. */
+  /** Notes how far this instance has read, and removes dead ones and the changes that nobody needs any more. */
   async cleanUp(): Promise<void> {
     const { connection, node } = this.open()
     if (!(await this.keep(connection, node))) return this.listeners.outOfSync('Out of sync')
-    const tookOver = await removeDeadNodes(connection, node)
-    if (tookOver) node.isMaster = 1
+    await removeDeadNodes(connection, node)
     this.deleteOldChanges()
-    this.listeners.cleanup(tookOver)
   }
 
   deleteOldChanges(): void {
@@ -132,13 +146,6 @@ export class ChangeLog {
       clearTimeout(this.deletion)
       this.deletion = setTimeout(() => this.deleteOldChanges(), PAUSE_BETWEEN_DELETIONS)
     })
-  }
-
-  /** Shows that this instance is alive. */
-  async beat(): Promise<void> {
-    const { connection, node } = this.open()
-    const isKnown = await this.keep(connection, node)
-    if (!isKnown) this.listeners.outOfSync('closing db because of nonexisting sync node')
   }
 
   private async readAll(): Promise<void> {
@@ -171,17 +178,13 @@ export class ChangeLog {
     return connection.read([...observed, CHANGES], transaction => readChanges(transaction, after, BATCH))
   }
 
-  /**
-   * Notes how far this instance has read, about once a second while it reads. False when someone took it for dead and
-   * removed it.
-   */
+  /** False when this instance is not among the readers any more: the browser has thrown the database away. */
   private async keep(connection: Connection, node: SyncNode): Promise<boolean> {
     const { result } = await connection.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
       const stored = await nodes.get(node.id)
       if (!stored) return false
-      const myRevision = Math.max(stored.myRevision, node.myRevision)
-      return nodes.update(node.id, { lastHeartBeat: Date.now(), deleteTimeStamp: null, myRevision })
+      return nodes.update(node.id, { myRevision: Math.max(stored.myRevision, node.myRevision) })
     })
     return result
   }
@@ -197,7 +200,6 @@ export class ChangeLog {
     this.stopListening = contextHub.listen(({ name, event }) => {
       if (event.database !== database) return
       if (name === 'nodeMessage') return this.run(() => this.messages.consume())
-      if (name === 'nodeLeaving') return this.run(() => this.cleanUp())
       this.poll.signal()
       if (name === 'latestRevisionIncremented' && event.revision > (this.localNode?.myRevision ?? 0)) {
         this.run(() => this.read())

@@ -1,6 +1,5 @@
 interface HubEvents {
   latestRevisionIncremented: { database: string; revision: number }
-  nodeLeaving: { database: string; nodeId: number }
   nodeMessage: { database: string }
 }
 

@@ -3,26 +3,30 @@ import { DatabaseClosedError } from '../errors'
 import { NODE_MESSAGES, SYNC_NODES } from '../schema'
 import type { SyncNode } from './SyncNode'
 
-export interface SendOptions {
-  /** The sender waits for the answer. */
-  wantReply?: boolean
-  /** In an answer: the message that it answers. */
-  requestId?: number
-  /** In an answer: it reports a failure. */
-  isFailure?: boolean
-}
+/** In place of an instance: whichever leads. */
+const LEADER = 0
 
-export interface NodeMessage extends SendOptions {
+export interface NodeMessage {
   id: number
   type: string
   message: unknown
   destinationNode: number
   sender: number
+  /** In an answer: the question. */
+  requestId?: number
+  /** In an answer: it reports a failure. */
+  isFailure?: boolean
 }
 
 export interface IncomingMessage extends NodeMessage {
-  resolve(result: unknown): void
-  reject(error: unknown): void
+  /** For a question. */
+  answer: (work: Promise<unknown>) => void
+}
+
+interface Access {
+  connection: Connection
+  node: SyncNode
+  leads: boolean
 }
 
 interface Answer {
@@ -33,78 +37,82 @@ interface Answer {
 /** What the open instances of one database ask of each other. */
 export class NodeMessages {
   private readonly pendingAnswers = new Map<number, Answer>()
+  private readonly beingAnswered = new Set<number>()
 
   constructor(
     private readonly database: string,
-    private readonly access: () => { connection: Connection; node: SyncNode } | null,
+    private readonly access: () => Access | null,
     private readonly onSent: () => void,
     private readonly onMessage: (message: IncomingMessage) => void,
   ) {}
 
-  /** Resolves with the answer when one is wanted, else when the message is stored. */
-  async send(type: string, message: unknown, destinationNode: number, options: SendOptions = {}): Promise<unknown> {
-    const access = this.access()
-    if (!access) {
-      if (options.wantReply) throw new DatabaseClosedError(this.database)
-      return undefined
-    }
-
-    const { connection, node } = access
-    const { result: id } = await connection.write([NODE_MESSAGES, SYNC_NODES], {}, async transaction => {
-      const nodes = transaction.table<SyncNode>(SYNC_NODES)
-      const isThere = !options.wantReply || (await nodes.get(destinationNode)) !== null
-      const [master] = isThere ? [] : await nodes.listByIndex('isMaster', [1])
-      const row = { ...options, type, message, destinationNode: master?.id ?? destinationNode, sender: node.id }
-      return transaction.table(NODE_MESSAGES).put(row)
-    })
-    const answer = options.wantReply ? this.awaitAnswer(id as number) : undefined
+  /** Resolves with the answer of the instance that leads, or of the next one when that is gone before it has answered. */
+  async askLeader(type: string, message: unknown): Promise<unknown> {
+    const { connection, node } = this.open()
+    const { result: id } = await connection.write([NODE_MESSAGES], {}, transaction =>
+      transaction.table(NODE_MESSAGES).put({ type, message, destinationNode: LEADER, sender: node.id }),
+    )
+    const answer = new Promise((resolve, reject) => this.pendingAnswers.set(id as number, { resolve, reject }))
     this.onSent()
     return answer
   }
 
-  /** To every open instance; to this one only when asked. */
-  async broadcast(type: string, message: unknown, includingSelf: boolean): Promise<void> {
-    const access = this.access()
-    if (!access) return
-    const { connection, node } = access
-    const nodes = await connection.read([SYNC_NODES], transaction =>
-      transaction.table<SyncNode>(SYNC_NODES).listByIndex('type', ['local']),
-    )
-    const receivers = nodes.filter(({ id }) => includingSelf || id !== node.id)
-    await Promise.all(receivers.map(({ id }) => this.send(type, message, id)))
+  /** To every other open instance. */
+  async tellOthers(type: string, message: unknown): Promise<void> {
+    const { connection, node } = this.open()
+    await connection.write([NODE_MESSAGES, SYNC_NODES], {}, async transaction => {
+      const nodes = await transaction.table<SyncNode>(SYNC_NODES).listByIndex('type', ['local'])
+      const others = nodes.filter(({ id }) => id !== node.id)
+      const messages = others.map(({ id }) => ({ type, message, destinationNode: id, sender: node.id }))
+      await transaction.table(NODE_MESSAGES).addMany(messages)
+    })
+    this.onSent()
   }
 
   async consume(): Promise<void> {
-    const access = this.access()
-    if (!access) throw new DatabaseClosedError(this.database)
-    const { connection, node } = access
+    const { connection, node, leads } = this.open()
     const { result: messages } = await connection.write([NODE_MESSAGES], {}, async transaction => {
       const table = transaction.table<NodeMessage>(NODE_MESSAGES)
       const received = await table.listByIndex('destinationNode', [node.id])
       await table.deleteMany(received.map(({ id }) => id))
-      return received
+      // A question stays until it is answered, for whoever leads by then.
+      return leads ? [...received, ...(await table.listByIndex('destinationNode', [LEADER]))] : received
     })
     for (const message of messages) this.handle(message)
   }
 
   private handle(message: NodeMessage): void {
     if (message.type === 'response') return this.settle(message)
+    if (this.beingAnswered.has(message.id)) return
 
-    const answer = (payload: unknown, isFailure: boolean) => {
-      const options = { requestId: message.id, isFailure }
-      this.send('response', payload, message.sender, options).catch((error: unknown) => {
-        console.error(`Database ${this.database} could not answer the message "${message.type}"`, error)
-      })
+    const answer = async (work: Promise<unknown>) => {
+      this.beingAnswered.add(message.id)
+      const outcome = await work.then(
+        result => ({ message: { result } }),
+        (error: unknown) => ({ message: { error: String(error) }, isFailure: true }),
+      )
+      await this.respond(message, outcome).finally(() => this.beingAnswered.delete(message.id))
     }
     this.onMessage({
       ...message,
-      resolve: result => answer({ result }, false),
-      reject: error => answer({ error: String(error) }, true),
+      answer: work => {
+        answer(work).catch((error: unknown) => {
+          if (error instanceof DatabaseClosedError) return
+          console.error(`Database ${this.database} could not answer the message "${message.type}"`, error)
+        })
+      },
     })
   }
 
-  private awaitAnswer(id: number): Promise<unknown> {
-    return new Promise((resolve, reject) => this.pendingAnswers.set(id, { resolve, reject }))
+  private async respond({ id, sender }: NodeMessage, outcome: Partial<NodeMessage>): Promise<void> {
+    const { connection, node } = this.open()
+    await connection.write([NODE_MESSAGES, SYNC_NODES], {}, async transaction => {
+      const table = transaction.table(NODE_MESSAGES)
+      await table.delete(id)
+      if (!(await transaction.table(SYNC_NODES).get(sender))) return
+      await table.put({ ...outcome, type: 'response', requestId: id, destinationNode: sender, sender: node.id })
+    })
+    this.onSent()
   }
 
   private settle({ requestId = 0, isFailure, message }: NodeMessage): void {
@@ -113,5 +121,11 @@ export class NodeMessages {
     this.pendingAnswers.delete(requestId)
     if (isFailure) pending?.reject(new Error(error))
     else pending?.resolve(result)
+  }
+
+  private open(): Access {
+    const access = this.access()
+    if (!access) throw new DatabaseClosedError(this.database)
+    return access
   }
 }

@@ -1,41 +1,28 @@
 import type { Connection } from '../Connection'
 import { CHANGES, NODE_MESSAGES, SYNC_NODES } from '../schema'
-import type { WriteTransaction } from '../Transaction'
 import type { NodeMessage } from './NodeMessages'
-import { isSilent, type SyncNode } from './SyncNode'
+import type { SyncNode } from './SyncNode'
+import { listLivingThreads } from './threadLocks'
 
-/** How long a node under suspicion has to show a sign of life. */
-const GRACE = 23_000
 const CHANGES_AT_ONCE = 100
 
-/** Removes dead instances. Whoever finds a dead master takes its place; true tells that it did. */
-export async function removeDeadNodes(connection: Connection, own: SyncNode): Promise<boolean> {
-  const { result } = await connection.write([SYNC_NODES, CHANGES, NODE_MESSAGES], {}, async transaction => {
-    const nodes = transaction.table<SyncNode>(SYNC_NODES)
-    const silent = (await nodes.listByIndex('type', ['local'])).filter(node => node.id !== own.id && isSilent(node))
-    const dead = silent.filter(node => node.deleteTimeStamp !== null && node.deleteTimeStamp < Date.now())
+/** Removes the instances whose threads are gone, with what was said to them and what they have asked. */
+export async function removeDeadNodes(connection: Connection, own: SyncNode): Promise<void> {
+  const nodes = await connection.read([SYNC_NODES], transaction =>
+    transaction.table<SyncNode>(SYNC_NODES).listByIndex('type', ['local']),
+  )
+  if (nodes.every(({ id }) => id === own.id)) return
 
-    for (const node of silent) {
-      if (node.deleteTimeStamp === null) await nodes.put({ ...node, deleteTimeStamp: Date.now() + GRACE })
-    }
-    for (const node of dead) {
-      await nodes.delete(node.id)
-      await inheritMessages(transaction, node.id, own.id)
-    }
-    const takesOver = dead.some(node => node.isMaster === 1)
-    if (takesOver) await nodes.update(own.id, { isMaster: 1 })
-    return takesOver
+  // Asked after the reading: a thread has its lock before it has an instance.
+  const living = await listLivingThreads()
+  const dead = new Set(nodes.filter(({ thread }) => !living.has(thread)).map(({ id }) => id))
+  if (dead.size === 0) return
+  await connection.write([SYNC_NODES, NODE_MESSAGES], {}, async transaction => {
+    await transaction.table(SYNC_NODES).deleteMany([...dead])
+    const messages = transaction.table<NodeMessage>(NODE_MESSAGES)
+    const isLost = ({ sender, destinationNode }: NodeMessage) => dead.has(sender) || dead.has(destinationNode)
+    await messages.deleteMany((await messages.list()).filter(isLost).map(({ id }) => id))
   })
-  return result
-}
-
-/** Whoever waits for an answer of a dead instance gets it from the one that is left. */
-async function inheritMessages(transaction: WriteTransaction, from: number, to: number): Promise<void> {
-  const messages = transaction.table<NodeMessage>(NODE_MESSAGES)
-  for (const message of await messages.listByIndex('destinationNode', [from])) {
-    if (message.wantReply) await messages.put({ ...message, destinationNode: to })
-    else await messages.delete(message.id)
-  }
 }
 
 /** Deletes changes that every node has passed, a few at a time. True when more may be left. */

@@ -87,12 +87,5 @@ export class RemoteNode {
 }
 
 function createRow(): Omit<SyncNode, 'id'> & { id?: number } {
-  return {
-    type: 'remote',
-    myRevision: -1,
-    dbUploadState: null,
-    lastHeartBeat: Date.now(),
-    deleteTimeStamp: null,
-    isMaster: 0,
-  }
+  return { type: 'remote', myRevision: -1, dbUploadState: null }
 }

@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto'
+import '../../testing/webLocks'
 import { afterEach, expect, test, vi } from 'vitest'
 import { SyncStatusCode } from '@/shared/constants'
 import { ChangeType } from '@/shared/records'
@@ -15,7 +16,7 @@ const opened: Database[] = []
 afterEach(() => Promise.all(opened.splice(0).map(database => database.close())))
 
 async function open(name: string = crypto.randomUUID()) {
-  const database = new Database(name, { version: 1, tables: { folders: {}, pages: {} } }, 'web')
+  const database = new Database(name, { version: 1, tables: { folders: {}, pages: {} } })
   const protocols = new Map<string, ISyncProtocol>()
   const engine = new SyncEngine(database, protocols)
   opened.push(database)

@@ -6,7 +6,6 @@ import { DatabaseClosedError, reportUnlessClosed } from '../../layer/errors'
 import { SYNC_NODES } from '../../layer/schema'
 import type { ISyncProtocol } from './ISyncProtocol'
 import { SyncConnection } from './SyncConnection'
-import { watchMaster } from './watchMaster'
 
 export const NODE_IS_MISSING = 'Precondition failed: local sync node is missing. Make sure Ledra.Observable is active!'
 
@@ -17,12 +16,10 @@ interface NodeRequest {
   newStatus: SyncStatusCode
 }
 
-/** Connects a database to endpoints. Of all its open instances only the master does; the others ask it to. */
+/** Connects a database to endpoints. Of all its open instances only the one that leads does; the others ask it to. */
 export class SyncEngine {
   private readonly connections = new Map<string, SyncConnection>()
   private readonly statusListeners = new Set<StatusListener>()
-  private readonly questions = new Set<() => void>()
-  private stopWatching = () => {}
 
   /** The protocols go by the addresses of their endpoints. */
   constructor(
@@ -30,22 +27,15 @@ export class SyncEngine {
     private readonly protocols: ReadonlyMap<string, ISyncProtocol>,
   ) {
     database.on('opened', () => {
-      this.stopWatching = watchMaster(database)
-      if (this.isMaster) this.reconnect(() => {})
+      if (database.changeLog.leads) this.reconnect(() => {})
     })
-    database.on('cleanup', tookOver => {
-      for (const lookAgain of this.questions) lookAgain()
-      if (tookOver) this.reconnect((url, error) => console.warn(`Ledra.Syncable: Could not connect to ${url}. `, error))
-    })
+    database.on('takeover', () =>
+      this.reconnect((url, error) => console.warn(`Ledra.Syncable: Could not connect to ${url}. `, error)),
+    )
     database.on('closing', () => {
-      this.stopWatching()
       for (const connection of [...this.connections.values()]) void connection.end()
     })
     database.on('message', message => this.answer(message))
-  }
-
-  get isMaster(): boolean {
-    return this.database.changeLog.localNode?.isMaster === 1
   }
 
   /** Joins a connection that runs. Settles with the first sync call, even when that is going to be tried again. */
@@ -53,18 +43,18 @@ export class SyncEngine {
     if (!this.protocols.has(url)) throw new Error(`Database ${this.database.name} has no protocol for ${url}`)
     if (!this.database.isOpen) await this.open()
     if (!this.database.changeLog.localNode) throw new Error(NODE_IS_MISSING)
-    if (!this.isMaster) {
+    if (!this.database.changeLog.leads) {
       console.debug('We are not master node', this.database.changeLog.localNode.id)
       // A connection that runs already may have no news of its status for hours.
-      return this.askMaster('connect', { url }).finally(async () => this.raise(await this.getStatus(url), url))
+      return this.askLeader('connect', { url }).finally(async () => this.raise(await this.getStatus(url), url))
     }
     return (this.connections.get(url) ?? this.start(url)).connectPromise
   }
 
   /** The address stays disconnected until somebody connects it. */
   async disconnect(url: string): Promise<void> {
-    if (this.isMaster) await this.connections.get(url)?.end(SyncStatusCode.OFFLINE)
-    else await this.askMaster('disconnect', { url })
+    if (this.database.changeLog.leads) await this.connections.get(url)?.end(SyncStatusCode.OFFLINE)
+    else await this.askLeader('disconnect', { url })
 
     await this.database.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
@@ -110,7 +100,7 @@ export class SyncEngine {
       statusChanged: newStatus => {
         this.raise(newStatus, url)
         this.database.changeLog.messages
-          .broadcast('syncStatusChanged', { newStatus, url }, false)
+          .tellOthers('syncStatusChanged', { newStatus, url })
           .catch(reportUnlessClosed(`Other instances of database ${this.database.name} miss a sync status`))
       },
     })
@@ -118,7 +108,7 @@ export class SyncEngine {
     return connection
   }
 
-  /** What was connected when the last master went. */
+  /** What was connected when the last leader went. */
   private reconnect(report: (url: string, error: unknown) => void): void {
     const connect = ({ status, url = '' }: SyncNode) => {
       if (status === SyncStatusCode.OFFLINE || !this.protocols.has(url)) return
@@ -131,34 +121,15 @@ export class SyncEngine {
       .catch(reportUnlessClosed(`Database ${this.database.name} could not take up its connections`))
   }
 
-  private async askMaster(type: string, request: Partial<NodeRequest>): Promise<void> {
-    const [master] = await this.database.table<SyncNode>(SYNC_NODES).listByIndex('isMaster', [1])
-    if (!master) throw new Error(`Database ${this.database.name} has no master`)
-
-    // A master that is closed after it has taken the message never answers. The next one is asked, which may be this one.
-    let lookAgain = () => {}
-    await new Promise((resolve, reject) => {
-      lookAgain = () => {
-        const askNext = (node: SyncNode | null) => {
-          if (!node?.isMaster && this.questions.delete(lookAgain)) resolve(this.askMaster(type, request))
-        }
-        this.database.table<SyncNode>(SYNC_NODES).get(master.id).then(askNext, reject)
-      }
-      this.questions.add(lookAgain)
-      this.database.changeLog.messages.send(type, request, master.id, { wantReply: true }).then(resolve, reject)
-    }).finally(() => this.questions.delete(lookAgain))
+  private async askLeader(type: string, request: Partial<NodeRequest>): Promise<void> {
+    await this.database.changeLog.messages.askLeader(type, request)
   }
 
-  private answer(message: IncomingMessage): void {
-    const { url, newStatus } = message.message as NodeRequest
-    const reply = (work: Promise<void>) =>
-      void work.then(
-        () => message.resolve(null),
-        (error: unknown) => message.reject(error),
-      )
-    if (message.type === 'connect') reply(this.connect(url))
-    if (message.type === 'disconnect') reply(this.disconnect(url))
-    if (message.type === 'syncStatusChanged') this.raise(newStatus, url)
+  private answer({ type, message, answer }: IncomingMessage): void {
+    const { url, newStatus } = message as NodeRequest
+    if (type === 'connect') answer(this.connect(url))
+    if (type === 'disconnect') answer(this.disconnect(url))
+    if (type === 'syncStatusChanged') this.raise(newStatus, url)
   }
 
   private raise(status: SyncStatusCode, url: string): void {
