@@ -49,6 +49,7 @@ afterAll(async () => {
 })
 
 const click = (text: string) => page.locator(`button::-p-text("${text}")`).click()
+const openItem = (title: string) => page.locator(`.github-row ::-p-text("${title}")`).click()
 const press = (label: string) => page.locator(`button[aria-label="${label}"]`).click()
 const sees = (text: string) => page.waitForSelector(`::-p-text("${text}")`)
 const isGone = (selector: string) => page.waitForSelector(selector, { hidden: true })
@@ -93,8 +94,26 @@ test('somebody new signs in at GitHub on the web, and has the items of the chose
   await page.locator('.filter::-p-text(All)').click()
 })
 
+test('for keys the list is one stop, where the arrows choose what Enter opens', async () => {
+  const holds = (selector: string) => page.waitForSelector(`${selector}:focus`)
+  await page.focus('.github-page-header .filter:last-child')
+  await page.keyboard.press('Tab')
+  await holds('[role="treegrid"]')
+  await page.keyboard.press('ArrowDown')
+  const told = await page.$eval('[role="treegrid"]', list => {
+    return document.getElementById(list.getAttribute('aria-activedescendant')!)!.innerText
+  })
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.github-item')
+  expect(told).toContain(await page.$eval('.github-item h1, .github-item h2', title => title.innerText))
+  await page.keyboard.press('Escape')
+  await holds('[role="treegrid"]')
+  await page.keyboard.press('Tab')
+  expect(await page.$('[role="treegrid"] :focus')).toBeNull()
+})
+
 test('a pull request shows its checks and activity, and a comment stays typed until it is posted', async () => {
-  await click(pull.title)
+  await openItem(pull.title)
   await sees('approved these changes')
   await click('1 failed, 1 pending, 1 successful')
   await sees('coverage')
@@ -164,7 +183,7 @@ test('a comment of somebody else is news after the next run, until it has been s
   await press('Refresh')
   await sees('1 new update')
   expect(Date.parse(listRequests().at(-1)!.query.get('since')!)).toBeGreaterThan(Date.now() - 10 * 60_000)
-  await click(issue.title)
+  await openItem(issue.title)
   await sees('Here too')
   await page.keyboard.press('Escape')
   await isGone('.github-banner')
@@ -176,7 +195,7 @@ test('an issue that is opened says what GitHub says now', async () => {
     ['reopened', 'open', 'reopened this'],
   ] as const) {
     github.changeState(issue, event)
-    await click(issue.title)
+    await openItem(issue.title)
     await page.waitForSelector(`.github-item .github-status::-p-text(${status})`)
     await page.waitForSelector(`.timeline-entry:last-child::-p-text(${told})`)
     await page.keyboard.press('Escape')

@@ -1,57 +1,64 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
 
-export interface SelectableRow {
+export interface ListRow {
   key: string
-  isSelectable?: boolean
-  /** It begins a section. */
-  isHeader?: boolean
+  /** In pixels. */
+  height: number
+  /** Begins a section. Every other row is an issue. */
+  section?: { collapsed: boolean }
+}
+
+/** What a `VirtualList` offers to the tab around it. */
+export interface IssueList<Row extends ListRow> {
+  selectedRow?: Row
+  handleArrows(key: 'ArrowUp' | 'ArrowDown', jumpsSection?: boolean): void
+  /** Selects the first issue. */
+  enter(): void
+  /** Brings the selected row into sight. */
+  reveal(): void
+  scrollToTop(): void
 }
 
 /** The selected row of a list of issues, which keys and pointer move. */
-export function useListSelection<Row extends SelectableRow>(
+export function useListSelection<Row extends ListRow>(
   rows: Readonly<Ref<readonly Row[]>>,
-  scrollToKey: (key: string) => void,
+  isStop: (row: Row) => boolean,
 ) {
   const selectedId = shallowRef<string | null>(null)
   const selectionIndex = computed(() => rows.value.findIndex(({ key }) => key === selectedId.value))
   const selectedRow = computed<Row | undefined>(() => rows.value[selectionIndex.value])
   let pointer = ''
 
-  function find(from: number, step: 1 | -1, fits: (row: Row) => boolean = () => true): Row | undefined {
-    for (let index = from, row; (row = rows.value[index]); index += step) {
-      if (row.isSelectable && fits(row)) return row
-    }
-  }
-
   /** The first move selects the first issue. There is no way round the ends. */
-  function handleArrows(key: 'ArrowUp' | 'ArrowDown', jumpsSection = false): void {
-    const step = key === 'ArrowUp' ? -1 : 1
-    const next = selectedRow.value
-      ? find(selectionIndex.value + step, step, row => !jumpsSection || Boolean(row.isHeader))
-      : (find(0, 1, row => !row.isHeader) ?? find(0, 1))
-    leaveButton()
-    if (!next) return
-    selectedId.value = next.key
-    scrollToKey(next.key)
+  function move(key: 'ArrowUp' | 'ArrowDown', jumpsSection = false): void {
+    const fits = (row: Row) => (jumpsSection ? row.section !== undefined : isStop(row))
+    const { value: index } = selectionIndex
+    const next =
+      index === -1
+        ? (rows.value.find(({ section }) => !section) ?? rows.value[0])
+        : key === 'ArrowDown'
+          ? rows.value.find((row, other) => other > index && fits(row))
+          : rows.value.findLast((row, other) => other < index && fits(row))
+    if (next) selectedId.value = next.key
   }
 
   /** Rows that scroll by under a resting pointer are not selected. */
-  function handleMouseMove({ screenX, screenY }: MouseEvent, row: Row): void {
+  function follow({ screenX, screenY }: MouseEvent, { key }: Row): void {
     const place = `${screenX} ${screenY}`
-    if (place !== pointer && row.isSelectable) {
+    if (place !== pointer) {
       leaveButton()
-      selectedId.value = row.key
+      selectedId.value = key
     }
     pointer = place
   }
 
   // A row that leaves the list hands the selection to its neighbour.
   watch(selectionIndex, (index, previous) => {
-    if (index >= 0 || selectedId.value === null) return
-    selectedId.value = (find(previous, 1) ?? find(rows.value.length - 1, -1))?.key ?? null
+    if (index < 0 && selectedId.value !== null)
+      selectedId.value = (rows.value[previous] ?? rows.value.at(-1))?.key ?? null
   })
 
-  return { selectedId, selectedRow, handleArrows, handleMouseMove }
+  return { selectedId, selectedRow, move, follow }
 }
 
 /** A button that was clicked before would take Space and Enter from the row. An open menu keeps them. */

@@ -2,14 +2,15 @@ import { isAssignedTo, isCreatedBy, isInReview, isMentioned } from '@/entities/g
 import { getFormattedStatus } from '@/entities/github/statusTexts'
 import { getRepositoryName, GithubState, isGithubPullRequest, type GithubItem, type GithubUser } from '@/shared/github'
 import { compareNames } from '@/shared/names/compareNames'
+import type { ListRow } from '../../list/useListSelection'
 import type { GithubTabData, SectionId } from './GithubTabData'
 
 const GithubRowHeight = { HEADER: 47, ITEM_DESKTOP: 32, AFTER_LAST: 14 }
 
-export type GithubTabRow = { key: string; height: number } & (
-  | { item: GithubItem; section?: undefined }
-  | { item?: undefined; section?: { id: SectionId; count: number; collapsed: boolean } }
-)
+export interface GithubTabRow extends ListRow {
+  item?: GithubItem
+  section?: { id: SectionId; count: number; collapsed: boolean }
+}
 
 interface Viewer {
   account: GithubUser | null
@@ -84,14 +85,11 @@ export function buildGithubRows(items: GithubItem[], data: GithubTabData): Githu
     return [{ key: id, height: HEADER, section: { id, count: members.length, collapsed } }, ...rows]
   }
 
-  const placeholder = { key: 'placeholder', height: ITEM_DESKTOP }
-  if (data.activeTab === 'recent')
-    return [...(data.recent.all ? sectionOf('all', items) : items.map(toRow)), placeholder]
-  const sections = Object.values(GithubState).flatMap(id =>
+  if (data.activeTab === 'recent') return data.recent.all ? sectionOf('all', items) : items.map(toRow)
+  return Object.values(GithubState).flatMap(id =>
     sectionOf(
       id,
       items.filter(({ state }) => state === id),
     ),
   )
-  return [...sections, placeholder]
 }

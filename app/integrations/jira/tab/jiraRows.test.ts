@@ -33,6 +33,6 @@ test('what was changed last comes first when descending', () => {
 test('an empty status has no section, and a collapsed one still counts', () => {
   const statuses = ['open', 'doing', 'done'].map(id => ({ id }) as JiraStatusRecord)
   const { rows, listed: counted } = buildJiraRows(orderIssues(issues, 'key', true), statuses, { done: true })
-  expect(rows.map(({ key }) => key)).toEqual(['open', 'A-9', 'A-10', 'done', 'placeholder'])
+  expect(rows.map(({ key }) => key)).toEqual(['open', 'A-9', 'A-10', 'done'])
   expect(counted).toHaveLength(3)
 })

@@ -1,5 +1,6 @@
 import { parseId, type JiraIssueRecord, type JiraStatusRecord, type JiraUser } from '@/shared/jira'
 import { compareNames } from '@/shared/names/compareNames'
+import type { ListRow } from '../../list/useListSelection'
 import type { JiraTabData } from './JiraTabData'
 
 /** An issue with what it is found and ordered by, which is worked out once. */
@@ -9,11 +10,7 @@ export interface ListedIssue {
   searched: string
 }
 
-export interface JiraListRow {
-  key: string
-  height: number
-  isSelectable?: boolean
-  isHeader?: boolean
+export interface JiraListRow extends ListRow {
   issue?: JiraIssueRecord
   section?: { record: JiraStatusRecord; count: number; collapsed: boolean }
 }
@@ -76,11 +73,10 @@ export function buildJiraRows(
     const members = sections.get(record.id)!
     if (members.length === 0) continue
     const section = { record, count: members.length, collapsed: Boolean(collapsed[record.id]) }
-    rows.push({ key: record.id, height: heights.HEADER, isSelectable: true, isHeader: true, section })
+    rows.push({ key: record.id, height: heights.HEADER, section })
     if (section.collapsed) continue
-    for (const issue of members) rows.push({ key: issue.id, height: heights.ITEM, isSelectable: true, issue })
+    for (const issue of members) rows.push({ key: issue.id, height: heights.ITEM, issue })
     rows.at(-1)!.height += heights.AFTER_SECTION
   }
-  rows.push({ key: 'placeholder', height: heights.ITEM })
   return { rows, listed: [...sections.values()].flat() }
 }

@@ -1,25 +1,20 @@
 import { groupBy, sortBy } from 'lodash-es'
 import type { DeserializedIssue } from '@/entities/linear/DeserializedIssue'
 import { remoteIdOf, type LinearViewDefinition } from '@/shared/linear'
+import type { ListRow } from '../../list/useListSelection'
 
 type Issue = DeserializedIssue
 type Layout = Pick<LinearViewDefinition, 'groupBy' | 'sortBy' | 'sortDirection'>
 
-export interface IssueRow {
-  key: string
-  height: number
-  isSelectable: true
-  issue: Issue
-}
-export interface SectionRow {
-  key: string
-  height: number
-  isSelectable: false
-  name: string
-  /** Any issue of the group: it has what they share. */
-  sample: Issue
-  issueCount: number
-  collapsed: boolean
+export interface LinearListRow extends ListRow {
+  issue?: Issue
+  section?: {
+    name: string
+    /** Any issue of the group: it has what they share. */
+    sample: Issue
+    count: number
+    collapsed: boolean
+  }
 }
 
 const ISSUE_HEIGHT = 32
@@ -92,12 +87,8 @@ const groupings: Partial<Record<Layout['groupBy'], Grouping>> = {
 }
 
 /** Sorted issues under the rows of their groups. */
-export function issueRows(
-  issues: Issue[],
-  layout: Layout,
-  collapsedGroups: readonly string[],
-): (IssueRow | SectionRow)[] {
-  const toRow = (issue: Issue): IssueRow => ({ key: issue.id, height: ISSUE_HEIGHT, isSelectable: true, issue })
+export function issueRows(issues: Issue[], layout: Layout, collapsedGroups: readonly string[]): LinearListRow[] {
+  const toRow = (issue: Issue): LinearListRow => ({ key: issue.id, height: ISSUE_HEIGHT, issue })
   const grouping = groupings[layout.groupBy]
   if (!grouping) return issues.map(toRow)
 
@@ -113,15 +104,7 @@ export function issueRows(
   )
   return sortBy(groups, order).flatMap(({ key, members, sample }) => {
     const collapsed = collapsedGroups.includes(key)
-    const section: SectionRow = {
-      key,
-      height: SECTION_HEIGHT,
-      isSelectable: false,
-      name: grouping.nameOf(sample),
-      sample,
-      issueCount: members.length,
-      collapsed,
-    }
-    return collapsed ? [section] : [section, ...members.map(toRow)]
+    const section = { name: grouping.nameOf(sample), sample, count: members.length, collapsed }
+    return [{ key, height: SECTION_HEIGHT, section }, ...(collapsed ? [] : members.map(toRow))]
   })
 }
