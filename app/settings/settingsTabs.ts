@@ -67,7 +67,7 @@ const tabs = {
   'jira-integration': {
     section: 'Vault',
     label: 'Jira',
-    body: () => import('@/integrations/jira/settings/JiraIntegrationSettings.vue'),
+    body: () => import('@/integrations/jira/account/JiraIntegrationSettings.vue'),
     needsCloudVault: true,
   },
   'linear-integration': {

@@ -15,7 +15,7 @@ import {
   type GithubUser,
 } from '@/shared/github'
 import { IntegrationAuthStatus } from '@/shared/integrations'
-import { useIntegrationDataStore, useIntegrationStore, useTabsStore, useVaultStore } from '@/store'
+import { useIntegrationDataStore, useIntegrationStore, useVaultStore } from '@/store'
 import { reachVault } from '@/store/vault/reachVault'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
@@ -220,12 +220,8 @@ export class GithubAccountService {
     return tabs.openTab(tabs.createNewTabObject(TabType.GITHUB_APP, TabType.GITHUB_APP))
   }
 
-  async closeGithubTab(): Promise<void> {
-    const store = useTabsStore()
-    for (const tab of store.list.filter(({ type }) => type === TabType.GITHUB_APP)) {
-      const groupId = store.groupByTabId(tab.id)
-      if (groupId) await this.context.tabs.closeTab(tab, groupId)
-    }
+  closeGithubTab(): Promise<void> {
+    return this.context.tabs.closeTabsByFilter(({ type }) => type === TabType.GITHUB_APP)
   }
 }
 

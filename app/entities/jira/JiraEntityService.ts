@@ -1,8 +1,4 @@
-import { RepositoryClient } from '@/bus/database/RepositoryClient'
-import type { AppServices } from '@/services'
-import { IntegrationType, TabType } from '@/shared/constants'
 import {
-  enabledProjects,
   getCredentials,
   jiraApiOf,
   JiraEntityType,
@@ -11,135 +7,16 @@ import {
   usesJiraProxy,
   type ChosenJiraProject,
   type JiraComment,
-  type JiraCredentials,
-  type JiraIntegrationRecord,
   type JiraIssueRecord,
-  type JiraUser,
 } from '@/shared/jira'
-import { useIntegrationDataStore, useIntegrationStore, useUserStore, useVaultStore } from '@/store'
-import { reachVault } from '@/store/vault/reachVault'
+import { useIntegrationDataStore, useUserStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
-import MiscNotification from '@/ui/notifications/MiscNotification.vue'
-import { JiraRecords } from './JiraRecords'
+import { JiraAccountService } from './JiraAccountService'
 
-export interface JiraConnection {
-  credentials: JiraCredentials
-  vaultId: string
-  redirect?: boolean
-}
-
-const PROJECTS_MODAL = 'jira-projects'
-
-/** The vault's Jira account, and what screens do with it. */
-export class JiraEntityService extends JiraRecords {
-  constructor(private readonly context: AppServices) {
-    super()
-  }
-
-  // The account
-
-  /** Also for an account that is connected again, and for another one in its place. */
-  async createIntegration(connection: JiraConnection): Promise<void> {
-    const { vaultId, credentials } = connection
-    const now = new Date().toISOString()
-    const record = await this.context.serviceRegistry.invoke(
-      'cloudService',
-      'jira integration initialize integration',
-      {
-        id: crypto.randomUUID(),
-        vaultId,
-        type: IntegrationType.JIRA,
-        data: { id: crypto.randomUUID(), vaultId, credentials, projects: [], myself: {} },
-        authStatus: 'authorized',
-        createdAt: now,
-        updatedAt: now,
-      },
-    )
-    const account = record && siteOf(record) && (await this.fetchUser(record))
-    if (!record || !account) return this.refuse('Error connecting account')
-    // The person may have gone on to another vault while signing in.
-    await reachVault(vaultId)
-    if (vaultId !== useVaultStore().activeVaultId) return this.refuse('Error connecting account')
-    // An account that seems to be another one costs the choice of projects.
-    for (const store of [useIntegrationStore(), useIntegrationDataStore()]) if (!store.isLoaded) await store.refresh()
-
-    const existing = this.getIntegration()
-    const isSame = this.getMyself()?.accountId === account.accountId && siteOf(existing)?.id === siteOf(record)?.id
-    if (existing && isSame) return this.reauthorize(existing, record, connection)
-
-    await this.deleteIntegration()
-    const { id, type, data, authStatus } = record
-    await useIntegrationStore().save({ id, vaultId, type, data, authStatus, createdAt: now, updatedAt: now })
-    this.fullRefresh()
-    this.context.tracking.trackEventV2('Jira', { action: 'Create' })
-  }
-
-  private async reauthorize(
-    existing: JiraIntegrationRecord,
-    { data }: JiraIntegrationRecord,
-    { redirect }: JiraConnection,
-  ) {
-    const { credentials, clouds, cloudUrl } = data ?? {}
-    await this.saveFields(existing, { data: { credentials, clouds, cloudUrl }, authStatus: 'authorized' })
-    this.fullRefresh()
-    await this.context.modalStack.hideAll()
-    if (redirect) await this.openJiraTab()
-    this.context.notification.show({ component: MiscNotification, bind: { displayText: 'Jira account connected' } })
-  }
-
-  private async fetchUser(integration: JiraIntegrationRecord): Promise<JiraUser | null> {
-    const answer = await this.context.serviceRegistry
-      .invoke('cloudService', 'jira integration get myself', { integration })
-      .catch(() => null)
-    return answer?.data?.accountId ? answer.data : null
-  }
-
-  async chooseProjects(integration: JiraIntegrationRecord, projects: ChosenJiraProject[]): Promise<void> {
-    await this.saveFields(integration, { data: { projects } })
-    // One that is no longer chosen may be why the last run failed.
-    if (integration.failure) void this.refresh()
-  }
-
-  /**
-   * The database joins them with the stored record, whose tokens may be newer than the window's. Under a client id of
-   * its own the result comes back to the store.
-   */
-  private saveFields({ id, vaultId }: JiraIntegrationRecord, fields: Partial<JiraIntegrationRecord>) {
-    return new RepositoryClient(this.context.workers.database, 'integrations').save(
-      vaultId,
-      { ...fields, id },
-      { clientId: crypto.randomUUID() },
-    )
-  }
-
-  fullRefresh(): void {
-    const config = this.getIntegration()
-    if (config) this.context.workers.integrations.emit('jira integration get metadata', { config })
-  }
-
-  /** Asks Jira now for what has changed. Resolves when that is there, or is taking long. */
-  async refresh(): Promise<void> {
-    await Promise.allSettled(
-      this.getIntegrations().map(config =>
-        this.context.serviceRegistry.invoke('integrations', 'jira integration initialize', {
-          projects: enabledProjects(config),
-          config,
-          initial: false,
-        }),
-      ),
-    )
-  }
-
-  async deleteIntegration(): Promise<void> {
-    const integration = this.getIntegration()
-    if (!integration) return
-    await this.closeJiraTab()
-    await useIntegrationStore().delete(integration)
-    this.context.tracking.trackEventV2('Jira', { action: 'Delete' })
-  }
-
-  // Issues
+/** The Jira issues of the open vault: fetching, showing and opening them. */
+export class JiraEntityService extends JiraAccountService {
+  // Fetching
 
   /** Null when Jira says that there is no such issue; nothing when it was not asked, or gave no answer. */
   async fetchIssue(
@@ -216,7 +93,7 @@ export class JiraEntityService extends JiraRecords {
     return `${jiraApiOf(config)}/ex/jira/${siteOf(integration)?.id}/rest/api/${path}?${query}`
   }
 
-  // Screens
+  // Opening
 
   /** From a page, whose tab may have the panel open. */
   openFromPage(issueId: string | undefined, tabId: string, source: TrackingActionSource): void {
@@ -232,32 +109,5 @@ export class JiraEntityService extends JiraRecords {
       .show({ component: namedModals.JiraIssueModal, bind: { entity } })
       .then(() => this.dismissNotification(entity))
     if (source) tracking.trackEventV2('Jira', { action: 'Open Jira Issue Detail', source })
-  }
-
-  manageIntegration(integrationId: string): void {
-    const { modalStack } = this.context
-    if (modalStack.isOpen(PROJECTS_MODAL)) return
-    void modalStack.show({
-      name: PROJECTS_MODAL,
-      component: namedModals.JiraIntegrationSettingsModal,
-      bind: { integrationId },
-    })
-  }
-
-  openSettings(source?: TrackingActionSource): void {
-    this.context.utils.navigation.openSettings('jira-integration', source)
-  }
-
-  openJiraTab(): Promise<void> {
-    const { tabs } = this.context
-    return tabs.openTab(tabs.createNewTabObject(TabType.JIRA_APP, TabType.JIRA_APP))
-  }
-
-  closeJiraTab(): Promise<void> {
-    return this.context.tabs.closeTabsByFilter(({ type }) => type === TabType.JIRA_APP)
-  }
-
-  private refuse(displayText: string): void {
-    this.context.utils.showErrorNotification(displayText)
   }
 }

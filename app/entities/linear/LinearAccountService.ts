@@ -8,7 +8,7 @@ import {
   type LinearViewDefinition,
 } from '@/shared/linear'
 import type { TabData } from '@/shared/records'
-import { useIntegrationDataStore, useIntegrationStore, useTabsStore, useVaultStore } from '@/store'
+import { useIntegrationDataStore, useIntegrationStore, useVaultStore } from '@/store'
 import { reachVault } from '@/store/vault/reachVault'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
@@ -166,12 +166,8 @@ export class LinearAccountService extends LinearRecordService {
     return { activeTab: this.getIntegrationViews()[0]?.id, collapsedGroups: {} }
   }
 
-  async closeAppTab(): Promise<void> {
-    const store = useTabsStore()
-    for (const tab of store.list.filter(({ type }) => type === TabType.LINEAR_APP)) {
-      const groupId = store.groupByTabId(tab.id)
-      if (groupId) await this.context.tabs.closeTab(tab, groupId)
-    }
+  closeAppTab(): Promise<void> {
+    return this.context.tabs.closeTabsByFilter(({ type }) => type === TabType.LINEAR_APP)
   }
 
   showFailure(displayText: string): void {

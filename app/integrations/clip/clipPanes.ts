@@ -4,7 +4,7 @@ import type { ComponentLoader } from '@/ui/shownComponent'
 /** Where a clip of each kind is chosen. A pane is an `EntityClipContent` with its texts, items and lookup. */
 export const clipPanes: Partial<Record<Tracker | 'url', ComponentLoader>> = {
   github: () => import('../github/pills/GithubClipContent.vue'),
-  jira: () => import('../jira/clip/JiraClipContent.vue'),
+  jira: () => import('../jira/pills/JiraClipContent.vue'),
   linear: () => import('../linear/pills/LinearClipContent.vue'),
   url: () => import('./UrlClipContent.vue'),
 }

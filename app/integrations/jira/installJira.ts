@@ -6,20 +6,20 @@ import { namedModals, windowPlaces } from '@/ui/namedScreens'
 import { resolveComponent } from '@/ui/shownComponent'
 import { newTabConfig } from './tab/JiraTabData'
 
-const loadTab = () => import('./tab/JiraTab.vue')
-const loadPanel = () => import('./panel/JiraSidePanel.vue')
+const loadTab = () => import('./tab/JiraAppTab.vue')
+const loadPanel = () => import('./view/JiraSidePanel.vue')
 
 export function installJira({ events, utils }: AppServices): void {
   addEntityComponents(TabType.JIRA_APP, { tab: () => resolveComponent(loadTab) })
   addEntityComponents(JiraEntityType.ISSUE, { panel: () => resolveComponent(loadPanel), newTabConfig })
-  namedModals.JiraIssueModal = () => import('./panel/JiraIssueModal.vue')
-  namedModals.JiraIntegrationSettingsModal = () => import('./settings/JiraIntegrationSettingsModal.vue')
+  namedModals.JiraIssueModal = () => import('./view/JiraIssueModal.vue')
+  namedModals.JiraIntegrationSettingsModal = () => import('./account/JiraIntegrationSettingsModal.vue')
   windowPlaces.jiraIssueIcon = () => import('@/entities/jira/IssueType.vue')
-  windowPlaces.jiraIssueMenu = () => import('./issue/JiraContextMenu.vue')
-  windowPlaces.jiraEntityLink = () => import('./clip/JiraEntityLink.vue')
-  windowPlaces.jiraClipPill = () => import('./clip/JiraClipPill.vue')
-  windowPlaces.jiraClip = () => import('./clip/JiraClip.vue')
-  windowPlaces.jiraAppMenu = () => import('./tab/JiraAppContextMenu.vue')
+  windowPlaces.jiraIssueMenu = () => import('./row/JiraContextMenu.vue')
+  windowPlaces.jiraEntityLink = () => import('./pills/JiraEntityLink.vue')
+  windowPlaces.jiraClipPill = () => import('./pills/JiraClipPill.vue')
+  windowPlaces.jiraClip = () => import('./pills/JiraClip.vue')
+  windowPlaces.jiraAppMenu = () => import('./account/JiraAppContextMenu.vue')
 
   events.on(JIRA_EDIT_REFUSED, ({ key, reason }) => {
     utils.showErrorNotification(`${key} could not be changed`, { description: reason })

@@ -1,7 +1,7 @@
 import { parseId, type JiraIssueRecord, type JiraStatusRecord, type JiraUser } from '@/shared/jira'
 import { compareNames } from '@/shared/names/compareNames'
 import type { ListRow } from '../../list/useListSelection'
-import type { JiraTabData } from './JiraTabData'
+import type { JiraTabData } from '../tab/JiraTabData'
 
 /** An issue with what it is found and ordered by, which is worked out once. */
 export interface ListedIssue {
@@ -36,7 +36,7 @@ export function toListedIssue(issue: JiraIssueRecord, assignee?: JiraUser): List
   }
 }
 
-export function orderIssues(issues: ListedIssue[], sortBy: string, isAscending: boolean): ListedIssue[] {
+export function sortIssues(issues: ListedIssue[], sortBy: string, isAscending: boolean): ListedIssue[] {
   const compare = orderings[sortBy] ?? byTitle
   return issues.toSorted(isAscending ? compare : (a, b) => compare(b, a))
 }

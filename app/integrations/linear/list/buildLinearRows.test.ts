@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DeserializedIssue } from '@/entities/linear/DeserializedIssue'
-import { issueRows, sortIssues } from './issueRows'
+import { buildLinearRows, sortIssues } from './buildLinearRows'
 
 const issue = (identifier: string, priority: number, type: string, position: number, project?: string) =>
   ({
@@ -36,5 +36,5 @@ test.each([
   { groupBy: 'priority', collapsed: 'p/1', keys: ['p/1', 'p/4', 'A-100', 'p/0', 'A-9'] },
   { groupBy: 'project', collapsed: 'none', keys: ['alpha', 'A-100', 'Zeta', 'A-9', 'none'] },
 ] as const)('in groups by $groupBy', ({ groupBy, collapsed, keys }) => {
-  expect(issueRows(issues, { groupBy, sortBy: 'key' }, [collapsed]).map(({ key }) => key)).toEqual(keys)
+  expect(buildLinearRows(issues, { groupBy, sortBy: 'key' }, [collapsed]).map(({ key }) => key)).toEqual(keys)
 })

@@ -3,7 +3,7 @@ import { getFormattedStatus } from '@/entities/github/statusTexts'
 import { getRepositoryName, GithubState, isGithubPullRequest, type GithubItem, type GithubUser } from '@/shared/github'
 import { compareNames } from '@/shared/names/compareNames'
 import type { ListRow } from '../../list/useListSelection'
-import type { GithubTabData, SectionId } from './GithubTabData'
+import type { GithubTabData, SectionId } from '../tab/GithubTabData'
 
 const GithubRowHeight = { HEADER: 47, ITEM_DESKTOP: 32, AFTER_LAST: 14 }
 

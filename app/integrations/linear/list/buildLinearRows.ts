@@ -87,7 +87,7 @@ const groupings: Partial<Record<Layout['groupBy'], Grouping>> = {
 }
 
 /** Sorted issues under the rows of their groups. */
-export function issueRows(issues: Issue[], layout: Layout, collapsedGroups: readonly string[]): LinearListRow[] {
+export function buildLinearRows(issues: Issue[], layout: Layout, collapsedGroups: readonly string[]): LinearListRow[] {
   const toRow = (issue: Issue): LinearListRow => ({ key: issue.id, height: ISSUE_HEIGHT, issue })
   const grouping = groupings[layout.groupBy]
   if (!grouping) return issues.map(toRow)

@@ -22,7 +22,7 @@ import { useIntegrationDataStore, useIntegrationStore } from '@/store'
 const categoryRanks = { TODO: 0, IN_PROGRESS: 1, UNKNOWN: 1, DONE: 2 }
 
 /** What the active vault holds of Jira. */
-export class JiraRecords {
+export class JiraRecordService {
   parseId = parseId
 
   getIntegrations(): JiraIntegrationRecord[] {
