@@ -9,9 +9,8 @@ export class FileSystemUtils {
 
   /** False when nothing was saved: the user changed their mind, or the file could not be written, which they are told. */
   async saveAs(data: string | Blob, fileName: string): Promise<boolean> {
-    // The native phone application keeps no downloads.
-    if (this.config.isNativeApp) return false
     try {
+      if (this.config.isNativeApp) throw new Error('The native phone application keeps no downloads')
       if (this.config.platform !== 'desktop') return download(data, fileName)
       if (!window.hostBridge) return false
       const isText = typeof data === 'string'

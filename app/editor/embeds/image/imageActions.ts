@@ -12,7 +12,8 @@ export async function copyImage({ utils }: AppServices, src: string): Promise<vo
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': toPng(src) })])
     utils.showMiscNotification('Copied image to clipboard')
   } catch (error) {
-    console.error('Error copying image: ', error)
+    console.error('An image could not be copied', error)
+    utils.showErrorNotification('The image could not be copied')
   }
 }
 
@@ -24,7 +25,7 @@ export async function downloadImage({ utils }: AppServices, src: string): Promis
     await utils.fileSystem.saveAs(image, nameOf(src, image))
   } catch (error) {
     console.error('An image could not be read for saving', error)
-    utils.showMiscNotification('The image could not be downloaded')
+    utils.showErrorNotification('The image could not be downloaded')
   }
 }
 
