@@ -3,12 +3,13 @@ import { TaskActions } from '@/shared/constants'
 import {
   extractDate,
   formatStoredDate,
+  localRule,
   parseStoredDate,
   previousRecurringTaskInstance,
   ruleOnOtherDay,
 } from '@/shared/dates'
 import { taskElementById } from '@/shared/pageHtml/patterns'
-import type { Document, ParsedTask, PostprocessingMap, Task, TaskDateObject } from '@/shared/records'
+import type { Document, ParsedTask, PostprocessingMap, Task } from '@/shared/records'
 import { useAppSettingsStore, useDocumentStore, useTasksStore } from '@/store'
 import { EntityController } from '../EntityController'
 import type { LabelDifference } from '../label/LabelEntityService'
@@ -167,7 +168,7 @@ export class TaskEntityService extends EntityController<Task> {
     return {
       ...task,
       ...moveSpanToDay(task, day),
-      ...(task.rrule && from && { rrule: ruleOnOtherDay(task.rrule, from, day) }),
+      ...(task.rrule && from && { rrule: ruleOnOtherDay(localRule(task.rrule, task.start), from, day) }),
     }
   }
 
@@ -211,19 +212,19 @@ export class TaskEntityService extends EntityController<Task> {
   }
 
   createDateTimeObject(task: Task, times: { start: Date; end: Date | null }) {
-    return spanAtTimes(task, times)
+    return { ...spanAtTimes(task, times), ...ruleToKeep(task) }
   }
 
   setTime(task: Task, times: { start: Date; end: Date | null }, origin?: TaskChangeOrigin): Promise<void> {
-    return this.reschedule(task, spanAtTimes(task, times), origin)
+    return this.reschedule(task, this.createDateTimeObject(task, times), origin)
   }
 
   clearDateTime(task: Task): Task {
-    return { ...task, ...spanWithoutTimes(task) }
+    return { ...task, ...spanWithoutTimes(task), ...ruleToKeep(task) }
   }
 
   clearTime(task: Task, origin?: TaskChangeOrigin): Promise<void> {
-    return this.reschedule(task, spanWithoutTimes(task), origin)
+    return this.reschedule(task, { ...spanWithoutTimes(task), ...ruleToKeep(task) }, origin)
   }
 
   clearDate(task: Task, origin?: TaskChangeOrigin): Promise<void> {
@@ -314,7 +315,7 @@ export class TaskEntityService extends EntityController<Task> {
 
   private async reschedule(
     task: Task,
-    dates: { start?: TaskDateObject | null; end?: TaskDateObject | null; rrule?: null },
+    dates: Partial<Pick<Task, 'start' | 'end' | 'rrule'>>,
     origin: TaskChangeOrigin = {},
   ): Promise<void> {
     await this.updateTask({ id: task.id, ...dates })
@@ -324,4 +325,9 @@ export class TaskEntityService extends EntityController<Task> {
   private trackReschedule({ origin, tabType }: TaskChangeOrigin): void {
     if (origin) this.context.tracking.trackEvent('task', { action: 'reschedule', origin, tabType })
   }
+}
+
+/** With another time its start may no longer tell in which time zone the rule was written. */
+function ruleToKeep({ rrule, start }: Task): Pick<Task, 'rrule'> {
+  return rrule ? { rrule: localRule(rrule, start) } : {}
 }

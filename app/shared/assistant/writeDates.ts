@@ -1,6 +1,6 @@
 import { format } from 'date-fns'
 import { deserializeTaskDateObject, extractDate, parseStoredDate } from '../dates'
-import { recurrenceText } from '../dates/recurrence/recurrenceText'
+import { localRule, recurrenceText } from '../dates/recurrence'
 import type { StoredDateObject, TaskDateObject } from '../records'
 
 type Dates = StoredDateObject | TaskDateObject | null | undefined
@@ -15,7 +15,9 @@ export function writeDates(storedStart: Dates, storedEnd?: Dates, rule?: string 
   // The end of an all-day date is the day after its last.
   const lastDay = last && format(start?.dateTime ? last : new Date(last.getTime() - 1), 'yyyy-MM-dd')
   const until = [lastDay !== day && lastDay, last && start?.dateTime && format(last, 'HH:mm')].filter(Boolean).join(' ')
-  return [until ? `${from} - ${until}` : from, rule && recurrenceText(rule)].filter(Boolean).join(', ')
+  return [until ? `${from} - ${until}` : from, rule && recurrenceText(localRule(rule, start))]
+    .filter(Boolean)
+    .join(', ')
 }
 
 const moment = String.raw`((?:date|datetime):-?\d+)`

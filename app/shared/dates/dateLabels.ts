@@ -11,7 +11,7 @@ import {
 } from 'date-fns'
 import { DateFormat } from '../constants'
 import type { Dated } from './dateObjects'
-import { recurrenceText } from './recurrence'
+import { localRule, recurrenceText } from './recurrence'
 import { defaultDateTimeOptions, formatTimeLabel, formatTimeSpan, type DateTimeOptions } from './timeLabels'
 
 interface Repeating extends Dated {
@@ -42,7 +42,8 @@ export function formatEventDateLabel(item: Repeating, base: Date, options: DateT
 export function formatRecurringEventLabel(item: Repeating, _base: Date, options: DateTimeOptions): string {
   const { start, end } = item
   if (!start) return ''
-  const rule = recurrenceText((item.rrule || item.recurrence?.find(line => /^rrule:/i.test(line))) ?? '')
+  const ofEvent = item.recurrence?.find(line => /^rrule:/i.test(line)) ?? ''
+  const rule = recurrenceText(item.rrule ? localRule(item.rrule, start) : ofEvent)
   if (!start.dateTime) return rule
   return `${formatTimeSpan(start.dateTime, end?.dateTime ?? start.dateTime, options)} ${rule}`
 }

@@ -30,6 +30,14 @@ const week = dates.getCalendarRange(march(13), 'week', 3)
 const until = dates.formatInstanceDate(timed(march(18, 10)))
 const excluded = dates.formatInstanceDate(timed(march(11, 10)))
 
+/** Tasks that were written on the evening of a Monday in New York, and on the morning of a Wednesday in Auckland. */
+const writtenElsewhere = [
+  ['2024-03-12T01:00Z', 'BYDAY=MO'],
+  ['2024-03-12T01:00Z', 'BYDAY=MO,WE,FR'],
+  ['2024-03-12T20:00Z', 'BYDAY=WE'],
+].map(([start = '', days]): Task => ({ ...task, start: timed(new Date(start)), rrule: `RRULE:FREQ=WEEKLY;${days}` }))
+const onWorkingDays = { ...task, start: timed(march(9, 1)), rrule: 'RRULE:FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR' }
+
 const report = {
   dayKeys: ['2024-03-10', '2024-04-07', '2024-09-29', '2024-11-03'].map(key => print(dates.parseDayKey(key))),
   month: [
@@ -44,6 +52,10 @@ const report = {
   idDay: print(dates.dateFromRecurringInstanceId('task__2024-04-07')),
   allDayTask: printTimes(dates.nextRecurringTaskInstance(allDayTask, march(10, 23, 59)) ?? {}),
   lastAllDayTask: printTimes(dates.previousRecurringTaskInstance(allDayTask, march(10)) ?? {}),
+  writtenElsewhere: writtenElsewhere.map(written =>
+    dates.extractDate(dates.nextRecurringTaskInstance(written, march(18))?.start)?.toISOString(),
+  ),
+  workingDaysFromSaturday: print(dates.nextRecurringTaskInstance(onWorkingDays, march(9))?.start?.dateTime),
   mondays: dates.getRecurringEventInstances(event, spring).map(printTimes),
   nights: uniq(
     dates.getRecurringEventInstances(nightShift, spring).map(night =>

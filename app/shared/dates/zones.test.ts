@@ -26,6 +26,8 @@ test.each(['Pacific/Auckland', 'UTC', 'America/Los_Angeles'])('days and hours st
     idDay: '2024-04-07 00:00',
     allDayTask: '2024-03-10 00:00 to 2024-03-11 00:00',
     lastAllDayTask: '2024-03-10 00:00 to 2024-03-11 00:00',
+    writtenElsewhere: ['2024-03-19T01:00:00.000Z', '2024-03-19T01:00:00.000Z', '2024-03-19T20:00:00.000Z'],
+    workingDaysFromSaturday: '2024-03-11 01:00',
     mondays: [
       '2024-03-04 10:00 to 2024-03-04 11:00',
       '2024-03-11 10:00 to 2024-03-11 11:00',

@@ -1,5 +1,6 @@
 export * from './taskOccurrences'
 export * from './eventOccurrences'
+export { localRule } from './localRule'
 export { recurrenceText } from './recurrenceText'
 export { shiftDateObjectToLocalDay } from './shiftDateObject'
 export { ruleDaysLater, ruleOnOtherDay } from './ruleOnOtherDay'

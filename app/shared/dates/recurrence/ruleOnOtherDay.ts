@@ -1,7 +1,7 @@
 import { addDays, isSameDay, isSameMonth } from 'date-fns'
 
 const weekdays = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU']
-const workingDays = weekdays.slice(0, 5).join()
+export const workingDays = weekdays.slice(0, 5).join()
 const codeOf = (day: Date) => weekdays[(day.getDay() + 6) % 7]!
 
 /**

@@ -3,6 +3,7 @@ import { parseDayKey } from '../days'
 import { isAllDay, isValidDate } from '../dateObjects'
 import type { CalendarRange } from '../ranges'
 import { localDayNumber, utcDate, type DayNumber } from './dayNumbers'
+import { localRule } from './localRule'
 import type { RecurringDays } from './RecurringDays'
 import { recurringDaysOf } from './recurringDaysOf'
 import { daysToEnd, shiftDateObjectToOccurrence } from './shiftDateObject'
@@ -11,7 +12,7 @@ import { daysToEnd, shiftDateObjectToOccurrence } from './shiftDateObject'
 export function taskRecurrenceRule(task: Task): RecurringDays | null {
   if (!task.rrule || !task.start || /^exdate/i.test(task.rrule)) return null
   const recurrence = /rrule:/i.test(task.rrule) ? task.rrule : `RRULE:${task.rrule}`
-  return recurringDaysOf(recurrence, task.start)
+  return recurringDaysOf(localRule(recurrence, task.start), task.start)
 }
 
 /** From the day before the range to the day after it. */
