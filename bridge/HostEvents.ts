@@ -13,6 +13,10 @@ export interface ReminderTarget {
   vaultId: string
 }
 
+export interface Reminded extends ReminderTarget {
+  kind: 'task' | 'event'
+}
+
 export interface ReleaseInfo {
   version: string
   [field: string]: unknown

@@ -111,8 +111,10 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await desktop.xdotool('key', 'ctrl+1', 'type', '[] call Ann')
     await desktop.xdotool('key', 'alt+F4')
     await expectFocus(OTHER)
-    const { page } = application
-    const target = await page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
+    const former = capture.target()
+    const target = await application.page
+      .browser()
+      .waitForTarget(each => each !== former && each.url().endsWith('/quick-capture/'))
     capture = await target.asPage()
     await capture.waitForSelector('.task-item-content ::-p-text(call Ann)')
 
@@ -152,7 +154,10 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     expect(best).toBeLessThan(100)
   })
 
-  test('a reminder shows at its time, and a click on it opens its task', async () => {
+  test.each([
+    { when: 'at once', restarts: false },
+    { when: 'after a restart', restarts: true },
+  ])('a reminder shows at its time, and a click on it $when opens its task', async ({ restarts }) => {
     const { page } = application
     await exposeServices(page)
     await page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
@@ -176,8 +181,14 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await desktop.run('dunstctl', 'close-all')
     await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
     expect(Date.now()).toBeGreaterThanOrEqual(due)
+    if (restarts) {
+      const closed = await desktop.run('dunstctl', 'count', 'history')
+      await application.restart()
+      await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'history')).not.toBe(closed))
+      await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
+    }
     await desktop.run('dunstctl', 'action')
-    await page.waitForSelector('.ProseMirror ::-p-text(Ann)')
+    await application.page.waitForSelector('.ProseMirror ::-p-text(Ann)')
     await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
 
     await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('0'))

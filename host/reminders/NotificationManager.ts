@@ -1,7 +1,7 @@
 import { uniqBy } from 'lodash-es'
 import { fillNamePlaces } from '@/shared/pageHtml/namePlaces'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
-import type { ReminderTarget } from '../../bridge/HostEvents'
+import type { Reminded } from '../../bridge/HostEvents'
 import { followTimeZone } from '../followTimeZone'
 import { scopedLogger } from '../log/scopedLogger'
 import { isTask, VaultReminders, type Job, type Remindable } from './VaultReminders'
@@ -15,10 +15,9 @@ const LONGEST_WAIT = MINUTE
 /** What was slept through still rings, unless it began longer ago than this. */
 const GRACE = 5 * MINUTE
 
-export interface DueReminder extends ReminderTarget {
+export interface DueReminder extends Reminded {
   title: string
   body: string
-  kind: 'task' | 'event'
 }
 
 interface Vault {

@@ -4,10 +4,10 @@ import { NotificationManager } from './NotificationManager'
 
 export function registerReminders(host: Host): void {
   const { requests, shell } = host
-  const manager = new NotificationManager(({ title, body, kind, ...target }) => {
-    const onClick = () => inMainWindow(host, main => main.send(`open-${kind}`, target))
-    shell.notify({ title, body, stays: true, onClick })
-  })
+  const manager = new NotificationManager(({ title, body, ...about }) =>
+    shell.notify({ title, body, stays: true, about }),
+  )
+  shell.on('notification', ({ kind, ...target }) => inMainWindow(host, main => main.send(`open-${kind}`, target)))
   shell.on('resume', () => manager.look())
 
   requests.register('notification:initialize', ({ vaultId, localConfig, integrations }) =>

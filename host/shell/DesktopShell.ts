@@ -1,4 +1,4 @@
-import type { HostEvents } from '../../bridge/HostEvents'
+import type { HostEvents, Reminded } from '../../bridge/HostEvents'
 
 /** What the application needs of a desktop. Nothing else in the host knows which runtime draws the windows. */
 export interface DesktopShell extends SystemServices {
@@ -52,6 +52,8 @@ export interface ShellEvents {
   suspend: []
   resume: []
   theme: [dark: boolean]
+  /** A notification was clicked, perhaps one of an earlier process. */
+  notification: [about: Reminded]
 }
 
 export interface Bounds {
@@ -169,5 +171,6 @@ export interface SystemNotification {
   silent?: boolean
   /** Until it is dismissed. */
   stays?: boolean
-  onClick?: () => void
+  /** With it, it can be clicked. */
+  about?: Reminded
 }

@@ -125,7 +125,7 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
     requests,
     native: options.headless
       ? undefined
-      : createNativeDesktop(platform, fileURLToPath(new URL('velnor/icon.png', import.meta.url))),
+      : createNativeDesktop(platform, fileURLToPath(new URL('velnor/icon.png', import.meta.url)), profile),
     system: { ...createSystemServices(platform, profile), ...options.system },
     facts: () => ({
       settings: store.values,

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { HostEvents } from '../../../bridge/HostEvents'
+import type { HostEvents, Reminded } from '../../../bridge/HostEvents'
 import type { FirstFacts, PageFacts, WindowReports } from '../../../bridge/PageFacts'
 import { scopedLogger } from '../../log/scopedLogger'
 import type { RequestModifier, SystemNotification } from '../DesktopShell'
@@ -25,6 +25,7 @@ export interface ApplicationWindowOptions {
   requests: PageRequests
   modifyRequest: RequestModifier
   onMenuKeys(keys: string): void
+  onNotification(about: Reminded): void
   onSystemReport(report: 'dark' | 'locked', value: boolean): void
 }
 
@@ -102,6 +103,11 @@ export class ApplicationWindow extends ChromiumWindow {
     return !this.closed
   }
 
+  private hearNotification(index: number): void {
+    const about = this.notifications[index]?.about
+    if (about) this.options.onNotification(about)
+  }
+
   /** The page's process was killed, or ran out of memory. What was typed there is found again by the next. */
   private async replacePage(): Promise<void> {
     // A page that cannot live must not keep the machine busy.
@@ -131,7 +137,7 @@ export class ApplicationWindow extends ChromiumWindow {
         return this.emit('outside', String(value))
       case 'notification':
         await this.show()
-        return this.notifications[value as number]?.onClick?.()
+        return this.hearNotification(value as number)
       case 'leave':
         return this.saving.answer(value === true)
       case 'menu':

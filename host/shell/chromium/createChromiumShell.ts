@@ -77,6 +77,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const { program, folder, headless, browserArguments: extra } = options
   const browser = new ChromiumBrowser({ program, folder, headless, extra, port: server.port })
   watchSleep(() => events.emit('resume'))
+  native?.onNotification?.(about => events.emit('notification', about))
 
   return {
     ...options.system,
@@ -165,6 +166,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
         facts,
         requests: requestsOf(() => window),
         modifyRequest: address => modifyRequest(address),
+        onNotification: about => events.emit('notification', about),
         onMenuKeys: keys => menuKeys.get(keys)?.(),
         onSystemReport: (report, value) => {
           if (report === 'dark') events.emit('theme', value)

@@ -1,3 +1,4 @@
+import type { Reminded } from '../../../bridge/HostEvents'
 import type { ShortcutResult, SystemNotification, Tray } from '../DesktopShell'
 
 /** What a browser cannot do for its windows. Where a system has no way for one of these, it is absent. */
@@ -15,6 +16,8 @@ export interface NativeDesktop {
   setTray?: (tray: Tray | null) => void
   /** Fails where nobody shows notifications. */
   notify?: (notification: SystemNotification) => Promise<void>
+  /** Tells of clicks, also on what an earlier process has left on the screen. */
+  onNotification?: (listener: (about: Reminded) => void) => void
   close(): void
 }
 

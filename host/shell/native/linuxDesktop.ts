@@ -1,4 +1,9 @@
+import type { Reminded } from '../../../bridge/HostEvents'
+import type { JsonFile } from '../../settings/JsonFile'
+import { scopedLogger } from '../../log/scopedLogger'
 import type { NativeDesktop } from './NativeDesktop'
+
+const log = scopedLogger('desktop')
 
 /** Something that is loaded and connected when it is first needed. */
 function lazily<Thing>(create: () => Promise<Thing>) {
@@ -10,19 +15,26 @@ function lazily<Thing>(create: () => Promise<Thing>) {
 }
 
 /** Under Wayland no program may touch windows or keys that are not its own: there the desktop is asked. */
-export function linuxDesktop(icon: string): NativeDesktop {
+export function linuxDesktop(icon: string, shownNotifications: JsonFile): NativeDesktop {
   const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
   const display = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
   const bubbles = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
   const bus = lazily(async () => new (await import('./dbus/SessionBus')).SessionBus())
-  const notifications = lazily(
-    async () => new (await import('./dbus/Notifications')).Notifications(await bus.get(), icon),
-  )
+  let onNotification: (about: Reminded) => void = () => {}
+  const notifications = lazily(async () => {
+    const { Notifications } = await import('./dbus/Notifications')
+    return new Notifications(await bus.get(), icon, shownNotifications, about => onNotification(about))
+  })
   const shortcut = lazily(async () =>
     isWayland
       ? new (await import('./dbus/PortalShortcut')).PortalShortcut(await bus.get())
       : new (await import('./x11/XShortcut')).XShortcut(await display.get()),
   )
+
+  async function takeOverNotifications(): Promise<void> {
+    const left = shownNotifications.read() as unknown[] | null
+    if (left?.length) await notifications.get()
+  }
 
   return {
     opensPanelsUnseen: !isWayland,
@@ -40,6 +52,10 @@ export function linuxDesktop(icon: string): NativeDesktop {
       : async browser => (await import('./x11/XPanel')).XPanel.expect(await display.get(), browser),
     bindShortcut: async (keys, onPress) => (await shortcut.get()).bind(keys, onPress),
     notify: async notification => (await notifications.get()).show(notification),
+    onNotification(listener) {
+      onNotification = listener
+      takeOverNotifications().catch((error: unknown) => log.error('Take over notifications', error))
+    },
     close() {
       display.close(connection => connection.close())
       bubbles.close(connection => connection.close())

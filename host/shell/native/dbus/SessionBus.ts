@@ -16,7 +16,11 @@ interface Signal {
 
 /** The package's types leave the session's bus out. */
 const { createClient } = dbus as unknown as { createClient: (options: object) => MessageBus }
-const daemon = { destination: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' }
+export const daemon = {
+  destination: 'org.freedesktop.DBus',
+  path: '/org/freedesktop/DBus',
+  interface: 'org.freedesktop.DBus',
+}
 
 /** The way to the services of a Linux desktop. */
 export class SessionBus {
