@@ -195,18 +195,18 @@ test('of what two devices wrote into one event both stays, and a title that anot
   await expect.poll(titles, patiently).toContain('Journey')
 })
 
-test('the template of a day stands once on a page that two devices began', async () => {
+test('the template of a day stands once on a page that two devices began, with what was ticked on either', async () => {
   const { laptop, phone } = await start()
-  const task = (id: string, text: string) =>
-    `<li><div data-type="taskItemContent" id="${id}" completed="false">${text}</div></li>`
-  const day = (id: string, own: string, createdAt: string) =>
-    page(id, { dailyDoc: '2026-03-01', createdAt, content: `<h2>Today</h2><ul>${task(id, 'Water')}${own}</ul>` })
+  const task = (id: string, text: string, completed = false) =>
+    `<li><div data-type="taskItemContent" id="${id}" completed="${completed}">${text}</div></li>`
+  const day = (id: string, tasks: string, createdAt: string) =>
+    page(id, { dailyDoc: '2026-03-01', createdAt, content: `<h2>Today</h2><ul>${tasks}</ul>` })
   laptop.line.cut()
-  await phone.save('documents', day('morning', '', '2026-03-01T08:00:00Z'))
-  await laptop.save('documents', day('noon', task('own', 'Run'), '2026-03-01T12:00:00Z'))
+  await phone.save('documents', day('morning', task('morning', 'Water'), '2026-03-01T08:00:00Z'))
+  await laptop.save('documents', day('noon', task('noon', 'Water', true) + task('own', 'Run'), '2026-03-01T12:00:00Z'))
   await phone.synced()
   laptop.line.mend()
-  const content = `<h2>Today</h2><ul>${task('morning', 'Water')}</ul><ul>${task('own', 'Run')}</ul>`
+  const content = `<h2>Today</h2><ul>${task('morning', 'Water', true)}${task('own', 'Run')}</ul>`
   await agreeOn('documents', [{ id: 'morning', content }, { id: 'plan' }])
 })
 

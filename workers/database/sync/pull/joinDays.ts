@@ -1,30 +1,129 @@
-import { htmlOf, isContainer, readElements, type PageNode } from '@/shared/pageHtml/merge/elements'
+import { diffLists } from '@/shared/diffLists'
+import {
+  htmlOf,
+  isContainer,
+  isLine,
+  isTask,
+  readElements,
+  taskIdOf,
+  type PageElement,
+  type PageNode,
+} from '@/shared/pageHtml/merge/elements'
+import { mergeElement } from '@/shared/pageHtml/merge/mergeBlocks'
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { taskElementPattern } from '@/shared/pageHtml/patterns'
+
+const idPattern = / id="([^"]*)"/
+
+/** A list falls apart into its items, so that each finds its like by itself. */
+interface Block {
+  node: PageNode
+  list?: PageElement
+}
 
 /**
- * The text of a day with that of another page of the day behind it. Both began with the same template, which stands there
- * once: its tasks only have other ids on every device.
+ * The text of a day with that of another page of the day. What both say, such as the template with which they began,
+ * stands there once, whichever of them has ticked it. What only one says stays at its place, ours before theirs.
  */
 export function joinDays(content: string, other: string): string {
-  const rest = withoutCommonStart(readElements(content), readElements(other))
-  return content + rest.map(htmlOf).join('')
+  return joinBlocks(readElements(content), readElements(other)).map(htmlOf).join('')
 }
 
-function withoutCommonStart(ours: readonly PageNode[], theirs: readonly PageNode[]): readonly PageNode[] {
-  const start = theirs.findIndex((node, index) => !ours[index] || withoutIds(ours[index]) !== withoutIds(node))
-  if (start < 0) return []
-  const [our, their] = [ours[start], theirs[start]!]
-  // A list that one of them has gone on with.
-  const areLists =
-    typeof our === 'object' &&
-    typeof their === 'object' &&
-    isContainer(our) &&
-    our.name === their.name &&
-    our.name !== 'li'
-  if (!areLists) return theirs.slice(start)
-  const children = withoutCommonStart(our.children, their.children)
-  return [...(children.length > 0 ? [{ ...their, children }] : []), ...theirs.slice(start + 1)]
+/** The same when the page of the day holds the other already, as that was before its last changes. */
+export function takeChanges(content: string, former: string, other: string): string {
+  if (joinDays(content, former) !== joinDays(content, '')) return joinDays(content, other)
+  const ids = pairTasks(former, content)
+  const withIds = (html: string) =>
+    html.replace(taskElementPattern, task => task.replace(idPattern, (_, id: string) => ` id="${ids.get(id) ?? id}"`))
+  return mergeContent(withIds(former), content, withIds(other))
 }
 
-function withoutIds(node: PageNode): string {
-  return htmlOf(node).replace(/(data-type="taskItemContent") id="[^"]*"/g, '$1')
+/** For the tasks of one text the ids of those with the same words in another. */
+function pairTasks(former: string, content: string): Map<string, string> {
+  const [tasks, free] = [former, content].map(html =>
+    [...html.matchAll(taskElementPattern)].map(([, attributes = '', text]) => ({
+      id: idPattern.exec(attributes)?.[1] ?? '',
+      text,
+    })),
+  ) as [{ id: string; text?: string }[], { id: string; text?: string }[]]
+  const pairs = new Map<string, string>()
+  for (const { id, text } of tasks) {
+    const place = free.findIndex(task => task.text === text)
+    if (place >= 0) pairs.set(id, free.splice(place, 1)[0]!.id)
+  }
+  return pairs
+}
+
+function joinBlocks(ours: readonly PageNode[], theirs: readonly PageNode[]): PageNode[] {
+  const our = unfold(ours)
+  const known = new Set(our.map(({ node }) => htmlOf(node)))
+  // A task that was joined before is found by its id, since there can be others with its words.
+  const their = unfold(theirs).filter(({ node }) => !taskIdOf(node) || !known.has(htmlOf(node)))
+  const joined: Block[] = []
+  let [next, theirNext] = [0, 0]
+  const end = { from: our.length, to: our.length, newFrom: their.length, newTo: their.length }
+  // Two empty lines have nothing in common.
+  const keysOf = (blocks: Block[], side: string) => blocks.map(({ node }) => (isBlank(node) ? side : keyOf(node)))
+  for (const { from, to, newFrom, newTo } of [...diffLists(keysOf(our, ''), keysOf(their, ' ')), end]) {
+    for (; next < from; next++, theirNext++) joined.push(...joinBlock(our[next]!, their[theirNext]!))
+    const [own, other] = [our.slice(from, to), their.slice(newFrom, newTo)]
+    const isSaid = other.some(({ node }) => !isBlank(node))
+    if (!isSaid || own.some(({ node }) => !isBlank(node))) joined.push(...own)
+    if (isSaid) joined.push(...other)
+    ;[next, theirNext] = [to, newTo]
+  }
+  return fold(joined)
+}
+
+/** Two blocks with the same words. */
+function joinBlock(our: Block, their: Block): Block[] {
+  if (typeof our.node === 'string' || typeof their.node === 'string' || our.node.name !== 'li') return [our]
+  const [line, ...lists] = our.node.children
+  const [theirLine, ...theirLists] = their.node.children
+  const joinedLine = isTask(line) && isTask(theirLine) ? joinTasks(line, theirLine) : line!
+  if (!joinedLine) return [our, their]
+  return [{ ...our, node: { ...our.node, children: [joinedLine, ...joinBlocks(lists, theirLists)] } }]
+}
+
+/** Ticked or dated on either device. Null when each has given it a date of its own. */
+function joinTasks(our: PageElement, their: PageElement): PageElement | null {
+  const id = our.attributes.get('id') ?? '""'
+  const attributes = new Map([...our.attributes].filter(([name]) => name === 'data-type' || name === 'id'))
+  const fresh = { ...our, attributes: attributes.set('completed', '"false"') }
+  return mergeElement(fresh, our, { ...their, attributes: new Map(their.attributes).set('id', id) })
+}
+
+function unfold(nodes: readonly PageNode[]): Block[] {
+  return nodes.flatMap((node): Block[] =>
+    typeof node === 'object' && /^[uo]l$/.test(node.name)
+      ? node.children.map(item => ({ node: item, list: node }))
+      : [{ node }],
+  )
+}
+
+function fold(blocks: readonly Block[]): PageNode[] {
+  const nodes: PageNode[] = []
+  let [name, items]: [string | undefined, PageNode[]] = [undefined, []]
+  for (const { node, list } of blocks) {
+    if (list && list.name === name) {
+      items.push(node)
+      continue
+    }
+    ;[name, items] = [list?.name, [node]]
+    nodes.push(list ? { ...list, children: items } : node)
+  }
+  return nodes
+}
+
+function isBlank(node: PageNode): boolean {
+  if (typeof node === 'string') return !node.trim()
+  return (isLine(node) || isContainer(node)) && node.children.every(isBlank)
+}
+
+/** Its words and their form. Ids are given anew on every device, and of an item the first line counts. */
+function keyOf(node: PageNode): string {
+  if (typeof node === 'string' || !(isLine(node) || isContainer(node))) return htmlOf(node)
+  const { name } = node
+  const children = name === 'li' ? node.children.slice(0, 1) : node.children
+  return `<${isTask(node) ? 'task' : name}>${children.map(keyOf).join('')}`
 }

@@ -4,7 +4,7 @@ import { bodyOf, idsOf } from '../../base/Fields'
 import { isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { joinDays } from './joinDays'
+import { joinDays, takeChanges } from './joinDays'
 import { joinValues } from './joinValues'
 
 /** The ids of the stored pages of the days that these pages are about. */
@@ -56,7 +56,7 @@ export function dayOf(page: SyncedRecord | null): string {
 function append(content: string, page: Arrival): string {
   if (content.includes(textOf(page))) return content
   const sent = page.state.revision === null ? bodyOf(page.edit?.base ?? {}, 'content') : ''
-  return joinDays(sent && content.endsWith(sent) ? content.slice(0, -sent.length) : content, textOf(page))
+  return sent ? takeChanges(content, sent, textOf(page)) : joinDays(content, textOf(page))
 }
 
 /** Each device's file of a day can hold what other programs keep there. */

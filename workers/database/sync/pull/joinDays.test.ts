@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { joinDays, takeChanges } from './joinDays'
+
+const task = (id: string, text: string, more = 'completed="false"', inside = '') =>
+  `<li><div data-type="taskItemContent" id="${id}" ${more}>${text}</div>${inside}</li>`
+const done = 'completed="true"'
+/** A device's own copy of the template. */
+const day = (id: string, { water = '', today = '<p></p>', notes = '<p></p>' } = {}) =>
+  `<h2 data-id="${id}">Today</h2><ul>${task(`${id}1`, 'Water', water || undefined)}${task(`${id}2`, '')}</ul>` +
+  `${today}<h2 data-id="${id}">Notes</h2>${notes}`
+
+test.each([
+  { name: 'a template that nobody has touched', ours: day('a'), theirs: day('b'), joined: day('a') },
+  { name: 'a tick here', ours: day('a', { water: done }), theirs: day('b'), joined: day('a', { water: done }) },
+  { name: 'a tick there', ours: day('a'), theirs: day('b', { water: done }), joined: day('a', { water: done }) },
+  {
+    name: 'words in different places of the template',
+    ours: day('a', { today: '<p>Run</p>' }),
+    theirs: day('b', { notes: '<p>Moon</p><p></p><p>Stars</p>' }),
+    joined: day('a', { today: '<p>Run</p>', notes: '<p>Moon</p><p></p><p>Stars</p>' }),
+  },
+  {
+    name: 'two texts with nothing in common but empty lines',
+    ours: '<p>one</p><p></p><p>two</p>',
+    theirs: '<p>three</p><p></p><p>four</p>',
+    joined: '<p>one</p><p></p><p>two</p><p>three</p><p></p><p>four</p>',
+  },
+  {
+    name: 'a list that both have gone on with, at two depths',
+    ours: `<ul>${task('a', 'Pack', undefined, `<ul>${task('a1', 'Map')}</ul>`)}${task('a2', 'Run')}</ul>`,
+    theirs: `<ul>${task('b', 'Pack', done, `<ul>${task('b1', 'Map')}${task('b2', 'Tent')}</ul>`)}</ul>`,
+    joined: `<ul>${task('a', 'Pack', done, `<ul>${task('a1', 'Map')}${task('b2', 'Tent')}</ul>`)}${task('a2', 'Run')}</ul>`,
+  },
+  {
+    name: 'a task with two dates',
+    ours: `<ul>${task('a', 'Call', 'completed="false" start="date:1"')}</ul>`,
+    theirs: `<ul>${task('b', 'Call', 'completed="false" start="date:2"')}</ul>`,
+    joined:
+      `<ul>${task('a', 'Call', 'completed="false" start="date:1"')}` +
+      `${task('b', 'Call', 'completed="false" start="date:2"')}</ul>`,
+  },
+])('of two pages of a day one is made: $name', ({ ours, theirs, joined }) => {
+  expect(joinDays(ours, theirs)).toBe(joined)
+  expect(joinDays(joined, theirs)).toBe(joined)
+})
+
+test('what is changed after another device has joined the pages stands there once, too', () => {
+  const former = day('b', { notes: '<p>noon</p>' })
+  const joined = joinDays(day('a', { today: '<p>Run</p>' }), former)
+  const other = day('b', { water: done, notes: '<p>noon and night</p>' })
+  expect(takeChanges(joined, former, other)).toBe(
+    day('a', { water: done, today: '<p>Run</p>', notes: '<p>noon and night</p>' }),
+  )
+})
