@@ -258,7 +258,7 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
         '<p><inline-document-link id="private" title="Salaries" oc="#Ann"></inline-document-link>',
         '<inline-document-link id="open" title="Old"></inline-document-link>',
         '<a href="../Salaries.md">a</a> <a href="../Open.md#part">b</a> <a href="Open.md">c</a> ',
-        '![](art/in%20line.png) ![gone](Ann.png)</p>',
+        '![](../art/in%20line.png) ![gone](Ann.png)</p>',
         '<p><inline-event id="lunch"></inline-event><inline-event id="cancelled"></inline-event></p>',
         '<image-component id="shown" src="file:///home/ann/a.png"></image-component>',
       ].join(''),
@@ -268,7 +268,7 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
   ]
   await ask(owner, 'POST v/documents/batch', { records, create: true })
   await ask(owner, 'POST v/projects', { id: 'f', sharingUuid: 'sf' })
-  await ask(owner, 'POST v/projects', { id: 'art', name: 'art', parentId: 'f' })
+  await ask(owner, 'POST v/projects', { id: 'art', name: 'art' })
   await ask(owner, 'POST v/events', { id: 'lunch', summary: 'Lunch', description: 'with Bo', attendees: ['bo'] })
   for (const id of ['shown', 'other']) await ask(owner, 'POST v/images/create', imageForm(id))
   const ofPrivate = { entityId: 'private', folderId: 'art' }
@@ -302,6 +302,24 @@ test('a published page shows what it holds and no more, until it is withdrawn', 
 
   await ask(owner, 'PUT v/documents/page', { sharingUuid: null })
   expect([(await see('sharing/documents/s')).status, (await see('images/sharing/s/shown')).status]).toEqual([404, 404])
+})
+
+test('what a device moves that has not heard of a publication is public like its folder', async () => {
+  const owner = await withVault()
+  for (const folder of [{ id: 'public', sharingUuid: 'f' }, { id: 'private' }])
+    await ask(owner, 'POST v/projects', folder)
+  const listed = async () =>
+    (await ask<{ documents: { id: string }[] }>(stranger(), 'GET /api/sharing/projects/f')).data!.documents.map(
+      ({ id }) => id,
+    )
+  await ask(owner, 'POST v/documents', { id: 'new', projectId: 'public', sharingUuid: null })
+  await ask(owner, 'POST v/documents', { id: 'moved', projectId: 'private' })
+  await ask(owner, 'POST v/documents', { id: 'sealed', projectId: 'public', sealProof: 'x' })
+  expect(await listed()).toEqual(['new'])
+  await ask(owner, 'PUT v/documents/moved', { projectId: 'public' })
+  await ask(owner, 'PUT v/documents/new', { projectId: 'private' })
+  expect(await listed()).toEqual(['moved'])
+  expect((await ask(owner, 'GET v/documents/new')).data).toMatchObject({ sharingUuid: null })
 })
 
 test('the feed proxy follows redirects where private addresses are allowed', async () => {

@@ -19,6 +19,8 @@ export interface StoredRecord {
 export interface Written {
   id: string
   revision?: number
+  /** It has come into a published folder or left one, and the writer has yet to hear what follows. */
+  isSettled?: boolean
 }
 
 export interface Span {
@@ -101,8 +103,9 @@ export class Records {
   create(scope: Scope, kind: Kind, records: StoredRecord[]): Written[] {
     return this.storage.together(() =>
       records.map(({ baseRevision, ...record }) => {
-        if (baseRevision !== undefined) requireUnchanged(this.find(scope, kind, record.id), baseRevision)
-        return this.write(scope, kind, record)
+        const stored = this.find(scope, kind, record.id)
+        requireUnchanged(stored, baseRevision)
+        return this.writeSettled(scope, kind, record, stored)
       }),
     )
   }
@@ -113,7 +116,7 @@ export class Records {
       changes.map(({ baseRevision, ...change }) => {
         const stored = this.find(scope, kind, change.id)
         requireUnchanged(stored, baseRevision)
-        if (stored) return this.write(scope, kind, { ...stored, ...change })
+        if (stored) return this.writeSettled(scope, kind, { ...stored, ...change }, stored)
         if (!this.row(scope, kind, change.id)) throw new Refusal(404, `unknown record ${change.id}`)
         return { id: change.id }
       }),
@@ -148,6 +151,16 @@ export class Records {
 
   private row({ userId, vaultId }: Scope, kind: Kind, id: string): { body: string; isDeleted: 0 | 1 } | undefined {
     return this.storage.one(`SELECT body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
+  }
+
+  /** The change of the backend is one of its own, which the writer fetches like any other. */
+  private writeSettled(scope: Scope, kind: Kind, record: StoredRecord, before?: StoredRecord): Written {
+    const written = this.write(scope, kind, record)
+    const isShared = kind === 'documents' || kind === 'projects'
+    const change = isShared ? this.publications.settle(scope, kind, record, before) : null
+    if (!change) return written
+    this.write(scope, kind, { ...record, ...change })
+    return { ...written, isSettled: true }
   }
 
   /** Only this very record makes room: a revision that is taken, by whatever mistake, fails the write. */

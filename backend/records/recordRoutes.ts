@@ -65,7 +65,8 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
   function save(caller: Caller, changes: StoredRecord[], create: boolean): Written[] {
     requireSealed(records, caller, changes)
     const written = records[create ? 'create' : 'update'](caller, kind, changes)
-    live.announce(caller, kind)
+    const isNewsToWriter = written.some(({ isSettled }) => isSettled)
+    live.announce(isNewsToWriter ? { ...caller, clientId: undefined } : caller, kind)
     return written
   }
 }

@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es'
 import type { SharedPage } from '@/shared/cloud/sharing'
+import { settleSharing, type SharingChange } from '@/shared/folderSharing'
 import { decodePath, findAddressedFile, findImageByName, findLinkedFile } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
@@ -43,7 +44,6 @@ export class Publications {
     if (typeof sharingUuid !== 'string' || !sharingUuid) return
 
     const isPage = kind === 'documents'
-    const parentId = record[isPage ? 'projectId' : 'parentId']
     const { order, content } = record
     const link = record['archived'] ? null : pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
     const html = link && isPage && typeof content === 'string' ? content : ''
@@ -53,10 +53,27 @@ export class Publications {
        SET vaultId = excluded.vaultId, parentId = excluded.parentId, place = excluded.place, link = excluded.link,
          content = excluded.content, file = excluded.file
        WHERE userId = excluded.userId AND id = excluded.id`,
-      ...[sharingUuid, userId, vaultId, kind, id, typeof parentId === 'string' ? parentId : null],
+      ...[sharingUuid, userId, vaultId, kind, id, placeOf(kind, record)],
       ...[typeof order === 'number' ? order : null, link && JSON.stringify(link)],
       ...[JSON.stringify({ ...toPublicContent(html), events: record['shownEvents'] }), isPage ? fileOf(record) : null],
     )
+  }
+
+  /**
+   * What is in a published folder is public for as long as it is there, also when the device that moves it has not heard
+   * of that. Sealed rows can only be changed by devices.
+   */
+  settle(scope: Scope, kind: SharedKind, record: StoredRecord, before?: StoredRecord): SharingChange | null {
+    const [place, placeBefore] = [placeOf(kind, record), before ? placeOf(kind, before) : null]
+    if (place === placeBefore || record['sealProof']) return null
+    const [address, addressBefore] = [this.folderAddress(scope, place), this.folderAddress(scope, placeBefore)]
+    if (!address && !addressBefore) return null
+    return settleSharing(record, { address, wasPublic: Boolean(before ? addressBefore : address) })
+  }
+
+  private folderAddress(scope: Scope, folderId: string | null): string | null {
+    const [folder] = folderId ? this.linksTo(scope, 'projects', [folderId]) : []
+    return folder ? String(folder['sharingUuid']) : null
   }
 
   withdrawVault(userId: string, vaultId: string): void {
@@ -187,6 +204,11 @@ export class Publications {
     )
     return rows.map(({ link }) => JSON.parse(link) as PublicLink)
   }
+}
+
+function placeOf(kind: SharedKind, record: StoredRecord): string | null {
+  const place = record[kind === 'documents' ? 'projectId' : 'parentId']
+  return typeof place === 'string' ? place : null
 }
 
 function fileOf(page: Partial<Document>): string {

@@ -65,6 +65,33 @@ test('of two edits the later text stays and the other is a version; other fields
   await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later')
 })
 
+test('a page is public like its folder, also when its device has not heard that the folder is published', async () => {
+  const { account, laptop, phone } = await start()
+  await laptop.save('projects', { id: 'trips', name: 'Trips', type: 'folder' })
+  await laptop.save('documents', page('Rome', { projectId: 'trips' }))
+  await expect.poll(() => phone.get('documents', 'Rome'), patiently).toBeDefined()
+  phone.line.cut()
+  await phone.save('documents', page('Lisbon', { projectId: 'trips' }))
+  await phone.save('documents', { id: 'plan', projectId: 'trips' })
+  await phone.save('documents', { id: 'Rome', projectId: null })
+  await laptop.save('documents', { id: 'Rome', sharingUuid: 'r', sharing: 'withFolder' })
+  await laptop.save('projects', { id: 'trips', sharingUuid: 't' })
+  await laptop.synced()
+  phone.line.mend()
+
+  const listed = async () => {
+    const { data } = await account.http.request<{ documents: Row[] }>('GET', '/api/sharing/projects/t')
+    return data?.documents.map(({ id }) => id).sort()
+  }
+  await expect.poll(listed, patiently).toEqual(['Lisbon', 'plan'])
+  const isPublic = { sharingUuid: expect.any(String) as string }
+  for (const device of devices) {
+    for (const id of ['Lisbon', 'plan'])
+      await expect.poll(() => device.get('documents', id), patiently).toMatchObject(isPublic)
+    await expect.poll(() => device.get('documents', 'Rome'), patiently).toMatchObject({ sharingUuid: null })
+  }
+})
+
 test('what other programs write in the header of a file reaches the file of the other device, letter for letter', async () => {
   const { account, laptop } = await start()
   const desktop = await Device.join(backend, account, { hasFolder: true })

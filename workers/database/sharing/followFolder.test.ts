@@ -46,6 +46,14 @@ test('a page is public for as long as it is in a published folder, or was publis
   await vi.waitFor(async () => expect(await addresses()).toMatchObject({ read: null, own: 'sent to people' }))
 })
 
+test('what another device publishes takes along the pages of which it has not heard', async () => {
+  await newPage('late', { projectId: 'private' })
+  const [folder] = (await window.list(vault.id, 'projects')).filter(({ id }) => id === 'private')
+  const row = { ...folder!, sharingUuid: 'p', updatedAt: new Date().toISOString() }
+  await receiveFromCloud(window, vault.id, 'projects', { rows: [row] })
+  await vi.waitFor(async () => expect(await addresses()).toEqual({ late: anAddress }))
+})
+
 test('what a person has withdrawn from a published folder is not published again by what the cloud brings', async () => {
   await newPage('withdrawn', { projectId: 'public' })
   await vi.waitFor(async () => expect(await addresses()).toEqual({ withdrawn: anAddress }))

@@ -33,14 +33,14 @@ export async function followFolder(
   await save(repository, vaultId, settleSharing(obj, { address, wasPublic }))
 }
 
-/** The window publishes and withdraws what is in a folder. Another device may not have known of all that is in it. */
+/** The window publishes and withdraws what is in a folder. The device may not have known of all that is in it. */
 export async function followPublication(
   { $deviceService: { Documents, Projects } }: WorkerContext,
   vaultId: string,
   { obj, oldObj }: ChangeRecord<Folder>,
 ): Promise<void> {
-  if (!obj || obj.sharingUuid || !oldObj?.sharingUuid) return
-  const around = { address: null, wasPublic: true }
+  if (!obj || !oldObj || Boolean(obj.sharingUuid) === Boolean(oldObj.sharingUuid)) return
+  const around = { address: obj.sharingUuid || null, wasPublic: Boolean(oldObj.sharingUuid) }
   const isInside = (record: Placed) => placeOf(record) === obj.id
   for (const page of (await Documents.table(vaultId).list()).filter(isInside))
     await save(Documents, vaultId, settleSharing(page, around))
