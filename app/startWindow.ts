@@ -2,7 +2,9 @@ import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
 import type { WorkerThreads } from './bus/startWorkers'
+import { noteStandstill } from './bus/noteStandstill'
 import { createServices } from './createServices'
+import { hasHostBridge } from './shared/platform'
 import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
 import { useRootStore } from './store'
 import { persistence } from './store/persistence'
@@ -21,6 +23,7 @@ export async function startWindow(threads: WorkerThreads): Promise<void> {
   if (services.utils.isMobile) await (await import('./mobile/installMobile')).installMobile(app, services)
   app.use(services.router)
   void useRootStore().clientInit()
+  if (!hasHostBridge()) await noteStandstill(services)
   await services.router.isReady()
   app.mount('#app')
   services.readiness.markReady()
