@@ -39,7 +39,7 @@ export async function fetchOutside(
   request: OutsideRequest = {},
 ): Promise<OutsideAnswer> {
   const answer = await open(settings, address, request, AbortSignal.timeout(longestWait))
-  return { ...answer, body: await readAll(answer.body).catch(refuse) }
+  return { ...answer, body: await readAll(answer.body) }
 }
 
 /** The same for what may be larger than memory allows, such as a film: the body is still on its way. */
@@ -106,12 +106,16 @@ async function send(
   })
 }
 
-async function readAll(response: IncomingMessage): Promise<Buffer> {
+export async function readAll(response: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
-  for await (const chunk of response as AsyncIterable<Buffer>) {
-    if ((size += chunk.length) > largestAnswer) throw new Refusal(502, 'the answer is too large')
-    chunks.push(chunk)
+  try {
+    for await (const chunk of response as AsyncIterable<Buffer>) {
+      if ((size += chunk.length) > largestAnswer) throw new Refusal(502, 'the answer is too large')
+      chunks.push(chunk)
+    }
+  } catch (error) {
+    return refuse(error)
   }
   return Buffer.concat(chunks)
 }

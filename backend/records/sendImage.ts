@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify'
-import { drawingBytesToShow } from '@/shared/drawings'
 import type { Backend } from '../Backend'
 import { Refusal } from '../http/Refusal'
+import { sendDrawing } from '../outside/sendDrawing'
 import type { Scope } from './Records'
 
 const imageTypes = new Map([
@@ -19,11 +19,7 @@ export function sendImage({ storage, records }: Backend, scope: Scope, id: strin
   const ext = String(records.find(scope, 'images', id)?.['ext']).toLowerCase()
   const type = imageTypes.get(ext) ?? 'application/octet-stream'
   const bytes = Buffer.from(stored.bytes)
-  return (
-    reply
-      .type(type)
-      // A drawing can hold scripts, and the web application lives at this very origin.
-      .header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
-      .send(type === 'image/svg+xml' ? Buffer.from(drawingBytesToShow(bytes)) : bytes)
-  )
+  // A drawing can hold scripts, and the web application lives at this very origin.
+  reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'")
+  return type === 'image/svg+xml' ? sendDrawing(bytes, reply) : reply.type(type).send(bytes)
 }

@@ -1,9 +1,11 @@
 import { pick } from 'lodash-es'
 import { z } from 'zod'
+import { sharedPicturesPath } from '@/shared/cloud/contract'
 import { sharingLink } from '@/shared/cloud/sharing'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
+import { sendPicture, withPicture } from '../outside/pictureRoutes'
 import { sendImage } from '../records/sendImage'
 import type { Publication, SharedKind } from './Publications'
 import type { Attributes } from './publicElements'
@@ -61,6 +63,16 @@ export function sharingRoutes(backend: Backend): void {
     const isShown = images.includes(id) || [...publications.imagesAt(page, files).values()].includes(id)
     if (!isShown) throw new Refusal(404, 'not published')
     return sendImage(backend, page, id, reply)
+  })
+
+  server.get(`${sharedPicturesPath}/:sharingUuid`, forAnybody, ({ params, query }, reply) => {
+    const page = findPublished('documents', params)
+    const { url } = read(withPicture, query)
+    const named = writeAttributes({ src: url })
+    if (!publications.contentOf(page.sharingUuid).parts.some(part => part.includes(named))) {
+      throw new Refusal(404, 'not published')
+    }
+    return sendPicture(settings, url, reply)
   })
 
   function findPublished(kind: SharedKind, params: unknown): Publication {

@@ -2,6 +2,11 @@
 
 export const apiRoot = '/api/v1'
 
+/** Both take the address of a picture on a foreign server as "url". */
+export const picturesPath = `${apiRoot}/pictures`
+/** Followed by the public id of a page that shows it. */
+export const sharedPicturesPath = '/api/sharing/pictures'
+
 /** The backend's clock in milliseconds; the header "Date" knows only seconds. */
 export const clockHeader = 'velnor-time'
 

@@ -6,7 +6,13 @@ import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constant
 import { imageToShow } from '@/shared/drawings'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
-import { cloudImageAddress, localFileAddress, writtenImageAddress } from './imageAddresses'
+import {
+  cloudImageAddress,
+  localFileAddress,
+  mayBackendSee,
+  outsideImageAddress,
+  writtenImageAddress,
+} from './imageAddresses'
 
 const TOKEN_GRACE = 5000
 /** Before each further attempt, in milliseconds. */
@@ -88,7 +94,12 @@ export function useImageSource(props: ShownImage) {
   async function show(next: string | Image, isOutdated: () => boolean): Promise<void> {
     const { id } = attributes.value
     for (const pause of PAUSES) {
-      const address = imageToShow(typeof next === 'string' ? next : await retrieveEncryptedImage(next))
+      const token = mayBackendSee(config, account.user) ? accessToken.value : undefined
+      const address = imageToShow(
+        typeof next === 'string'
+          ? outsideImageAddress(next, config.baseUrl, { token })
+          : await retrieveEncryptedImage(next),
+      )
       if (isOutdated()) return
       if (!src.value || shownId !== id) src.value = address
       shownId = id

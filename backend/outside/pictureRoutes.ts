@@ -1,0 +1,44 @@
+import type { FastifyReply } from 'fastify'
+import { z } from 'zod'
+import { picturesPath } from '@/shared/cloud/contract'
+import type { Backend } from '../Backend'
+import { read, Refusal } from '../http/Refusal'
+import type { Settings } from '../settings'
+import { readAll, streamOutside } from './fetchOutside'
+import { sendDrawing } from './sendDrawing'
+
+export const withPicture = z.object({ url: z.string().max(4000) })
+
+const longestDrawing = 30_000
+
+/** Pictures of foreign servers, for windows around which there is no host that could look at them. */
+export function pictureRoutes({ server, settings }: Backend): void {
+  server.get(picturesPath, { config: { takesTokenInQuery: true } }, ({ query }, reply) =>
+    sendPicture(settings, read(withPicture, query).url, reply),
+  )
+}
+
+export async function sendPicture(settings: Settings, address: string, reply: FastifyReply): Promise<FastifyReply> {
+  const answer = await streamOutside(settings, address, { headers: { Accept: 'image/*' } }).catch((error: unknown) => {
+    if (error instanceof Refusal && error.statusCode === 403) return null
+    throw error
+  })
+  // What lies in the reader's own network is no stranger's, and only they can reach it.
+  if (!answer) return reply.redirect(address)
+
+  const { status, headers, body } = answer
+  if (status !== 200) {
+    body.destroy()
+    throw new Refusal(502, `the server answered ${status}`)
+  }
+  reply.headers({
+    'Cache-Control': 'private, max-age=3600',
+    // It is anybody's, and this address is also that of the web application.
+    'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+  })
+  const type = headers['content-type'] ?? 'application/octet-stream'
+  if (!/svg|xml/i.test(type)) return reply.type(type).send(body)
+
+  const timer = setTimeout(() => body.destroy(), longestDrawing)
+  return sendDrawing(await readAll(body).finally(() => clearTimeout(timer)), reply)
+}
