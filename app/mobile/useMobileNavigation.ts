@@ -1,5 +1,6 @@
 import type { LocationQueryRaw } from 'vue-router'
 import { useServices } from '@/services'
+import { makeOne } from '@/ui/focus/makeOne'
 
 /** Every screen knows its depth by the `level` in its address, and passes a greater one on. */
 export function useMobileNavigation() {
@@ -13,6 +14,9 @@ export function useMobileNavigation() {
     await router.push({ path: `/mobile/${path}`, query: { level, ...query } })
   }
 
+  /** Begins a page, with what its address tells of it. */
+  const openNewPage = (query?: LocationQueryRaw): Promise<void> => makeOne(() => open('documents/new', query))
+
   /** A screen that a link has opened has none before it. */
   async function back(): Promise<void> {
     await utils.mobile.closeKeyboard()
@@ -22,5 +26,5 @@ export function useMobileNavigation() {
     else await router.replace('/mobile/sidebar?level=0')
   }
 
-  return { deeper, open, back }
+  return { deeper, open, openNewPage, back }
 }
