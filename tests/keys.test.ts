@@ -15,7 +15,10 @@ let page: Page
 beforeAll(async () => {
   const start = formatStoredDate({ date: addDays(startOfDay(new Date()), -3), dateTime: null, timeZone: null })
   application = await startApplication({
-    files: { 'Due.md': `- [ ] first  start:${start}\n- [ ] second  start:${start}\n`, 'Plan.md': 'two' },
+    files: {
+      'Due.md': `- [ ] first  start:${start}\n- [ ] second  start:${start}\n`,
+      'Plan.md': '- [ ] dig\n- [ ] sow',
+    },
   })
   page = application.page
   await openFirstVault(page)
@@ -52,7 +55,7 @@ test('a key in the list of overdue tasks means the row that has the focus', asyn
   await focuses('[aria-label=Overdue] [aria-label=second]')
   await press('Backspace')
   const texts = () => page.evaluate(() => window.services.entities.task.list().map(({ text }) => text))
-  await eventually(async () => expect(await texts()).toEqual([expect.stringContaining('first')]))
+  await eventually(async () => expect(await texts()).toEqual([expect.stringContaining('first'), 'dig', 'sow']))
   await press('Escape')
 })
 
@@ -108,4 +111,15 @@ test.for([
   await press('Enter')
   await page.waitForSelector('#sidebar ::-p-text(Shed)')
   expect(await count()).toBe(before + 1)
+})
+
+test('a screen reader hears to which task a box belongs, also while one writes', async () => {
+  await click('#sidebar ::-p-text(Plan)')
+  await click('.task-text ::-p-text(sow)')
+  await press('End')
+  await page.keyboard.type(' peas')
+  const session = await page.createCDPSession()
+  const { nodes } = await session.send('Accessibility.getFullAXTree')
+  const names = nodes.filter(({ role }) => role?.value === 'checkbox').map(({ name }) => String(name?.value).trim())
+  expect(names).toEqual(['dig', expect.stringMatching(/^sow peas/)])
 })

@@ -9,7 +9,9 @@ const template = createElement(
 export class TaskCheckbox {
   readonly dom = template.cloneNode() as HTMLElement
 
-  constructor(onPress: () => void) {
+  constructor(onPress: () => void, text: HTMLElement) {
+    // By the element itself: what is typed there costs nothing, and is read when somebody listens.
+    this.dom.ariaLabelledByElements = [text]
     // The selection of the text stays as it is.
     this.dom.addEventListener('mousedown', event => event.preventDefault())
     this.dom.addEventListener('click', onPress)

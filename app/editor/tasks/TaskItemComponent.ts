@@ -39,7 +39,7 @@ export class TaskItemComponent implements NodeView {
     private node: Node,
     private readonly surroundings: TaskSurroundings,
   ) {
-    this.checkbox = new TaskCheckbox(() => surroundings.toggle(this.id))
+    this.checkbox = new TaskCheckbox(() => surroundings.toggle(this.id), this.contentDOM)
     this.show(null)
   }
 
