@@ -5,6 +5,7 @@ import { scopedLogger } from '../log/scopedLogger'
 import { isSwitchedOn } from '../settings/isSwitchedOn'
 import type { Panel } from '../shell/DesktopShell'
 import { createMainWindow } from '../windows/createMainWindow'
+import { reactsAtOnce } from './reactsAtOnce'
 
 const log = scopedLogger('quick-capture')
 
@@ -24,8 +25,9 @@ export class QuickCapture {
   /** Hidden, so that it is there at once when it is wanted. Where it would be seen opening, it waits until then. */
   async createQuickNoteWindow(): Promise<void> {
     const { shell, store, appWindows } = this.host
-    if (shell.opensPanelsUnseen && appWindows.main && isSwitchedOn(store, ALLOWED))
-      await this.inTurn('Create the window', () => this.open())
+    // The browser shows the window some 50 ms after it made it. Only in between can we hide it.
+    const isUnseen = shell.opensPanelsUnseen && isSwitchedOn(store, ALLOWED) && (await reactsAtOnce())
+    if (isUnseen && appWindows.main) await this.inTurn('Create the window', () => this.open())
     this.onPrepared()
   }
 
