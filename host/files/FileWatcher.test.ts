@@ -78,6 +78,22 @@ const cases: Case[] = [
     isInAnyOrder: true,
   },
   {
+    name: 'folders in whose place others put files',
+    files: ['F/a.md', 'G.md/b.md'],
+    work: vault => {
+      for (const name of ['F', 'G.md']) rmSync(vault.in(name), { recursive: true })
+      for (const name of ['F', 'G.md']) vault.put(name, 'x')
+    },
+    told: [
+      'delete folder F',
+      'delete document F/a.md',
+      'delete folder G.md',
+      'delete document G.md/b.md',
+      'add document G.md',
+    ],
+    isInAnyOrder: true,
+  },
+  {
     name: 'a file that a sync tool removes and writes again as a change',
     files: ['a.md'],
     work: async vault => {

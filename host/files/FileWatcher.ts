@@ -45,7 +45,7 @@ export class FileWatcher {
     // The system's events pass over a file that someone removes right after we have written it.
     vault.register.onFileWrite = path => this.lookLater(path)
     vault.register.onMissed = path => {
-      if (this.isReporting) this.look(path, lstatSync(path, { throwIfNoEntry: false }))
+      if (this.isReporting) this.look(path, statNow(path))
     }
   }
 
@@ -127,7 +127,9 @@ export class FileWatcher {
     const { register } = this.vault
     this.seen?.add(path)
     if (!stats || register.isKnown(path, stats)) return
-    const now = lstatSync(path, { throwIfNoEntry: false })
+    // What was there before goes first.
+    if (this.isReporting && this.isOfOtherKind(path, stats)) return this.lookLater(path)
+    const now = statNow(path)
     if (now && !register.isKnown(path, now)) this.report(path, now)
   }
 
@@ -154,11 +156,11 @@ export class FileWatcher {
 
   /** A path that was moved or removed by us is no longer known; one that exists again was never deleted. */
   private async confirmRemoval(path: string): Promise<void> {
-    if (existsSync(path) && path !== this.vault.path) return
+    if (this.isStillThere(path) && path !== this.vault.path) return
     const isVaultThere = await this.vault.isThere()
     if (!this.facility) return
     if (!isVaultThere || this.vault.presence.isBlank) return this.loseVault()
-    if (existsSync(path)) return
+    if (this.isStillThere(path)) return
 
     const { register } = this.vault
     const known = register.get(path)
@@ -166,6 +168,22 @@ export class FileWatcher {
     register.forget(path)
     const entity = known.isDirectory ? 'folder' : watchedFileOf(path)
     if (entity) this.queue.add({ event: 'delete', entity, path })
+    const stats = statNow(path)
+    if (!stats) return
+    // Of what lay in a folder that is a file now the system says nothing.
+    for (const inside of register.knownPaths()) if (inside.startsWith(path + sep)) await this.confirmRemoval(inside)
+    this.look(path, stats)
+  }
+
+  /** Others can put a file in place of a folder, or the other way round. */
+  private isStillThere(path: string): boolean {
+    const stats = statNow(path)
+    return stats !== undefined && !this.isOfOtherKind(path, stats)
+  }
+
+  private isOfOtherKind(path: string, stats: Stats): boolean {
+    const known = this.vault.register.get(path)
+    return known !== undefined && known.isDirectory !== stats.isDirectory()
   }
 
   /** Nothing in it was deleted: its disk is away. */
@@ -190,4 +208,9 @@ export class FileWatcher {
     }, delay)
     this.timers.add(timer)
   }
+}
+
+/** Below a folder that is a file by now the system has more to say than that nothing is there. */
+function statNow(path: string): Stats | undefined {
+  return existsSync(path) ? lstatSync(path, { throwIfNoEntry: false }) : undefined
 }

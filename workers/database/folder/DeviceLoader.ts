@@ -63,6 +63,10 @@ export class DeviceLoader {
     return this.ask('entity:exists', { filepath })
   }
 
+  async isFile(filepath: string): Promise<boolean> {
+    return (await this.exists(filepath)) && !(await this.isDir(filepath))
+  }
+
   parseFilepath(path: string): Promise<FolderEntry | null> {
     return this.ask('project:parseFilepath', path)
   }

@@ -6,14 +6,16 @@ import { findStoredFiles, StoredFiles, type StoredFolder } from './StoredFiles'
 
 /** Deletes the records whose files are gone from a listed folder. */
 export async function deleteMissing(tools: ImportTools, stored: StoredFiles, entries: FolderEntry[]): Promise<void> {
-  const listed = new Set(entries.map(entry => entry.filepath))
+  // Another program can have put a file in place of a folder, or the other way round.
+  const listed = new Map(entries.map(entry => [entry.filepath, entry.isDirectory]))
   const { sep } = tools.context.$config
   // Nobody knows what lies in a folder that cannot be read.
   const closed = entries.filter(({ failure }) => failure).map(({ filepath }) => filepath + sep)
-  const isMissing = (path: string) => !listed.has(path) && !closed.some(folder => path.startsWith(folder))
+  const isMissing = (path: string, isDirectory: boolean) =>
+    listed.get(path) !== isDirectory && !closed.some(folder => path.startsWith(folder))
   const missing = new StoredFiles()
-  for (const [path, page] of stored.pages) if (isMissing(path)) missing.pages.set(path, page)
-  for (const [path, folder] of stored.folders) if (isMissing(path)) missing.folders.set(path, folder)
+  for (const [path, page] of stored.pages) if (isMissing(path, false)) missing.pages.set(path, page)
+  for (const [path, folder] of stored.folders) if (isMissing(path, true)) missing.folders.set(path, folder)
   await deleteRecords(tools, missing)
 }
 
@@ -25,7 +27,7 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
   const owedBefore = await listOwedPaths(tools)
   const gone = new Set<string>()
   await inLanes([...pages.keys(), ...folders.keys()], 8, async path => {
-    if (!(await loader.exists(path))) gone.add(path)
+    if (!(await (folders.has(path) ? loader.isDir(path) : loader.isFile(path)))) gone.add(path)
   })
   if (!gone.size || !(await loader.vaultExists(vault))) return
 
@@ -53,7 +55,7 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
 /** Without those that a page needs again which was changed here just now. */
 async function listLeft(tools: ImportTools, folders: StoredFolder[]): Promise<StoredFolder[]> {
   const owed = await listOwedPaths(tools)
-  const areThere = await Promise.all(folders.map(({ filepath }) => tools.loader.exists(filepath)))
+  const areThere = await Promise.all(folders.map(({ filepath }) => tools.loader.isDir(filepath)))
   const { sep } = tools.context.$config
   return folders.filter(({ filepath }, index) => !areThere[index] && !owed.some(own => own.startsWith(filepath + sep)))
 }

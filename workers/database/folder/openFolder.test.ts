@@ -211,6 +211,13 @@ describe('what others do while the vault is open', () => {
     await untilTold(async () => expect(await byTitle('a')).toMatchObject({ id: before?.id }))
   })
 
+  test('a folder in whose place others put a file is gone with its pages', async () => {
+    rmSync(disk.in('F'), { recursive: true })
+    disk.put('F', 'no page')
+    await untilTold(async () => expect(await application.folders()).toEqual([]))
+    expect((await application.pages()).map(({ title }) => title)).toEqual(['b'])
+  })
+
   test('a repeating task is another one in the copy of its file, and the same where it was moved to', async () => {
     const text = '- [ ] water  start:date:0 rrule:water:RRULE:FREQ=DAILY'
     const idOn = async (title: string) => /id="([^"]*)" completed/.exec((await byTitle(title))?.content ?? '')?.[1]
@@ -526,12 +533,15 @@ test('what others did while the application was closed arrives, and unchanged fi
   for (const name of names) disk.put(name, `Text of ${name}`)
   disk.put('same.md', '![[photo.png]]')
   disk.put('photo.png', 'bytes')
+  mkdirSync(disk.in('File'))
   application = await FolderApplication.open(disk)
   await load()
   const before = await application.pages()
   const { vault } = application
   await application.window.kill()
 
+  rmSync(disk.in('File'), { recursive: true })
+  disk.put('File', 'no folder')
   mkdirSync(disk.in('G'))
   renameSync(disk.in('F/moved.md'), disk.in('G/moved.md'))
   renameSync(disk.in('photo.png'), disk.in('G/photo.png'))
