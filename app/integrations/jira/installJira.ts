@@ -3,13 +3,14 @@ import { TabType } from '@/shared/constants'
 import { JIRA_EDIT_REFUSED, JiraEntityType } from '@/shared/jira'
 import { addEntityComponents } from '@/shell/tabs/ComponentsRepository'
 import { namedModals, windowPlaces } from '@/ui/namedScreens'
+import ErrorNotification from '@/ui/notifications/ErrorNotification.vue'
 import { resolveComponent } from '@/ui/shownComponent'
 import { newTabConfig } from './tab/JiraTabData'
 
 const loadTab = () => import('./tab/JiraAppTab.vue')
 const loadPanel = () => import('./view/JiraSidePanel.vue')
 
-export function installJira({ events, utils }: AppServices): void {
+export function installJira({ events, notification }: AppServices): void {
   addEntityComponents(TabType.JIRA_APP, { tab: () => resolveComponent(loadTab) })
   addEntityComponents(JiraEntityType.ISSUE, { panel: () => resolveComponent(loadPanel), newTabConfig })
   namedModals.JiraIssueModal = () => import('./view/JiraIssueModal.vue')
@@ -22,6 +23,7 @@ export function installJira({ events, utils }: AppServices): void {
   windowPlaces.jiraAppMenu = () => import('./account/JiraAppContextMenu.vue')
 
   events.on(JIRA_EDIT_REFUSED, ({ key, reason }) => {
-    utils.showErrorNotification(`${key} could not be changed`, { description: reason })
+    const bind = { displayText: `${key} could not be changed`, description: reason }
+    notification.show({ component: ErrorNotification, bind, subject: key })
   })
 }

@@ -11,10 +11,14 @@ declare module '@/services' {
   }
 }
 
-export type ToastRequest = Pick<ShownContent, 'component' | 'bind'>
+export interface ToastRequest extends Pick<ShownContent, 'component' | 'bind'> {
+  /** Takes the place of an earlier toast with the same subject, which no longer holds. */
+  subject?: string
+}
 
 export interface Toast {
   readonly id: number
+  readonly subject?: string
   readonly component: Component
   readonly bind: Record<string, unknown>
   readonly zIndex: number
@@ -28,8 +32,10 @@ export class NotificationService {
   readonly toasts: Toast[] = shallowReactive([])
   private lastId = 0
 
-  show({ component, bind = {} }: ToastRequest): void {
-    this.toasts.push({ id: ++this.lastId, component: resolveComponent(component), bind, zIndex: takePlace() })
+  show({ component, bind = {}, subject }: ToastRequest): void {
+    const outdated = this.toasts.find(toast => subject && toast.subject === subject)
+    if (outdated) this.close(outdated.id)
+    this.toasts.push({ id: ++this.lastId, subject, component: resolveComponent(component), bind, zIndex: takePlace() })
     if (this.toasts.length > MAX_TOASTS) this.toasts.shift()
   }
 

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createVNode, render } from 'vue'
 import MiscNotification from './MiscNotification.vue'
+import { NotificationService } from './NotificationService'
 
 const container = document.createElement('div')
 beforeEach(() => void vi.useFakeTimers())
@@ -37,4 +38,21 @@ test.each([
   expect(shown.map(button => button.textContent)).toEqual(buttons)
   shown.at(-1)!.click()
   expect([close.mock.calls.length, callback.mock.calls.length]).toEqual([1, buttons.length - 1])
+})
+
+test('a toast takes the place of the last one with its subject', () => {
+  const service = new NotificationService()
+  const show = (displayText: string, subject?: string) =>
+    service.show({ component: MiscNotification, bind: { displayText }, subject })
+  show('MOON-1 updated', 'MOON-1')
+  show('MOON-2 updated', 'MOON-2')
+  show('Page archived')
+  show('Page archived')
+  show('MOON-1 could not be changed', 'MOON-1')
+  expect(service.toasts.map(({ bind }) => bind['displayText'])).toEqual([
+    'MOON-2 updated',
+    'Page archived',
+    'Page archived',
+    'MOON-1 could not be changed',
+  ])
 })

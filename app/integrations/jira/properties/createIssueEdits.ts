@@ -105,7 +105,7 @@ export function createIssueEdits(
 
   function showUpdate(property: IssueProperty): void {
     const displayText = `${issueProperties[property]} of ${issue().key} updated`
-    notification.show({ component: MiscNotification, bind: { displayText } })
+    notification.show({ component: MiscNotification, bind: { displayText }, subject: issue().key })
   }
 
   function change(property: IssueProperty, value: SelectValue, offered?: SelectValue): void {
