@@ -4,6 +4,7 @@ import type { CalendarRange } from '@/shared/dates/ranges'
 import { BaseIntegration, IntegrationStatus } from '@/shared/integrations'
 import type { Integration } from '@/shared/records'
 import type { IntegrationContext } from './IntegrationContext'
+import { IntegrationItems } from './IntegrationItems'
 import { timeOfRun } from './timeOfRun'
 import { VaultRecords } from './VaultRecords'
 
@@ -80,16 +81,11 @@ export abstract class Runner extends BaseIntegration {
     return !(await this.records('integrations', integration).retrieve(integration.id))
   }
 
-  /** Writes what a run found. Items of an integration that is removed meanwhile would stay for ever. */
-  protected async storeItems<Row extends { id: string }>(
-    table: string,
-    integration: Integration,
-    { toSave, toDelete }: { toSave: Row[]; toDelete: { id: string }[] },
-  ): Promise<void> {
-    const records = this.records<Row>(table, integration)
-    await records.saveAll(toSave)
-    await records.deleteAll(toDelete)
-    if (toSave.length > 0 && (await this.isRemoved(integration))) await records.deleteAll(toSave)
+  protected items<Row extends { id: string }>(
+    integration: Pick<Integration, 'id' | 'vaultId'>,
+    table?: string,
+  ): IntegrationItems<Row> {
+    return new IntegrationItems<Row>(this.context, integration, table)
   }
 
   protected records<Row extends { id: string }>(table: string, { vaultId }: { vaultId: string }): VaultRecords<Row> {

@@ -3,7 +3,7 @@ import type { Operation } from '@/shared/bus'
 import type { DatabaseQuery } from '@/shared/records'
 import type { IntegrationContext } from './IntegrationContext'
 
-type Change<Row> = Partial<Row> & { id: string }
+export type Change<Row> = Partial<Row> & { id: string }
 
 /** The window takes in every batch at once, and the person's own saves wait for the one that is being written. */
 const BATCH_SIZE = 100
@@ -35,11 +35,6 @@ export class VaultRecords<Row extends { id: string }> {
 
   async listByIds(ids: string[]): Promise<Row[]> {
     return ids.length > 0 ? this.toRows(await this.ask('database list by ids', { ids })) : []
-  }
-
-  /** What one integration has brought. */
-  async listOfIntegration(id: string): Promise<Row[]> {
-    return this.toRows(await this.ask('database list by query', { query: { integrationId: { eq: id } } }))
   }
 
   async save(entity: Change<Row>): Promise<void> {

@@ -53,10 +53,11 @@ export class AppleCalendarIntegration extends Runner {
     const events = await context.invoke('deviceService', GET_EVENTS, window, [], HELPER_TIMEOUT)
     const found = events.map(event => toItem(source, event))
 
-    const stored = await this.records<AppleItem>('integrationsData', source).listOfIntegration(source.id)
+    const items = this.items<AppleItem>(source)
+    const stored = await items.listOwn()
     const ids = new Set(found.map(({ id }) => id))
     const toDelete = stored.filter(item => !ids.has(item.id) && startsWithin(item, window))
-    await this.storeItems('integrationsData', source, { toSave: changedItems(found, stored), toDelete })
+    await items.store(changedItems(found, stored), toDelete)
 
     // The person may have chosen calendars meanwhile.
     const current = await this.records<Integration>('integrations', source).retrieve(source.id)

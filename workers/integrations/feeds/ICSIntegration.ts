@@ -20,9 +20,7 @@ export class ICSIntegration extends Runner {
   protected async run(source: Integration): Promise<Partial<Integration>> {
     const url = source.data?.url
     const feed = await this.fetch(typeof url === 'string' ? url : '')
-    const written = this.writing.then(async () =>
-      this.storeItems('events', source, await this.processRawEvents(source, feed)),
-    )
+    const written = this.writing.then(() => this.processRawEvents(source, feed))
     this.writing = written.catch(() => {})
     await written
     return { data: { calendar: feed.calendar } }
@@ -39,16 +37,15 @@ export class ICSIntegration extends Runner {
     return readFeed(calendars)
   }
 
-  private async processRawEvents(source: Integration, { events, unreadable }: Feed) {
+  private async processRawEvents(source: Integration, { events, unreadable }: Feed): Promise<void> {
     const query = { type: 'list integration events', data: { type: this.name, id: source.id } }
-    const stored = await this.records<StoredEvent>('events', source).list(query)
+    const items = this.items<StoredEvent>(source, 'events')
+    const stored = await items.list(query)
     const seriesIdOf = await this.chooseIds(source, events, stored)
     const found = events.map(event => toAppEvent(source, event, seriesIdOf(event.uid)))
     const ids = new Set(found.map(({ id }) => id))
-    return {
-      toSave: changedItems(found, stored),
-      toDelete: stored.filter(({ id, remoteId }) => !ids.has(id) && !unreadable.has(remoteId ?? '')),
-    }
+    const gone = stored.filter(({ id, remoteId }) => !ids.has(id) && !unreadable.has(remoteId ?? ''))
+    await items.store(changedItems(found, stored), gone)
   }
 
   /** An event keeps the id that it has. One that another feed has as well gets one of its own. */

@@ -1,10 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest'
-import type { GithubAccountIntegration } from '@/shared/github'
 import { TestWindow } from '../../database/testing/TestWindow'
 import type { IntegrationContext } from '../IntegrationContext'
 import type { GithubClient } from './GithubClient'
 import { GithubController } from './GithubController'
-import { GithubRecords } from './GithubRecords'
+import { GithubItems } from './GithubItems'
 
 test('what is looked at in a renamed repository stays one item, under the name by which that was chosen', async () => {
   const window = await TestWindow.open()
@@ -21,11 +20,8 @@ test('what is looked at in a renamed repository stays one item, under the name b
   const sent = (number: number) => ({ number, title: 'Now', labels: [], repository_url, base: { repo }, head: {} })
   const client = { request: (url: string) => Promise.resolve({ data: sent(Number(url.at(-1))) }) }
   const context = { invoke: (_: string, operation: string, payload: unknown) => window.ask(operation, payload) }
-  const records = new GithubRecords(
-    context as unknown as IntegrationContext,
-    account as unknown as GithubAccountIntegration,
-  )
-  const controller = new GithubController(client as unknown as GithubClient, records, vaultId)
+  const items = new GithubItems(context as unknown as IntegrationContext, account)
+  const controller = new GithubController(client as unknown as GithubClient, items, vaultId)
 
   const answers = [await controller.fetchIssue('acme/old', '1'), await controller.fetchPullRequest('acme/old', '2')]
   expect(answers.map(({ id }) => id)).toEqual(ids)

@@ -11,7 +11,7 @@ import {
   type GithubTimelineEntry,
 } from '@/shared/github'
 import { GithubFailure, type GithubClient } from './GithubClient'
-import type { GithubRecords } from './GithubRecords'
+import type { GithubItems } from './GithubItems'
 import * as make from './toRecords'
 
 const DELETED = 410
@@ -25,13 +25,13 @@ const IN_DOUBT = 'GitHub did not answer. The comment may have been posted: look 
 export class GithubController {
   constructor(
     private readonly client: GithubClient,
-    private readonly records: GithubRecords,
+    private readonly items: GithubItems,
     private readonly vaultId: string,
   ) {}
 
   async loadUserList(list: GithubList): Promise<void> {
     const load = async <Entry>(url: string, toRecord: (entry: Entry) => { id: string }) =>
-      this.records.store((await this.client.collectAllPaginatedData<Entry>(url, true)).map(toRecord))
+      this.items.keep((await this.client.collectAllPaginatedData<Entry>(url, true)).map(toRecord))
     if (list === 'teams') await load('/user/teams', make.createGithubTeamData)
     if (list === 'organizations') await load('/user/orgs', make.createGithubOrganizationData)
     if (list === 'repositories') await load('/user/repos', make.createGithubRepositoryData)
@@ -44,11 +44,11 @@ export class GithubController {
       const { data } = await this.client.request<GithubSchemas['issue']>(url)
       const asked = make.createGithubIssueData(data, repository)
       // A renamed repository keeps the name by which it was chosen. An issue that has moved has another number.
-      const isKnown = data.number === Number(number) && (await this.records.table.retrieve(asked.id)) !== null
+      const isKnown = data.number === Number(number) && (await this.items.retrieve(asked.id)) !== null
       return await this.storeItem(isKnown ? asked : make.createGithubIssueData(data), isQuiet)
     } catch (error) {
       const isDeleted = error instanceof GithubFailure && error.answer.status === DELETED
-      if (isDeleted) await this.records.table.deleteAll([{ id: getIssueId(repository, number) }])
+      if (isDeleted) await this.items.deleteAll([{ id: getIssueId(repository, number) }])
       throw error
     }
   }
@@ -57,9 +57,9 @@ export class GithubController {
     const { data } = await this.client.request<GithubSchemas['pull-request']>(
       `GET /repos/${repository}/pulls/${number}`,
     )
-    const known = await this.records.table.retrieve(getPullRequestId(repository, number))
+    const known = await this.items.retrieve(getPullRequestId(repository, number))
     const pull = make.createGithubPullRequestData(data, known ? repository : undefined)
-    const stored = known ?? (await this.records.table.retrieve(pull.id))
+    const stored = known ?? (await this.items.retrieve(pull.id))
     // Reviewers that are read for the first time are no news.
     return this.storeItem(pull, !stored?.head)
   }
@@ -84,7 +84,7 @@ export class GithubController {
     })
     const newest = entries.findLast(({ event = '' }) => newsEvents.includes(event))
     if (newest && this.isOwn(newest)) return
-    await this.records.table.save({ id, velnorMeta: { notification: true } })
+    await this.items.save({ id, velnorMeta: { notification: true } })
   }
 
   async postComment(repository: string, number: string, body: string): Promise<GithubRestAnswer> {
@@ -117,13 +117,13 @@ export class GithubController {
   }
 
   private async storeItem(item: make.Made<GithubItem>, isQuiet: boolean): Promise<GithubItem> {
-    await this.records.store([item], { isQuiet })
+    await this.items.keep([item], { isQuiet })
     return { ...item, vaultId: this.vaultId }
   }
 
   private async fetchList<Entry>(url: string, field: string, id?: string): Promise<Entry[]> {
     const entries = await this.client.collectAllPaginatedData<Entry>(url)
-    if (id) await this.records.table.save({ id, [field]: entries })
+    if (id) await this.items.save({ id, [field]: entries })
     return entries
   }
 }

@@ -11,7 +11,7 @@ import { SourceFailure, type RunnerOperations } from '../Runner'
 import { TrackerRunner } from '../TrackerRunner'
 import { GithubClient, GithubFailure, type ClientHooks } from './GithubClient'
 import { GithubController } from './GithubController'
-import { GithubRecords } from './GithubRecords'
+import { GithubItems } from './GithubItems'
 import { RepositoryLoad } from './RepositoryLoad'
 
 const asAccount = (integration: Integration) => integration as GithubAccountIntegration
@@ -87,12 +87,12 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
 
   private loadOf(integration: Integration, id: string): RepositoryLoad {
     const client = this.clientOf(integration, failure => this.saveFields(integration, { failure }))
-    return new RepositoryLoad(client, new GithubRecords(this.context, asAccount(integration)), id)
+    return new RepositoryLoad(client, new GithubItems(this.context, asAccount(integration)), id)
   }
 
   private controllerOf(integration: Integration): GithubController {
-    const records = new GithubRecords(this.context, asAccount(integration))
-    return new GithubController(this.clientOf(integration), records, integration.vaultId)
+    const items = new GithubItems(this.context, asAccount(integration))
+    return new GithubController(this.clientOf(integration), items, integration.vaultId)
   }
 
   private clientOf(integration: Integration, onWait?: ClientHooks['onWait']): GithubClient {

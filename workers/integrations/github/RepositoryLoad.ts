@@ -10,7 +10,7 @@ import {
 } from '@/shared/github'
 import { timeOfRun } from '../timeOfRun'
 import { GithubFailure, type GithubClient } from './GithubClient'
-import type { GithubRecords } from './GithubRecords'
+import type { GithubItems } from './GithubItems'
 import { createGithubIssueData, createGithubPullRequestData, type Made } from './toRecords'
 
 /** GitHub's lists lag a little. */
@@ -33,7 +33,7 @@ export class RepositoryLoad {
 
   constructor(
     private readonly client: GithubClient,
-    private readonly records: GithubRecords,
+    private readonly items: GithubItems,
     private readonly id: string,
   ) {
     this.name = getRepositoryName(id)
@@ -53,9 +53,8 @@ export class RepositoryLoad {
   /** The repository's own record stays, to be chosen again. */
   async remove(): Promise<void> {
     this.isRemoved = true
-    const { table } = this.records
-    await table.save({ id: this.id, progress: noProgress })
-    await table.deleteAll(await table.listByQuery({ repositoryId: { eq: this.id } }))
+    await this.items.save({ id: this.id, progress: noProgress })
+    await this.items.deleteAll(await this.items.listByQuery({ repositoryId: { eq: this.id } }))
   }
 
   /** Goes on where the last try was cut off. The lists come first: details take a request each. */
@@ -69,7 +68,7 @@ export class RepositoryLoad {
       }
     }
     const query = { type: { eq: Type.PR }, repositoryId: { eq: this.id } }
-    const pulls = ((await this.records.table.listByQuery(query)) as GithubItem[]).filter(({ head }) => !head)
+    const pulls = ((await this.items.listByQuery(query)) as GithubItem[]).filter(({ head }) => !head)
     pulls.sort((a, b) => Number(isGithubOpen(b)) - Number(isGithubOpen(a)) || b.number - a.number)
     await this.syncPulls(pulls, true)
     await this.saveProgress({ syncedAt: startedAt, comparedAt: startedAt })
@@ -97,11 +96,11 @@ export class RepositoryLoad {
     const there = new Set<string>()
     for await (const { items } of this.pagesFrom(this.listUrl({}, 'open'))) for (const { id } of items) there.add(id)
     const query = { repositoryId: { eq: this.id }, state: { eq: 'open' } }
-    const stored = (await this.records.table.listByQuery(query)) as GithubItem[]
+    const stored = (await this.items.listByQuery(query)) as GithubItem[]
     for (const item of stored.filter(({ id }) => !there.has(id))) {
       const now = await this.readAgain(item)
       if (now?.id === item.id) await this.saveEntities([now], false)
-      else await this.records.table.deleteAll([item])
+      else await this.items.deleteAll([item])
     }
   }
 
@@ -149,21 +148,21 @@ export class RepositoryLoad {
   }
 
   private async saveEntities(items: Made<GithubItem>[], isQuiet: boolean): Promise<void> {
-    if (this.isRemoved || !(await this.records.store(items, { repositoryId: this.id, isQuiet }))) throw new Removed()
+    if (this.isRemoved || !(await this.items.keep(items, { repositoryId: this.id, isQuiet }))) throw new Removed()
   }
 
   /** A repository that was chosen on another device has no record here yet. */
   private async readProgress(): Promise<GithubPagingProgress> {
-    const stored = (await this.records.table.retrieve(this.id)) as GithubRepository | null
+    const stored = (await this.items.retrieve(this.id)) as GithubRepository | null
     const [login, name] = this.name.split('/')
     const record = { id: this.id, type: Type.REPOSITORY, name, full_name: this.name, owner: { login, avatar_url: '' } }
-    if (!stored) await this.records.store([record])
+    if (!stored) await this.items.keep([record])
     return stored?.progress ?? noProgress
   }
 
   private async saveProgress(progress: GithubPagingProgress): Promise<void> {
-    await this.records.table.save({ id: this.id, progress: { ...noProgress, ...progress } })
-    if (!this.isRemoved && (await this.records.isWanted(this.id))) return
+    await this.items.save({ id: this.id, progress: { ...noProgress, ...progress } })
+    if (!this.isRemoved && (await this.items.areWanted(this.id))) return
     await this.remove()
     throw new Removed()
   }

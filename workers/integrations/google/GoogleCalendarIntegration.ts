@@ -170,8 +170,8 @@ export class GoogleCalendarIntegration extends Runner {
     range: CalendarRange | null,
   ) {
     if (items.length === 0 && !range) return
-    const ofSource = await this.records<StoredEvent>(TABLE, source).listOfIntegration(source.id)
-    const stored = ofSource.filter(({ calendarId }) => calendarId === calendar.calendarId)
+    const events = this.items<StoredEvent>(source, TABLE)
+    const stored = (await events.listOwn()).filter(({ calendarId }) => calendarId === calendar.calendarId)
     const found = items.map(item => toStoredEvent(calendar, item))
     // A cancelled occurrence is kept: it is what takes its day out of the series.
     const isDeleted = ({ status, velnorRecurringId }: StoredEvent) => status === 'cancelled' && !velnorRecurringId
@@ -180,7 +180,7 @@ export class GoogleCalendarIntegration extends Runner {
     const gone = new Set([...found.filter(isDeleted), ...missing].map(({ id }) => id))
     const isGone = ({ id, velnorRecurringId }: StoredEvent) => gone.has(id) || gone.has(velnorRecurringId ?? '')
     const kept = found.filter(event => !isGone(event))
-    await this.storeItems(TABLE, source, { toSave: changedItems(kept, stored), toDelete: stored.filter(isGone) })
+    await events.store(changedItems(kept, stored), stored.filter(isGone))
   }
 
   private async follow({ vaultId, integrationId, calendarId }: InGoogleCalendar): Promise<void> {

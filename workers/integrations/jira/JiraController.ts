@@ -15,7 +15,7 @@ import {
 } from '@/shared/jira'
 import type { IntegrationData } from '@/shared/records'
 import type { IntegrationContext } from '../IntegrationContext'
-import { VaultRecords } from '../VaultRecords'
+import { IntegrationItems } from '../IntegrationItems'
 import { JiraFailure, type JiraAccess } from './JiraAccess'
 import type { StoredIntegration } from './StoredIntegration'
 import { isFollowed, toIssueRecord, type NewsRule } from './toIssueRecord'
@@ -26,7 +26,7 @@ const COMMENTS_AT_ONCE = 5
 
 /** Reads what one integration mirrors from Jira, and stores it as records. */
 export class JiraController {
-  private readonly items: VaultRecords<IntegrationData>
+  private readonly items: IntegrationItems<IntegrationData>
 
   constructor(
     context: IntegrationContext,
@@ -34,7 +34,7 @@ export class JiraController {
     readonly stored: StoredIntegration,
     private readonly site: JiraSite,
   ) {
-    this.items = new VaultRecords(context, 'integrationsData', stored.vaultId)
+    this.items = new IntegrationItems(context, stored)
   }
 
   getMyself(): Promise<JiraUser> {
@@ -185,11 +185,9 @@ export class JiraController {
     await this.items.saveAll(former.filter(({ isGone }) => !isGone).map(({ id }) => ({ id, isGone: true })))
   }
 
-  /** Items of an integration that is removed meanwhile would stay for ever. */
   async saveIntegrationData<Item extends { id: string }>(items: Item[]): Promise<void> {
     const { id: integrationId, vaultId } = this.stored
-    await this.items.saveAll(items.map(item => ({ ...item, vaultId, integrationId, integrationType: 'jira' })))
-    if (!(await this.stored.read())) await this.items.deleteAll(items)
+    await this.items.store(items.map(item => ({ ...item, vaultId, integrationId, integrationType: 'jira' })))
   }
 
   async getProjects(): Promise<JiraProject[]> {

@@ -15,17 +15,13 @@ import {
 } from '@/shared/linear'
 import type { ServiceClock } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
+import type { IntegrationItems } from '../IntegrationItems'
 import { LinearRecords } from './LinearRecords'
 
 type Question = keyof linear.LinearCloudRequests
 type DataOf<Name extends Question> = Extract<linear.LinearCloudRequests[Name]['reply'], { data: unknown }>['data']
 
-/** Where the records of one integration are kept. */
-export interface LinearStorage {
-  save(records: linear.LinearRecord[], replaced?: { id: string }[]): Promise<void>
-  listIds(): Promise<string[]>
-  listByIds(ids: string[]): Promise<{ id: string; archivedAt?: string | null }[]>
-}
+export type LinearItem = linear.LinearRecord & { archivedAt?: string | null }
 
 const PAGE_SIZE = 100
 /** The most that Linear gives at once. */
@@ -40,7 +36,7 @@ export class LinearController {
   constructor(
     private readonly context: Pick<IntegrationContext, 'invoke'>,
     private readonly integration: linear.LinearIntegrationRecord,
-    private readonly storage: LinearStorage,
+    private readonly items: IntegrationItems<LinearItem>,
     private readonly clock: ServiceClock,
   ) {
     this.records = new LinearRecords(integration)
@@ -65,12 +61,12 @@ export class LinearController {
   async loadAllTeams(): Promise<void> {
     const all: linear.LinearRemoteTeam[] = []
     for await (const { teams } of pages(page => this.ask(Operation.GET_TEAMS, page))) all.push(...teams)
-    await this.storage.save(all.map(team => this.records.record(Type.TEAM, team)))
+    await this.items.store(all.map(team => this.records.record(Type.TEAM, team)))
   }
 
   async loadAllPriorities(): Promise<void> {
     const { priorities } = await this.ask(Operation.GET_PRIORITIES, {})
-    await this.storage.save(priorities.map(priority => this.records.record(Type.PRIORITY, priority)))
+    await this.items.store(priorities.map(priority => this.records.record(Type.PRIORITY, priority)))
   }
 
   /** Always all: the progress of one depends on the others. */
@@ -78,18 +74,18 @@ export class LinearController {
     const all: linear.LinearRemoteState[] = []
     for await (const { states } of pages(page => this.ask(Operation.GET_STATES, page), ofTeam(teamId)))
       all.push(...states)
-    await this.storage.save(this.records.states(all, teamId))
+    await this.items.store(this.records.states(all, teamId))
   }
 
   async getPaginatedUsers(teamId: string, filter: LinearFilter): Promise<void> {
     for await (const { users } of pages(page => this.ask(Operation.GET_USERS, { ...page, teamId }), filter)) {
-      await this.storage.save(users.map(user => this.records.user(user, teamId, true)))
+      await this.items.store(users.map(user => this.records.user(user, teamId, true)))
     }
   }
 
   async getPaginatedProjects(teamId: string, filter: LinearFilter): Promise<void> {
     for await (const { projects } of pages(page => this.ask(Operation.GET_PROJECTS, { ...page, teamId }), filter)) {
-      await this.storage.save(projects.map(project => this.records.record(Type.PROJECT, project, teamId)))
+      await this.items.store(projects.map(project => this.records.record(Type.PROJECT, project, teamId)))
     }
   }
 
@@ -98,7 +94,7 @@ export class LinearController {
       ...filter,
       ...ofTeam(teamId),
     })) {
-      await this.storage.save(cycles.map(cycle => this.records.record(Type.CYCLE, cycle, teamId)))
+      await this.items.store(cycles.map(cycle => this.records.record(Type.CYCLE, cycle, teamId)))
     }
   }
 
@@ -106,7 +102,7 @@ export class LinearController {
   async getPaginatedLabels(teamId: string | null, filter: LinearFilter): Promise<void> {
     const owner = teamId ? ofTeam(teamId) : { team: { null: true } }
     for await (const { labels } of pages(page => this.ask(Operation.GET_LABELS, page), { ...filter, ...owner })) {
-      await this.storage.save(labels.map(label => this.records.label(label)))
+      await this.items.store(labels.map(label => this.records.label(label)))
     }
   }
 
@@ -123,7 +119,7 @@ export class LinearController {
 
   async loadViewIssues(view: linear.LinearViewDefinition): Promise<void> {
     for await (const issues of this.issuePages(buildLinearIssueFilter(this.integration, view)))
-      await this.storage.save(issues)
+      await this.items.store(issues)
   }
 
   /** Keeps the changed issues that are stored already, or that a view wants. */
@@ -138,21 +134,21 @@ export class LinearController {
       const stored = await this.listStored(issues)
       const current = new Set(issues.map(({ id }) => id))
       const moved = stored.filter(({ id }) => !current.has(id))
-      await this.storage.save(matchIssues(issues, stored, this.integration.data.views ?? []), moved)
+      await this.items.store(matchIssues(issues, stored, this.integration.data.views ?? []), moved)
     }
   }
 
   /** No change tells of an issue that was moved to a team that is not selected, or deleted for good. */
   async findMissingIssues(): Promise<void> {
     const teams = this.prepareTeams()
-    const stored = (await this.storage.listIds()).filter(id => {
+    const stored = (await this.items.listIds()).filter(id => {
       const { type, teamId = '' } = parseId(id)
       return type === Type.ISSUE && teams.includes(teamId)
     })
     for (const some of chunk(stored, IDS_AT_ONCE)) {
       const filter = { id: { in: some.map(remoteIdOf) }, team: { id: { in: teams } } }
       const { ids } = await this.ask(Operation.GET_ISSUE_IDS, { first: IDS_AT_ONCE, filter })
-      const missing = await this.storage.listByIds(some.filter(id => !ids.includes(remoteIdOf(id))))
+      const missing = await this.items.listByIds(some.filter(id => !ids.includes(remoteIdOf(id))))
       for (const { id } of missing.filter(({ archivedAt }) => !archivedAt)) await this.followIssue(id)
     }
   }
@@ -160,14 +156,14 @@ export class LinearController {
   /** Where it is now, it has another record. One that is gone leaves the views, and stays for the pages that name it. */
   private async followIssue(id: string): Promise<void> {
     const issue = await this.getIssue({ issueId: remoteIdOf(id) })
-    if (!issue) await this.storage.save([{ id, archivedAt: new Date().toISOString() } as never])
-    else await this.storage.save([issue], issue.id === id ? [] : [{ id }])
+    if (!issue) await this.items.store([{ id, archivedAt: new Date().toISOString() }])
+    else await this.items.store([issue], issue.id === id ? [] : [{ id }])
   }
 
   /** An issue that has moved is stored under its former team. */
   listStored(issues: LinearIssueRecord[]): Promise<{ id: string }[]> {
     const teams = this.prepareTeams()
-    return this.storage.listByIds(
+    return this.items.listByIds(
       issues.flatMap(({ id }) => teams.map(team => this.records.idOf(Type.ISSUE, remoteIdOf(id), team))),
     )
   }
@@ -214,9 +210,9 @@ export class LinearController {
 
   /** The members of a team do not include who has left, nor others who have issues of it all the same. */
   private async savePeople(people: linear.LinearUserRecord[]): Promise<void> {
-    const known = new Set((await this.storage.listByIds(people.map(({ id }) => id))).map(({ id }) => id))
+    const known = new Set((await this.items.listByIds(people.map(({ id }) => id))).map(({ id }) => id))
     const unknown = people.filter(({ id }) => !known.has(id))
-    if (unknown.length > 0) await this.storage.save(uniqBy(unknown, 'id'))
+    if (unknown.length > 0) await this.items.store(uniqBy(unknown, 'id'))
   }
 
   private async ask<Name extends Question>(

@@ -18,9 +18,8 @@ import { KeyedQueue } from '@/shared/timing'
 import { SourceFailure, type RunnerOperations } from '../Runner'
 import { timeOfRun } from '../timeOfRun'
 import { TrackerRunner } from '../TrackerRunner'
-import { LinearController, type LinearStorage } from './LinearController'
+import { LinearController, type LinearItem } from './LinearController'
 
-const ITEMS = 'integrationsData'
 /** This machine's clock may be ahead of Linear's. */
 const OVERLAP = 5 * 60_000
 
@@ -141,7 +140,7 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
     if (failures.includes('unauthorized')) await this.markRefused(integration)
     const issue = await controller.getIssue({ issueId }).catch(() => null)
     // It would hide the changes that wait.
-    if (issue && isLast()) await this.storageOf(integration).save([issue])
+    if (issue && isLast()) await this.items<LinearItem>(integration).store([issue])
     return isTaken || (issue !== null && hasTaken(issue, update))
   }
 
@@ -157,11 +156,11 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
       controller.getIssues({ parent: { id: { eq: remoteIdOf(found.id) } } }),
     ])
     const issue = { ...found, children: children.map(({ id }) => id) }
-    const storage = this.storageOf(integration)
+    const items = this.items<LinearItem>(integration)
     const moved = (await controller.listStored([issue])).filter(({ id }) => id !== issue.id)
-    await storage.save([issue, ...(parent ? [parent] : []), ...children], moved)
+    await items.store([issue, ...(parent ? [parent] : []), ...children], moved)
     // One of a team that is not selected needs its state and its people too.
-    if ((await storage.listByIds([issue.state])).length === 0)
+    if ((await items.listByIds([issue.state])).length === 0)
       await this.loadTeamMetadata(integration, remoteIdOf(issue.team))
     return issue
   }
@@ -181,21 +180,13 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
   private async removeTeams(integration: LinearIntegrationRecord, teams: string[]): Promise<void> {
     if (teams.length === 0) return
     const teamIds = teams.map(remoteIdOf)
-    const items = this.records(ITEMS, integration)
+    const items = this.items(integration)
     const isOfTeam = ({ id }: { id: string }) => teamIds.includes(parseId(id).teamId ?? '')
-    await items.deleteAll((await items.listOfIntegration(integration.id)).filter(isOfTeam))
+    await items.deleteAll((await items.listOwn()).filter(isOfTeam))
   }
 
   private controller(integration: LinearIntegrationRecord): LinearController {
-    return new LinearController(this.context, integration, this.storageOf(integration), this.clock)
-  }
-
-  private storageOf(integration: Integration): LinearStorage {
-    return {
-      save: (toSave, toDelete = []) => this.storeItems(ITEMS, integration, { toSave, toDelete }),
-      listIds: () => this.records(ITEMS, integration).listIds(),
-      listByIds: ids => this.records(ITEMS, integration).listByIds(ids),
-    }
+    return new LinearController(this.context, integration, this.items(integration), this.clock)
   }
 }
 

@@ -1,0 +1,36 @@
+import type { Integration } from '@/shared/records'
+import type { IntegrationContext } from './IntegrationContext'
+import { VaultRecords, type Change } from './VaultRecords'
+
+/** What one integration has brought into its vault. */
+export class IntegrationItems<Row extends { id: string }> extends VaultRecords<Row> {
+  private readonly integrations: VaultRecords<Integration>
+
+  constructor(
+    context: Pick<IntegrationContext, 'invoke'>,
+    protected readonly owner: Pick<Integration, 'id' | 'vaultId'>,
+    table = 'integrationsData',
+  ) {
+    super(context, table, owner.vaultId)
+    this.integrations = new VaultRecords(context, 'integrations', owner.vaultId)
+  }
+
+  listOwn(): Promise<Row[]> {
+    return this.listByQuery({ integrationId: { eq: this.owner.id } })
+  }
+
+  /** Of an integration that is removed meanwhile nothing stays: it would for ever. */
+  async store(toSave: Change<Row>[], toDelete: { id: string }[] = []): Promise<void> {
+    await this.saveAll(toSave)
+    await this.deleteAll(toDelete)
+    if (toSave.length > 0 && !(await this.areWanted())) await this.deleteAll(toSave)
+  }
+
+  async areWanted(): Promise<boolean> {
+    return (await this.readOwner()) !== null
+  }
+
+  protected readOwner(): Promise<Integration | null> {
+    return this.integrations.retrieve(this.owner.id)
+  }
+}

@@ -1,0 +1,24 @@
+import { INITIAL_LOAD, type GithubAccountIntegration } from '@/shared/github'
+import type { IntegrationData } from '@/shared/records'
+import { IntegrationItems } from '../IntegrationItems'
+
+/** What one GitHub account has brought into its vault. */
+export class GithubItems extends IntegrationItems<IntegrationData> {
+  /**
+   * False when the account, or the repository that is named, has been removed meanwhile: then nothing stays. What is
+   * kept quietly is no news.
+   */
+  async keep(rows: { id: string }[], { repositoryId = '', isQuiet = false } = {}): Promise<boolean> {
+    if (!(await this.areWanted(repositoryId))) return false
+    const owned = rows.map(row => ({ ...row, integrationId: this.owner.id }))
+    await this.saveAll(owned, isQuiet ? INITIAL_LOAD : undefined)
+    if (await this.areWanted(repositoryId)) return true
+    await this.deleteAll(rows)
+    return false
+  }
+
+  override async areWanted(repositoryId = ''): Promise<boolean> {
+    const account = (await this.readOwner()) as GithubAccountIntegration | null
+    return account !== null && (!repositoryId || account.data.repositories.includes(repositoryId))
+  }
+}
