@@ -348,7 +348,17 @@ test('an equation that is undone and made again has its source', async () => {
   await holds('<block-katex-component expression="x"></block-katex-component>')
 })
 
-test('selected cells get the tools of a table', async () => {
+test('a table has its tools beside it while the caret is in a cell', async () => {
+  await write('<p>|a</p><table><tr><td><p>a</p></td></tr></table>')
+  expect(await page.$('[aria-label="Add row below"]')).toBeNull()
+  await click('.ProseMirror td')
+  await click('[aria-label="Add row below"]')
+  await shows('.ProseMirror td', ['a', ''])
+  const [table, menu] = await Promise.all(
+    ['.tableWrapper', '.table-menu'].map(async selector => (await (await page.$(selector))!.boundingBox())!),
+  )
+  expect(menu!.x).toBeGreaterThanOrEqual(table!.x + table!.width)
+
   await write('<table><tr><td><p>|a</p></td><td><p>b</p></td></tr></table>')
   await press('End', 'Shift+ArrowRight')
   await page.waitForSelector('[aria-label="Split cells"]:disabled')

@@ -17,7 +17,7 @@ export function installPages(services: AppServices): void {
   windowPlaces.emojiPicker = () => import('./emoji/EmojiDropdown.vue')
   windowPlaces.pageLinks = () => import('./links/LinksDropdown.vue')
   windowPlaces.pagePanel = () => import('./panel/EntityPanel.vue')
-  windowPlaces.selectionMenu = () => import('@/editor/menu/SelectionMenu.vue')
+  windowPlaces.editorMenus = () => import('@/editor/menu/EditorMenus.vue')
   namedModals.DeleteDocumentModal = () => import('./dialogs/DeleteDocumentModal.vue')
   namedModals.FolderArchiveModal = () => import('./folders/FolderArchiveModal.vue')
   namedModals.FolderDeleteModal = () => import('./folders/FolderDeleteModal.vue')

@@ -89,8 +89,8 @@ export interface WindowPlaces {
   pageLinks: ComponentLoader
   /** Shows and changes the status of a page. */
   pageStatus: ComponentLoader
-  /** What can be done with the selected text of a page. */
-  selectionMenu: ComponentLoader
+  /** What can be done with the selected text of a page, and with a table. */
+  editorMenus: ComponentLoader
   /** An issue in a list of links; it gets the issue's `id`. */
   githubEntityLink: ComponentLoader
   jiraEntityLink: ComponentLoader

@@ -1,6 +1,6 @@
-import type { Editor, EditorEvents } from '@tiptap/core'
-import { NodeSelection } from '@tiptap/pm/state'
-import { nextTick, shallowRef, watch, type ShallowRef } from 'vue'
+import type { EditorEvents } from '@tiptap/core'
+import { TextSelection } from '@tiptap/pm/state'
+import { shallowRef, watch, type ShallowRef } from 'vue'
 import { useServices } from '@/services'
 import type { EditorController } from '../EditorController'
 import { anchorAt } from '../suggestions/anchorAt'
@@ -10,11 +10,6 @@ const AFTER_RELEASE = 100
 
 /** Marks a transaction whose selection only shows what was found. Nobody has asked for the menu yet. */
 export const SELECTED_BY_SEARCH = 'selectedBySearch'
-
-/** The caret is in a table. */
-export function isInCell(editor: Editor): boolean {
-  return editor.state.selection.empty && editor.isEditable && editor.isActive('table')
-}
 
 /** Where the selected text is, for as long as a person works on it: in the page, in the menu or in one of its lists. */
 export function useSelectedText(controller: () => EditorController, menu: Readonly<ShallowRef<HTMLElement | null>>) {
@@ -30,10 +25,9 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     if (editor.isDestroyed) return
     const { view } = editor
     const { selection } = view.state
-    const isText = !selection.empty && !(selection instanceof NodeSelection) && !isFound
+    const isText = selection instanceof TextSelection && !selection.empty && !isFound
     const isMenuInUse = Boolean(menu.value && (hasSubmenu() || menu.value.contains(document.activeElement)))
-    const isWanted = isText ? view.hasFocus() || isMenuInUse : isMenuInUse && isInCell(editor)
-    const isShown = isWanted && controller().shouldShowBubbleMenu()
+    const isShown = isText && (view.hasFocus() || isMenuInUse) && controller().shouldShowBubbleMenu()
     selected.value = isShown ? anchorAt(view, selection.from, selection.to) : null
   }
 
@@ -50,23 +44,16 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     for (const name of ['mouseup', 'dragend']) window.addEventListener(name, release, { once: true, capture: true })
   }
 
-  /**
-   * In lists and tables Tab has other work; there, as in other programs, Alt+F10 leads into the menu. From a cell without
-   * selected text it leads to what can be done with the row and the column.
-   */
-  async function handleKey(event: KeyboardEvent): Promise<void> {
-    if (event.shiftKey || event.ctrlKey) return
+  /** In lists and tables Tab has other work; there, as in other programs, Alt+F10 leads into the menu. */
+  function handleKey(event: KeyboardEvent): void {
+    if (!menu.value || event.shiftKey || event.ctrlKey) return
     const { editor } = controller()
     const isFreeTab = event.key === 'Tab' && !event.altKey && !editor.isActive('listItem') && !editor.isActive('table')
     const isAsked = event.key === 'F10' && event.altKey
-    if (!(menu.value && isFreeTab) && !(isAsked && (menu.value || isInCell(editor)))) return
+    if (!isFreeTab && !isAsked) return
     event.preventDefault()
     event.stopPropagation()
-    if (!menu.value) {
-      selected.value = anchorAt(editor.view, editor.state.selection.from)
-      await nextTick()
-    }
-    menu.value?.querySelector<HTMLElement>('button:enabled, input')?.focus({ focusVisible: true })
+    menu.value.querySelector<HTMLElement>('button:enabled, input')?.focus({ focusVisible: true })
   }
 
   watch(hasSubmenu, updateSoon)

@@ -1,0 +1,58 @@
+import type { Editor, EditorEvents } from '@tiptap/core'
+import { CellSelection } from '@tiptap/pm/tables'
+import { shallowRef, watch, type ShallowRef } from 'vue'
+import type { EditorController } from '../EditorController'
+
+/** The row of the table in which a person works, in the page or in the menu. */
+export function useTableRow(controller: () => EditorController, menu: Readonly<ShallowRef<HTMLElement | null>>) {
+  const row = shallowRef<HTMLElement | null>(null)
+
+  function update(): void {
+    const { editor } = controller()
+    if (editor.isDestroyed) return
+    const isInUse = editor.view.hasFocus() || menu.value?.contains(document.activeElement)
+    row.value = isInUse && editor.isEditable ? rowOf(editor) : null
+  }
+
+  /** Between two elements the focus is nowhere for a moment. */
+  const updateSoon = () => void setTimeout(update)
+  function handleChange({ transaction }: EditorEvents['transaction']): void {
+    if (transaction.getMeta('blur') === undefined) update()
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    if (!row.value || event.key !== 'F10' || !event.altKey || event.shiftKey || event.ctrlKey) return
+    event.preventDefault()
+    event.stopPropagation()
+    menu.value?.querySelector<HTMLElement>('button:enabled')?.focus({ focusVisible: true })
+  }
+
+  watch(
+    controller,
+    ({ editor }, _before, onCleanup) => {
+      const listening = new AbortController()
+      const options = { signal: listening.signal, capture: true }
+      editor.on('transaction', handleChange)
+      editor.view.dom.addEventListener('keydown', handleKey, options)
+      document.addEventListener('focusout', updateSoon, options)
+      update()
+      onCleanup(() => {
+        editor.off('transaction', handleChange)
+        listening.abort()
+      })
+    },
+    { immediate: true },
+  )
+  return row
+}
+
+/** Selected text has a menu of its own. */
+function rowOf({ state, view }: Editor): HTMLElement | null {
+  const { selection } = state
+  const { $from } = selection
+  if (!selection.empty && !(selection instanceof CellSelection)) return null
+  for (let depth = $from.depth; depth > 0; depth--) {
+    if ($from.node(depth).type.name === 'tableRow') return view.nodeDOM($from.before(depth)) as HTMLElement | null
+  }
+  return null
+}
