@@ -1,7 +1,7 @@
 import type { Fragment, Node } from '@tiptap/pm/model'
 import { Slice } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
-import { diffIndices } from 'node-diff3'
+import { diffLists } from '@/shared/diffLists'
 
 /**
  * Turns the document into another one by changing only what differs: the caret stays in its words, and what did not
@@ -81,10 +81,10 @@ function findChanges(before: Fragment, after: Fragment): Change[] {
 
   const middle = (fragment: Fragment) => fragment.content.slice(first, fragment.childCount - last)
   const [old, next] = [middle(before), middle(after)]
-  return diffIndices(old.map(textOf), next.map(textOf)).map(({ buffer1, buffer2 }) => ({
-    from: first + buffer1[0],
-    to: first + buffer1[0] + buffer1[1],
-    replacement: next.slice(buffer2[0], buffer2[0] + buffer2[1]),
+  return diffLists(old.map(textOf), next.map(textOf)).map(({ from, to, newFrom, newTo }) => ({
+    from: first + from,
+    to: first + to,
+    replacement: next.slice(newFrom, newTo),
   }))
 }
 
