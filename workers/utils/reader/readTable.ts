@@ -50,9 +50,14 @@ function splitCells(line: string): string[] {
     .trim()
     .replace(/\[\[[^[\]|]*[^[\]|\\ ]\|[^[\]|]+\]\]/g, link => link.replace('|', '\\|'))
     .split(/(?<!\\)\|/)
-  if (!cells[0]?.trim()) cells.shift()
-  if (cells.length && !cells.at(-1)!.trim()) cells.pop()
-  return cells.map(cell => cell.trim().replaceAll('\\|', '|'))
+  if (!trimCell(cells[0] ?? '')) cells.shift()
+  if (cells.length && !trimCell(cells.at(-1)!)) cells.pop()
+  return cells.map(cell => trimCell(cell).replaceAll('\\|', '|'))
+}
+
+/** Unlike `trim`, this leaves the spaces that people mean: a cell can hold nothing but one that does not break. */
+export function trimCell(text: string): string {
+  return text.replace(/^[ \t]+|[ \t]+$/g, '')
 }
 
 function alignmentOf(cell: string): string | null {

@@ -131,6 +131,13 @@ test.each([
     written: '| _a_ |\n|-|\n| b |\n\nn <!-- c -->\n',
   },
   {
+    name: 'code that is joined with the text above leaves a table further down alone',
+    text: 'a\n\n    b\n    c\n\n&nbsp; | d\n-- | --\n_e_ | f\n',
+    from: '</p><p></p><pre><code>b',
+    to: 'b',
+    written: 'ab\nc\n\n&nbsp; | d\n-- | --\n_e_ | f\n',
+  },
+  {
     name: 'a comment that is never closed becomes text',
     text: '<!-- a\n-->\n\n* __b__\n',
     from: '<p>--&gt;</p>',

@@ -14,21 +14,20 @@ import { goesOnWithList, isSameUnit, toUnits, type Unit } from './units'
 import { findListModels, isSetApart, joinsText, keepPiece, writeAnew, writeChange, writePlainly } from './writeStretch'
 
 /**
- * From the least that can be touched to ever more: first nothing but single items of nested lists. `reach` is how many
- * blocks beside a change are written with it. An empty line more is better than HTML that is written anew as text.
+ * Ways to write the changed blocks, each of which touches more of the file than the one before. The first whose text
+ * reads back as the page is taken. `reach` is how many blocks beside a change are written with it.
  */
 const attempts = [
+  // The changed lines, in single items of nested lists.
   { write: writeChange, reach: 0, splitsItems: true },
-  { write: writeAnew, reach: 0, splitsItems: true },
+  // The changed lines.
   { write: writeChange, reach: 0 },
+  // The changed blocks as a whole, where their former lines would make something else of them.
   { write: writeAnew, reach: 0 },
+  // With an empty line more than the page has. Without it, HTML above would take the text below it for its own.
   { write: writeChange, reach: 0, keepsGaps: true },
-  { write: writeAnew, reach: 1 },
-  { write: writeAnew, reach: 4 },
+  // Blocks that have left their list, without the indent they had in it.
   { write: writePlainly, reach: 4 },
-  { write: writeAnew, reach: 20 },
-  { write: writePlainly, reach: 20 },
-  { write: writePlainly, reach: 100 },
 ]
 
 interface Reading {

@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
 import { readInline } from '../reader/inline/readInline'
+import { trimCell } from '../reader/readTable'
 import { toParagraphs } from '../reader/toParagraphs'
 import { findHtmlNames } from './htmlInText'
 import { isSameLine } from './isSameText'
@@ -53,11 +54,11 @@ function writeCell(cell: Node, context: ConversionContext): string {
       const isText = block.type.name === 'paragraph'
       const written = isText ? writeInline(meant[at]!, { context, caution, htmlNames }) : writeImage(block, context)
       const isLineBelow = isText && blocks[at - 1]?.type.name === 'paragraph'
-      text = isLineBelow ? `${text}<br>${written}` : `${text.trimEnd()} ${written.trimStart()}`
+      text = isLineBelow ? `${text}<br>${written}` : `${text.replace(/[ \t]+$/, '')} ${written.replace(/^[ \t]+/, '')}`
     })
     if (readsBack(text, meant, context)) break
   }
-  return text.trim().replaceAll('\n', ' ').replaceAll('|', '\\|')
+  return trimCell(text).replaceAll('\n', ' ').replaceAll('|', '\\|')
 }
 
 function readsBack(text: string, meant: readonly (readonly Node[])[], context: ConversionContext): boolean {
