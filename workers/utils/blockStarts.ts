@@ -116,5 +116,5 @@ export function startsBlock(line: string): boolean {
 
 /** The line as the text that it is. */
 export function escapeBlockStart(line: string): string {
-  return line.replace(/^([ \t]*\d*)(?=[^\\\w\s])/, '$1\\')
+  return line.replace(/^([ \t]*\d*)(?=_|[^\\\w\s])/, '$1\\')
 }

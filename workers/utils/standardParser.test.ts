@@ -1,33 +1,51 @@
+import type { Node } from '@tiptap/pm/model'
 import { Marked } from 'marked'
 import { expect, test } from 'vitest'
-import { writePageHtml } from '@/shared/pageHtml'
+import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
+import { pageSchema } from '@/shared/pageHtml/schema'
 import { createConversionContext } from './ConversionContext'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import { outlineOf } from './fixtures/outlineOf'
 import { RandomPages } from './fixtures/RandomPages'
+import { parseMarkup } from './parseMarkup'
 import { writeMarkdown } from './writer/writeMarkdown'
 
 /**
  * Any other program must read from a file what the page says. Beyond the standard go only these forms of ours: a line
  * break separates paragraphs, "==" highlights, "$" and "$$" hold formulas, "[[" and "]]" a link to a page, an empty task
- * is a box, an empty line ends a list, and a line of "=" is text, though it makes a heading elsewhere.
+ * is a box, an empty line ends a list, and a line of "=" is text, though it makes a heading elsewhere. So is a line that
+ * is indented below a list, where others see a further block of the last item.
  */
 const marked = new Marked({ gfm: true })
-const pages = new RandomPages(
-  'word|a b|*|**|_|__|`|```|~~|a = b|[|]|](|(|)|<|&amp;|&|\\|!|#|# |- |1. |3. |> |---|+|[ ] |https://a.b|www.a.b|' +
-    'a@b.co|"|.|é|日本|🎉|   |    |$$|$5',
-  ['bold', 'italic', 'strike', 'underline', 'code', 'superscript', 'kbd', 'link'],
-)
+const indentedText = /\n[> ]*\n[> ]* {2,}(?!(?:-|\d+\.) )[^\s>]/
 
+const context = createConversionContext(new EntityStorage({ os: 'linux' }), 'vault', {}, error => {
+  throw error
+})
+
+function expectSame(page: Node): void {
+  const markdown = writeMarkdown(page, context)
+  if (indentedText.test(markdown)) return
+  expect(outlineOf(marked.parse(markdown) as string, true), markdown).toBe(outlineOf(writePageHtml(page), false))
+}
+
+/** `PAGES=30000 SEED=2` for many more of them. */
 const count = Number(process.env.PAGES ?? 300)
 
 test('a standard parser reads from a file what its page says', { timeout: 30_000 + count * 20 }, () => {
-  const context = createConversionContext(new EntityStorage({ os: 'linux' }), 'vault', {}, error => {
-    throw error
-  })
-  for (let at = 0; at < count; at++) {
-    const page = pages.next()
-    const markdown = writeMarkdown(page, context)
-    expect(outlineOf(marked.parse(markdown) as string, true), markdown).toBe(outlineOf(writePageHtml(page), false))
-  }
+  const pages = new RandomPages(
+    'word|a b|*|**|_|__|`|```|~~|a = b|[|]|](|(|)|<|&amp;|&|\\|!|#|# |- |1. |3. |> |---|+|[ ] |https://a.b|www.a.b|' +
+      'a@b.co|"|.|é|日本|🎉|   |    |$$|$5|c[](x)|![]()',
+    ['bold', 'italic', 'strike', 'underline', 'code', 'superscript', 'kbd', 'link'],
+    [],
+    Number(process.env.SEED ?? 1),
+  )
+  for (let at = 0; at < count; at++) expectSame(pages.next())
 })
+
+test.each([
+  { name: 'an indented line below an empty item', html: '<ul><li><p></p></li></ul><p>    far in</p>' },
+  { name: 'a line that would make a table of the one above', html: '<p>a</p><p>|---|</p>' },
+  { name: 'a line of underscores in a list', html: '<ul><li><p>____</p></li></ul>' },
+  { name: 'code with a backtick in a link', html: '<p><a href="https://a.b"><code>c`d</code> e</a></p>' },
+])('$name is there what it is here', ({ html }) => expectSame(readPageHtml(html, pageSchema(), parseMarkup)))

@@ -191,6 +191,8 @@ function isContinued(line: string, columns: readonly number[]): boolean {
   )
 }
 
+/** The header of a single column needs no sign of its own. */
 function isTableHeader(lines: readonly string[], at: number): boolean {
-  return lines[at]!.includes('|') && delimiterRowPattern.test(lines[at + 1]!)
+  const below = lines[at + 1]!
+  return delimiterRowPattern.test(below) && (lines[at]!.includes('|') || !/-[ \t:]*\|[ \t:]*-/.test(below))
 }

@@ -100,7 +100,8 @@ export function openColumnsOf(lines: readonly string[], above: readonly number[]
     const item = readItemLine(line)
     if (!item) continue
     while (columns.length && item.column < columns.at(-1)!) columns.pop()
-    columns.push(item.contentColumn)
+    // Behind an empty line nothing belongs to an item without text.
+    if (item.text) columns.push(item.contentColumn)
   }
   return columns
 }

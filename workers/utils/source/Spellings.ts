@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { replaceEmptyLinks } from '../links/emptyLinks'
 import { extractWikilinks, resolveWikilink } from '../links/wikilinks'
 
 /** How a page's file spells its links and images. They are written so for as long as that leads to the same. */
@@ -7,11 +8,16 @@ export class Spellings {
   private readonly links: ReadonlySet<string>
   private readonly escapedLinks: ReadonlySet<string>
   private readonly linksInText = new Set<string>()
+  private readonly emptyLinks = new Set<string>()
 
   constructor(markdown: string, page: Node) {
     this.links = new Set(listLinks(markdown))
     const escaped = markdown.includes('\\[') ? markdown.replace(/\[\[[^\n]*?\]\]/g, '') : ''
     this.escapedLinks = new Set(listLinks(escaped.replace(/\\(?=[[\]|#_*])/g, '')))
+    replaceEmptyLinks(markdown, link => {
+      this.emptyLinks.add(link)
+      return link
+    })
     if (!this.links.size) return
     page.descendants(({ text, marks, type }) => {
       if (text && !marks.some(mark => mark.type.spec.code))
@@ -28,6 +34,10 @@ export class Spellings {
   /** Text that the file takes care not to make a link of. */
   isEscaped(link: string): boolean {
     return this.escapedLinks.has(link)
+  }
+
+  isEmptyLink(link: string): boolean {
+    return this.emptyLinks.has(link)
   }
 
   remember(node: Node, spelling: string): void {

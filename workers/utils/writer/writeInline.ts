@@ -1,4 +1,5 @@
 import type { Mark, Node } from '@tiptap/pm/model'
+import { replaceEmptyLinks } from '../links/emptyLinks'
 import { escapeAngles, escapeNames, findTagsLeftAlone } from './htmlInText'
 import type { Caution, Writing } from './Writing'
 import { writeLink, writeOwnAddress } from './writeLink'
@@ -37,7 +38,7 @@ function writeMarked(nodes: readonly Node[], mark: Mark, writing: Writing, writt
   if (name === 'code') {
     const code = textOf(nodes)
     // Parsers look for the end of a link without minding how many backticks there are.
-    const isSafe = !/`/.test(code) || !/[[\]]/.test(code) || !written.some(({ type }) => type.name === 'link')
+    const isSafe = !code.includes('`') || !written.some(({ type }) => type.name === 'link')
     return isSafe ? writeCode(code) : `<code>${writeReferences(code)}</code>`
   }
   if (name === 'kbd') return writeKey(textOf(nodes))
@@ -119,7 +120,7 @@ function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string
   const node = nodes[at]!
   if (!node.isText) return writeMention(node, writing.context)
   const { caution, htmlNames } = writing
-  const text = keepEscapedLinks(escapeSigns(node.text!, caution, htmlNames), writing)
+  const text = escapeEmptyLinks(keepEscapedLinks(escapeSigns(node.text!, caution, htmlNames), writing), writing)
   if (!caution.signs) return text
   // Before a link an exclamation mark would embed it.
   const ended = nodes[at + 1] ? text.replace(/!$/, '\\!') : text
@@ -131,6 +132,11 @@ function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string
 function keepEscapedLinks(text: string, { context: { spellings } }: Writing): string {
   if (!spellings || !text.includes('[[')) return text
   return text.replace(/\[\[[^[\]\n]+\]\]/g, link => (spellings.isEscaped(link) ? link.replace(/[[\]]/g, '\\$&') : link))
+}
+
+/** A page has none and keeps them as text. Others show nothing of them, which is meant only where the file had them. */
+function escapeEmptyLinks(text: string, { context: { spellings } }: Writing): string {
+  return replaceEmptyLinks(text, link => (spellings?.isEmptyLink(link) ? link : link.replace('[', '\\[')))
 }
 
 /** Addresses, and what a page keeps as text: links that lead nowhere yet, images that have no place, HTML. */

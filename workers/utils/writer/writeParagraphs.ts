@@ -1,9 +1,8 @@
 import type { Node } from '@tiptap/pm/model'
-import { escapeBlockStart, isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
+import { escapeBlockStart, indentedPattern, isBlank, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, createParagraph, createText, isEmptyParagraph } from '../pageNodes'
 import { mayHoldMarkup } from '../reader/inline/readInline'
-import { isCodeIndent } from '../reader/readIndentedCode'
 import { findHtmlNames } from './htmlInText'
 import { isSameText } from './isSameText'
 import { readBack } from './readBack'
@@ -27,7 +26,7 @@ export function writeParagraphs(
 
   const htmlNames = findHtmlNames(blocks.map(block => block.textContent).join('\n'))
   const write = (block: Node, caution: Caution) =>
-    writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames }, columnsAbove)
+    writeEmbed(block, context) ?? writeParagraph(block.content.content, { context, caution, htmlNames })
   const isRead = (lines: readonly string[], meant: readonly Node[], isLast = true) => {
     const others = [...(isLast ? below : []), ...(lines.some(line => line.includes('$$')) ? formulaEnd : [])]
     const otherLines = others.map(block => (isEmptyParagraph(block) ? '' : block.textContent || '#'))
@@ -65,14 +64,14 @@ function isPlain(paragraph: Node): boolean {
 /** At the end of a line others take it for a line break. */
 const lastBackslash = /(?<!\\)((?:\\\\)*)\\$/
 
-function writeParagraph(nodes: readonly Node[], writing: Writing, columnsAbove: readonly number[]): string {
+function writeParagraph(nodes: readonly Node[], writing: Writing): string {
   const line = writeInline(nodes, writing).replace(lastBackslash, '$1\\\\')
-  return writing.caution.signs ? escapeStart(line, columnsAbove) : line
+  return writing.caution.signs ? escapeStart(line) : line
 }
 
 /** Keeps a line from being a heading, a list item or code. */
-function escapeStart(line: string, columnsAbove: readonly number[]): string {
-  if (isBlank(line) || isCodeIndent(line, columnsAbove)) return `&#${line.charCodeAt(0)};${line.slice(1)}`
+function escapeStart(line: string): string {
+  if (isBlank(line) || indentedPattern.test(line)) return `&#${line.charCodeAt(0)};${line.slice(1)}`
   if (!startsBlock(line) && !startsWithLoneTag(line)) return line
   return escapeBlockStart(line)
 }
