@@ -9,7 +9,8 @@ import type { PageEvents } from './PageEvents'
 /** What an editor tells the component that shows it. */
 export interface EditorEvents {
   /** With the page that the content belongs to: it can come when another page is shown already. */
-  'update:html': [html: PageHtml, documentId: string | null]
+  /** `isInUse` tells that a person works in this editor; one that goes can be asked no more. */
+  'update:html': [html: PageHtml, documentId: string | null, isInUse: boolean]
   create: []
   /** The caret wants to leave the page at its top. */
   keyUp: []

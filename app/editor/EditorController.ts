@@ -135,7 +135,7 @@ export class EditorController {
   private emitContent(): void {
     this.hasNews = false
     this.agreed = writePageHtml(this.editor.state.doc)
-    this.context.emit('update:html', this.agreed, this.context.documentId)
+    this.context.emit('update:html', this.agreed, this.context.documentId, this.focus.isInUse)
   }
 
   /** Reports what is waiting for its moment. */
