@@ -83,6 +83,11 @@ test(
         const text = `${Array.from({ length: 40 }, newWord).join(' ')}\n`
         await page.evaluate(text => document.execCommand('insertText', false, text), text)
       },
+      async noteDown() {
+        await enter()
+        await press('Enter')
+        await page.keyboard.sendCharacter(`${newWord()} ${newWord()}`)
+      },
       async replaceAll() {
         await enter()
         await press('Control+a')
@@ -161,9 +166,7 @@ test(
         }),
       async otherProgram() {
         await mkdir(folder, { recursive: true })
-        // Of a page that holds less than 20 letters no version is kept when somebody replaces them.
-        const line = Array.from({ length: 5 }, newWord).join(' ')
-        await appendFile(join(folder, sample(['A.md', 'B.md'])), `\n\n${line}\n`)
+        await appendFile(join(folder, sample(['A.md', 'B.md'])), `\n\n${newWord()}\n`)
       },
     }
     const often = ['write', 'write', 'write', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']

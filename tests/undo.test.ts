@@ -30,6 +30,13 @@ async function press(...strokes: string[]): Promise<void> {
 const holds = (text: string) =>
   eventually(async () => expect(await page.$eval('.ProseMirror', ({ textContent }) => textContent)).toBe(text))
 
+const versionsOf = (title: string) =>
+  page.evaluate(async title => {
+    const { page, version } = window.services.entities
+    const kept = await version.getVersions(page.list().find(page => page.title === title)!.id)
+    return kept.map(({ content }) => content.content)
+  }, title)
+
 test('a page that is replaced by one letter and left comes back with undo, beside what others wrote', async () => {
   await openPage(page, 'Plan')
   await page.locator('.ProseMirror').click()
@@ -52,12 +59,34 @@ test('a page that is replaced by one letter and left comes back with undo, besid
   await press('Control+y')
   await holds('xfrom elsewhere')
 
-  const versions = await page.evaluate(async () => {
-    const { page, version } = window.services.entities
-    const kept = await version.getVersions(page.list().find(({ title }) => title === 'Plan')!.id)
-    return kept.map(({ content }) => content.content)
-  })
-  expect(versions.filter(content => content.includes('Line six')).length).toBeGreaterThan(0)
+  expect((await versionsOf('Plan')).join()).toContain('Line six')
+})
+
+test('a short thought that is replaced or undone for good is a version, and a corrected word is none', async () => {
+  await page.evaluate(() => window.services.entities.page.create({ title: 'Thoughts', content: '' }))
+  await openPage(page, 'Thoughts')
+  await page.locator('.ProseMirror').click()
+  const kept = async () => {
+    const texts = (await versionsOf('Thoughts')).map(content => content.replace(/<[^>]*>/g, ''))
+    return texts.filter(text => text).toSorted()
+  }
+  await page.keyboard.type('call Bpb')
+  await press('Backspace', 'Backspace', 'Control+Backspace')
+  await page.keyboard.type('Bo soon')
+  await press('Control+Shift+ArrowLeft')
+  await page.keyboard.type('now')
+  await holds('call Bo now')
+  expect(await kept()).toEqual([])
+
+  await press('Control+a')
+  await page.keyboard.type('x')
+  await eventually(async () => expect(await kept()).toEqual(['call Bo now']))
+  await new Promise(resolve => setTimeout(resolve, 600))
+  await page.keyboard.type(' buy ink')
+  await press('Control+z')
+  await holds('x')
+  await page.keyboard.type('y')
+  await eventually(async () => expect(await kept()).toEqual(['call Bo now', 'x buy ink']))
 })
 
 test('a day that was left comes back with undo, and so does a page that is shown in another group', async () => {
@@ -88,4 +117,24 @@ test('a day that was left comes back with undo, and so does a page that is shown
       'other',
     ]),
   )
+})
+
+test('what was typed last stays when its tab is closed, also where another group shows the page', async () => {
+  await openPage(page, 'Plan')
+  await page.evaluate(() => {
+    const { tabs } = window.services
+    return tabs.splitRight(tabs.createNewTabObject(tabs.activeTab()!.entityId, 'document'))
+  })
+  await page.locator('.tab-group.active .ProseMirror').click()
+  await press('Control+a')
+  await page.keyboard.type('the very last words')
+  await page.evaluate(() => {
+    const { tabs } = window.services
+    const group = document.querySelector<HTMLElement>('.tab-group.active [data-group-id]')!
+    return tabs.closeTab(tabs.activeTab()!, group.dataset['groupId']!)
+  })
+  await eventually(async () => {
+    const shown = await page.$$eval('.ProseMirror', all => all.map(({ textContent }) => textContent))
+    expect(shown).toContain('the very last words')
+  })
 })

@@ -154,13 +154,26 @@ describe('versions of a page', () => {
     expect(await versions()).toEqual(['0', '2'])
   })
 
+  const keep = (title: string, content: string, lost: string[] = []) =>
+    window.ask('database keep version', { payload: { vaultId: vault.id, page: { id: 'a', title, content }, lost } })
+
   test('keep a text that is replaced at once at any time, but not twice', async () => {
     await edit({ title: '1' }, 1)
-    const page = { id: 'a', title: 'replaced', content: '<p>much</p>' }
-    for (let times = 0; times < 2; times++) {
-      await window.ask('database keep version', { payload: { vaultId: vault.id, page } })
-    }
+    for (let times = 0; times < 2; times++) await keep('replaced', '<p>not <b>m</b>uch</p>')
+    await keep('later', '<p>not much more</p>', ['not  much'])
     expect(await versions()).toEqual(['0', 'replaced'])
+    await keep('later', '<p>not much more</p>', ['much more'])
+    expect(await versions()).toEqual(['0', 'later', 'replaced'])
+  })
+
+  test('of a busy day go those that say least, and none of the days before', async () => {
+    for (let edits = 1; edits <= 30; edits++) await edit({ title: String(edits) }, 31)
+    const before = await versions()
+    await keep('long', '<p>a long and careful text</p>')
+    for (let count = 10; count < 30; count++) await keep(`short ${count}`, `<p>w${count}</p>`)
+    const kept = await versions()
+    expect(kept).toEqual(expect.arrayContaining([...before, 'long', 'short 29']))
+    expect(kept.length).toBeLessThan(45)
   })
 
   test('are thirty at most', async () => {

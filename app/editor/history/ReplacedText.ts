@@ -1,26 +1,27 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory, isHistoryTransaction, redoDepth } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { Selection, Transaction } from '@tiptap/pm/state'
 import { writePageHtml } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { redoAll } from './packHistory'
 
-/** In letters. Less is quickly written again. */
+/** In letters. Without anything selected, less is quickly written again. */
 const SHORTEST = 20
 /** So much is worth keeping also where it is a small part of its page. */
 const LONG = 200
 
 /**
  * Keeps among the page's versions what a single change can take away: the text that somebody replaces at once, perhaps
- * by a letter, and what they have undone when they write on, after which nobody can redo it.
+ * by a letter, and what they have undone when they write on, after which nobody can redo it. Letters that are deleted
+ * one by one, and a word that is corrected, are no loss.
  */
 export function createReplacedText(context: EditorContext) {
-  function keep(page: Node): void {
+  function keep(page: Node, lost: string[]): void {
     const { documentId, services } = context
     if (!documentId) return
     services.entities.version
-      .keepReplaced(documentId, writePageHtml(page))
+      .keepReplaced(documentId, writePageHtml(page), lost)
       .catch((error: unknown) => console.error(`The replaced text of page ${documentId} is not kept`, error))
   }
 
@@ -31,33 +32,51 @@ export function createReplacedText(context: EditorContext) {
       if (!docChanged || transaction.getMeta('addToHistory') === false) return next(transaction)
 
       const { state } = this.editor
-      const endsRedoing = !isHistoryTransaction(transaction) && Number(redoDepth(state)) > 0
-      const undone = endsRedoing ? redoAll(state) : null
-      const isReplacing = replacesMuch(transaction)
+      const isHistory = isHistoryTransaction(transaction)
+      const undone = !isHistory && Number(redoDepth(state)) > 0 ? redoAll(state) : null
+      const selected = isHistory ? [] : listLostSelection(state.selection, transaction)
+      const isReplacing = selected.length > 0 || replacesMuch(transaction)
       // One undo brings it back, however quickly the change followed what was typed.
       next(isReplacing ? closeHistory(transaction) : transaction)
-      if (isReplacing) keep(before)
-      if (undone && losesMuch(undone, doc)) keep(undone)
+      if (isReplacing) keep(before, selected)
+      if (undone && isText(listLostWords(undone, doc).join(' '))) keep(undone, [])
     },
   })
+}
+
+/** The selected lines that are nowhere in the page after the change; none where a single word was selected in a text. */
+function listLostSelection({ from, to, empty }: Selection, { before, doc }: Transaction): string[] {
+  const selected = empty ? '' : textOf(before, from, to).trim()
+  if (!isText(selected) && (selected.length < 2 || selected !== textOf(before).trim())) return []
+  const left = textOf(doc)
+  return selected.split('\n').filter(line => line.trim() && !left.includes(line))
 }
 
 /** The texts are compared only after a change that is large enough. */
 function replacesMuch({ before, doc, mapping }: Transaction): boolean {
   let replaced = 0
   for (const map of mapping.maps) map.forEach((from, to) => (replaced += to - from))
-  return (replaced >= LONG || replaced * 2 >= before.content.size) && losesMuch(before, doc)
+  if (replaced < LONG && replaced * 2 < before.content.size) return false
+  const lost = sizeOf(listLostWords(before, doc))
+  return lost >= LONG || (lost >= SHORTEST && lost * 2 >= sizeOf(wordsOf(before)))
 }
 
-function losesMuch(before: Node, after: Node): boolean {
+function listLostWords(before: Node, after: Node): string[] {
   const left = new Set(wordsOf(after))
-  const words = wordsOf(before)
-  const lost = sizeOf(words.filter(word => !left.has(word)))
-  return lost >= LONG || (lost >= SHORTEST && lost * 2 >= sizeOf(words))
+  return wordsOf(before).filter(word => !left.has(word))
+}
+
+/** Not all languages part their words by blanks. */
+function isText(text: string): boolean {
+  return /\S\s+\S/.test(text) || text.length >= SHORTEST
 }
 
 function wordsOf(doc: Node): string[] {
-  return doc.textBetween(0, doc.content.size, '\n', ' ').match(/\S+/g) ?? []
+  return textOf(doc).match(/\S+/g) ?? []
+}
+
+function textOf(doc: Node, from = 0, to = doc.content.size): string {
+  return doc.textBetween(from, to, '\n', ' ')
 }
 
 function sizeOf(words: readonly string[]): number {

@@ -28,13 +28,13 @@ export class VersionEntityService {
     return asVersions(versions).sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
   }
 
-  /** Keeps a text of the page that is being replaced. */
-  async keepReplaced(pageId: string, content: PageHtml): Promise<void> {
+  /** Keeps a text of the page that is being replaced, unless a version has the `lost` lines of it. */
+  async keepReplaced(pageId: string, content: PageHtml, lost: string[]): Promise<void> {
     const page = this.context.entities.page.byId(pageId)
     if (!page?.vaultId) return
     const { id, vaultId, title, icon, pageStatus } = page
     await this.context.serviceRegistry.invoke('database', DatabaseOperation.KEEP_VERSION, {
-      payload: { vaultId, page: { id, content, title, icon, pageStatus } },
+      payload: { vaultId, page: { id, content, title, icon, pageStatus }, lost },
       callerContext: 'entities/version keepReplaced',
     })
   }

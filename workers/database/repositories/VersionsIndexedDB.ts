@@ -1,12 +1,14 @@
-import { isEqual } from 'lodash-es'
+import { countBy, isEqual, minBy, sumBy } from 'lodash-es'
 import { DatagramType } from '@/shared/encryption/DatagramType'
+import { plainWords } from '@/shared/pageHtml/plainWords'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 
-const MOST_VERSIONS = 30
 const PAUSE = 30 * 60_000
-/** Of those that came sooner after the last one. */
+/** Of those that came after a pause. */
+const MOST_VERSIONS = 30
+/** Of the others, where a page has many. */
 const MOST_BETWEEN = 10
 const keptFields = ['content', 'title', 'pageStatus', 'icon']
 
@@ -54,20 +56,22 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
 
   /**
    * One after another for each page: two changes at once would both find the last version old enough. One that `isLastCopy`
-   * comes at any time.
+   * comes at any time, unless another one has the `lost` lines for which it is made.
    */
-  addVersion(vaultId: string, version: Version, isLastCopy = false): Promise<void> {
+  addVersion(vaultId: string, version: Version, isLastCopy = false, lost: readonly string[] = []): Promise<void> {
     return this.writes.inTurn(vaultId, [version.entityId], async () => {
       const versions = await this.listOwn(vaultId, version.entityId)
       const [newest] = versions
       if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))
-      const isKept = isLastCopy && versions.some(({ content }) => isEqual(content, version.content))
+      const isKept =
+        isLastCopy &&
+        versions.some(other => isEqual(other.content, version.content) || (lost.length > 0 && holds(other, lost)))
       if (isKept || (!isLastCopy && this.isTooSoon(version.entityId))) return
 
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
       await this.save(vaultId, version, options)
       this.lastVersions.set(version.entityId, Date.parse(version.createdAt))
-      const surplus = findSurplus(versions)
+      const surplus = findSurplus([version, ...versions])
       if (surplus) await this.delete(vaultId, surplus, options)
     })
   }
@@ -99,14 +103,36 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 }
 
-/** The oldest goes. What was kept of one busy day does not take the place of a whole month. */
+/** The newest stays. What was kept of one busy day takes no place of those that came after a pause. */
 function findSurplus(versions: readonly Version[]): Version | undefined {
-  if (versions.length < MOST_VERSIONS) return undefined
+  if (versions.length <= MOST_VERSIONS) return undefined
   const between = versions.filter(({ createdAt }, at) => {
     const former = versions[at + 1]
     return former && Date.parse(createdAt) - Date.parse(former.createdAt) <= PAUSE
   })
-  return between.length > MOST_BETWEEN ? between.at(-1) : versions.at(-1)
+  if (between.length > MOST_BETWEEN)
+    return findPoorest(
+      between.filter(version => version !== versions[0]),
+      versions,
+    )
+  return versions.length - between.length > MOST_VERSIONS ? versions.at(-1) : undefined
+}
+
+/** The one that has the least text of its own; of several the oldest. */
+function findPoorest(some: readonly Version[], all: readonly Version[]): Version | undefined {
+  const words = new Map(all.map(version => [version, new Set(textOf(version).split(' '))]))
+  const holders = countBy([...words.values()].flatMap(each => [...each]))
+  const ownText = (version: Version) => sumBy([...words.get(version)!], word => (holders[word] === 1 ? word.length : 0))
+  return minBy(some.toReversed(), ownText)
+}
+
+function holds(version: Version, lines: readonly string[]): boolean {
+  const text = textOf(version)
+  return lines.every(line => text.includes(line.replace(/\s+/g, ' ').trim()))
+}
+
+function textOf({ content }: Version): string {
+  return plainWords(content.content ?? '')
 }
 
 function linesOf(markdown = ''): string[] {
