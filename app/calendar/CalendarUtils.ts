@@ -1,7 +1,7 @@
 import { endOfDay, format } from 'date-fns'
 import type { AppServices } from '@/services'
-import { ColorId, TabType, TimeFormat } from '@/shared/constants'
-import { isAllDay, parseDayKey, toDayKey } from '@/shared/dates'
+import { ColorId, TabType } from '@/shared/constants'
+import { formatTimeLabel, isAllDay, parseDayKey, toDayKey } from '@/shared/dates'
 import type { CalendarEvent, CalendarItemTimes, EventCalendarItem } from '@/shared/records'
 import { openEventModal } from '@/shell/openEventModal'
 import { useAppSettingsStore, useDocumentStore, useIntegrationStore, useVaultSettingsStore } from '@/store'
@@ -51,7 +51,7 @@ export class CalendarUtils {
   }
 
   intervalTimeFormatter(time: Date): string {
-    return format(time, useAppSettingsStore().dateTimeOptions.timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h aa')
+    return formatTimeLabel(time, { ...useAppSettingsStore().dateTimeOptions, showMeridiem: true, isSpaced: true })
   }
 
   /** The lines of text for which an item has room in the grid. */

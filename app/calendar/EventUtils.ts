@@ -1,10 +1,11 @@
-import { differenceInCalendarDays, differenceInMinutes, format, isSameDay, isThisYear, subDays } from 'date-fns'
+import { differenceInCalendarDays, differenceInMinutes, isSameDay, isThisYear, subDays } from 'date-fns'
 import { upperFirst } from 'lodash-es'
 import { openLinkedPage } from '@/editor/links/openLinkedPage'
 import type { AppServices } from '@/services'
-import { ColorId, colorTable, DateFormat } from '@/shared/constants'
+import { ColorId, colorTable } from '@/shared/constants'
 import {
   extractDate,
+  formatDay,
   formatInstanceDate,
   formatTimeLabel,
   formatTimeSpan,
@@ -39,10 +40,8 @@ export class EventUtils {
     const first = extractDate(start)
     if (!first) return { text: '' }
     const options = { ...useAppSettingsStore().dateTimeOptions, showMeridiem: true }
-    const day = (date: Date) => {
-      const pattern = options.dateFormat === DateFormat.US ? 'MMM d' : 'd MMM'
-      return format(date, `${showDate ? 'EEE, ' : ''}${pattern}${showDate && !isThisYear(date) ? ' yyyy' : ''}`)
-    }
+    const day = (date: Date) =>
+      formatDay(date, { ...options, showWeekday: showDate, showYear: showDate && !isThisYear(date) })
 
     if (isAllDay(start)) {
       const last = end?.date ? subDays(end.date, 1) : first

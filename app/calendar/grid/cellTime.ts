@@ -1,6 +1,6 @@
-import { differenceInMinutes, format } from 'date-fns'
-import { TimeFormat } from '@/shared/constants'
-import { isAllDay } from '@/shared/dates'
+import { differenceInMinutes } from 'date-fns'
+import type { TimeFormat } from '@/shared/constants'
+import { defaultDateTimeOptions, formatTimeLabel, formatTimeSpan, isAllDay } from '@/shared/dates'
 import type { CalendarItemTimes } from '@/shared/records'
 
 export interface CellTime {
@@ -11,12 +11,7 @@ export interface CellTime {
 /** A short item has room for its start alone. */
 export function cellTime({ startObject, startTime, endTime }: CalendarItemTimes, timeFormat: TimeFormat): CellTime {
   if (isAllDay(startObject)) return { kind: 'allday', text: '' }
-  const label = (time: Date, withHalf = true) =>
-    format(
-      time,
-      timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : `h${time.getMinutes() ? ':mm' : ''}${withHalf ? ' aa' : ''}`,
-    )
-  if (differenceInMinutes(endTime, startTime) < 45) return { kind: 'start', text: label(startTime) }
-  const crossesNoon = startTime.getHours() < 12 !== endTime.getHours() < 12
-  return { kind: 'duration', text: `${label(startTime, crossesNoon)}-${label(endTime)}` }
+  const options = { ...defaultDateTimeOptions, timeFormat, showMeridiem: true, isSpaced: true }
+  if (differenceInMinutes(endTime, startTime) < 45) return { kind: 'start', text: formatTimeLabel(startTime, options) }
+  return { kind: 'duration', text: formatTimeSpan(startTime, endTime, options) }
 }

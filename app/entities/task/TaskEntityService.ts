@@ -7,6 +7,7 @@ import {
   parseStoredDate,
   previousRecurringTaskInstance,
   ruleOnOtherDay,
+  timeFieldPattern,
 } from '@/shared/dates'
 import { taskElementById } from '@/shared/pageHtml/patterns'
 import type { Document, ParsedTask, PostprocessingMap, Task } from '@/shared/records'
@@ -18,7 +19,7 @@ import { occurrencesFromExceptions } from '../page/recurringExceptions'
 import { findTaskPage, showTaskOnDesktop, showTaskOnMobile } from './showTask'
 import { moveSpanToDay, nextWeekStart, spanAtTimes, spanWithoutTimes } from './taskDates'
 import { readTasks, taskElement } from './taskElements'
-import { closestStartTime, endTimeOptions, startTimeOptions, timePatternOf } from './timeOptions'
+import { closestStartTime, endTimeOptions, startTimeOptions } from './timeOptions'
 
 type TaskChange = Partial<Task> & { id: string }
 
@@ -232,7 +233,7 @@ export class TaskEntityService extends EntityController<Task> {
   }
 
   get timeFormat(): string {
-    return timePatternOf(useAppSettingsStore().dateTimeOptions.timeFormat)
+    return timeFieldPattern(useAppSettingsStore().dateTimeOptions.timeFormat)
   }
 
   getStartTimes() {

@@ -9,7 +9,6 @@ import {
   startOfDay,
 } from 'date-fns'
 import { range } from 'lodash-es'
-import { TimeFormat } from '@/shared/constants'
 
 export interface TimeOption {
   /** The moment in local ISO form. */
@@ -18,10 +17,6 @@ export interface TimeOption {
 }
 
 const QUARTERS_OF_A_DAY = 96
-
-export function timePatternOf(timeFormat: TimeFormat): string {
-  return timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mmaa'
-}
 
 /** Every quarter of today, and its end. */
 export function startTimeOptions(pattern: string, now = new Date()): TimeOption[] {

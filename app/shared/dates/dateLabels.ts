@@ -85,9 +85,17 @@ export function formatDateTimeLabel(date: Date, base: Date, options: DateTimeOpt
 export function formatDayLabel(date: Date, base: Date, options: DateTimeOptions): string {
   const word = relativeDayWord(date, base)
   if (word) return word
-  const showYear = options.showYear || !isSameYear(date, base)
-  if (options.dateFormat === DateFormat.US) return format(date, showYear ? 'MMM d, yyyy' : 'MMM d')
-  return format(date, showYear ? 'd MMM yyyy' : 'd MMM')
+  return formatDay(date, { ...options, showYear: options.showYear || !isSameYear(date, base) })
+}
+
+/** "8 Jan", "Jan 8, 2023" or "Mon, 8 Jan" */
+export function formatDay(
+  date: Date,
+  { dateFormat, showYear, showWeekday }: Omit<DateTimeOptions, 'timeFormat'> & { showWeekday?: boolean },
+): string {
+  const isMonthFirst = dateFormat === DateFormat.US
+  const year = isMonthFirst ? ', yyyy' : ' yyyy'
+  return format(date, `${showWeekday ? 'EEE, ' : ''}${isMonthFirst ? 'MMM d' : 'd MMM'}${showYear ? year : ''}`)
 }
 
 export function relativeDayWord(date: Date, base: Date): 'today' | 'tomorrow' | 'yesterday' | '' {

@@ -11,6 +11,8 @@ export interface DateTimeOptions {
   showYear?: boolean
   /** AM or PM, which a range of times leaves out when its end says it too. */
   showMeridiem?: boolean
+  /** "9 AM", as in the grid of a day. */
+  isSpaced?: boolean
 }
 
 export const defaultDateTimeOptions: DateTimeOptions = {
@@ -41,14 +43,16 @@ export function formatEventTimeRange(item: Dated, timeFormat: TimeFormat = TimeF
   return start === end ? start : `${start} - ${end}`
 }
 
-export function timePattern(date: Date, options: DateTimeOptions): string {
-  if (options.timeFormat === TimeFormat.HOUR_24) return 'H:mm'
-  return `h${date.getMinutes() === 0 ? '' : ':mm'}${options.showMeridiem ? 'aa' : ''}`
+/** The pattern of fields and lists in which a time is chosen: "9:00PM" or "21:00". */
+export function timeFieldPattern(timeFormat: TimeFormat): string {
+  return timeFormat === TimeFormat.HOUR_24 ? 'H:mm' : 'h:mmaa'
 }
 
 /** "9", "9:30PM" or "21:30" */
-export function formatTimeLabel(date: Date, options: DateTimeOptions): string {
-  return format(date, timePattern(date, options))
+export function formatTimeLabel(date: Date, { timeFormat, showMeridiem, isSpaced }: DateTimeOptions): string {
+  if (timeFormat === TimeFormat.HOUR_24) return format(date, 'H:mm')
+  const meridiem = showMeridiem ? `${isSpaced ? ' ' : ''}aa` : ''
+  return format(date, `h${date.getMinutes() === 0 ? '' : ':mm'}${meridiem}`)
 }
 
 /** "9-10:30AM": the start names its half of the day only when the end lies in the other. */

@@ -1,3 +1,4 @@
+import { defaultDateTimeOptions, formatTimeLabel } from '../dates'
 import type { Request } from '../bus/requests'
 import type { ChangeRecord, Integration } from '../records'
 import type { GithubCheckRun, GithubCommitStatus, GithubItem, GithubTimelineEntry } from './records'
@@ -58,7 +59,7 @@ export interface GithubRequests {
 /** A failure in words for the person. */
 export function describeGithubFailure({ status, retryAt, message }: GithubRestAnswer): string {
   if (retryAt) {
-    const time = new Date(retryAt).toLocaleTimeString([], { timeStyle: 'short' })
+    const time = formatTimeLabel(new Date(retryAt), { ...defaultDateTimeOptions, showMeridiem: true })
     return `GitHub's rate limit is reached until ${time}.`
   }
   if (status === 401) return 'GitHub has refused the token.'
