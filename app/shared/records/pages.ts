@@ -31,7 +31,7 @@ export interface Document<Dates = TaskDateObject> {
   /** "yyyy-MM-dd" on the page of a day. */
   dailyDoc?: string | null
   status?: RecordStatus
-  /** The folder that holds the page. */
+  /** The folder in which the page lies, whether that is a project or not. */
   projectId?: string | null
   order?: number
   /** The page's place in each list that was sorted by hand, by view or folder id. */
@@ -100,6 +100,10 @@ export interface PostprocessingMap {
   images: string[]
 }
 
+/**
+ * A folder of the vault. A project is a folder too, of that type: it has a tile in the sidebar and a screen of its own.
+ * Where stored fields and tables say "project" (`projectId`, "projects"), they mean any folder.
+ */
 export interface Folder {
   id: string
   vaultId: string
