@@ -36,6 +36,7 @@ beforeAll(async () => {
     files: {
       'Plain.md': 'words',
       'Formulas.md': '',
+      'Commands.md': `$\\newcommand{\\field}{\\mathbb F}\\field$ and $\\def\\a{${'x'.repeat(9000)}}${'\\a'.repeat(300)}$`,
       'Diagram.md': '',
       'Code.md': '',
       'Photos.md': '',
@@ -108,6 +109,16 @@ test('a page of words loads none of the libraries', async () => {
   await open('Plain')
   const loaded = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   expect(loaded.filter(name => /katex|formulaRenderer|mermaid|highlightCode/i.test(name))).toEqual([])
+})
+
+test('a formula may define commands, and is given up when they multiply without end', async () => {
+  await open('Commands')
+  await expectCount('.katex .mathbb', 1)
+  await eventually(async () =>
+    expect(await page.$$eval('.katex-error', errors => errors.map(error => error.textContent))).toEqual([
+      'This formula is too long to be shown.',
+    ]),
+  )
 })
 
 test('formulas are typed, entered and left with the keys', async () => {
