@@ -72,11 +72,15 @@ test("another's comment is news, and one's own that was written at GitHub is not
   for (const user of [undefined, octo]) github.comment(github.add(), 'Look', user)
   const { run, items, processChange, account } = await connect()
   await run()
-  const change = { config: account, source: null, table: '', key: '', type: ChangeType.UPDATE }
-  const found = (await items()).filter(({ type }) => type === 'github_Issue')
-  for (const obj of found) await processChange({ ...change, obj })
-  const marked = (await items()).filter(({ velnorMeta }) => velnorMeta?.notification)
-  expect([found.length, marked.map(({ number }) => number)]).toEqual([2, [1]])
+  const process = async () => {
+    const found = (await items()).filter(({ type }) => type === 'github_Issue')
+    const change = { config: account, source: null, table: '', key: '', type: ChangeType.UPDATE }
+    for (const obj of found) await processChange({ ...change, obj })
+    return (await items()).filter(({ velnorMeta }) => velnorMeta?.notification).map(({ number }) => number)
+  }
+  expect(await process()).toEqual([1])
+  github.comment(github.items[0]!, 'I see', octo)
+  expect(await process()).toEqual([])
 })
 
 test('a comment whose answer is lost does not pass for refused, and nobody is told to send another one blindly', async () => {

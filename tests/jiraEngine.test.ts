@@ -156,6 +156,10 @@ test("a colleague's comment on an issue of mine is news, once, and my own is not
   jira.comment('MOON-1', 'Well?')
   await run()
   expect(await news()).toEqual(['MOON-1'])
+  // Whoever answers has seen it.
+  jira.comment('MOON-1', 'Yes', 'ann')
+  await run()
+  expect(await news()).toEqual([])
 })
 
 test('what changes after the clock ran ahead arrives', async () => {

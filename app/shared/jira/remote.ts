@@ -94,7 +94,7 @@ export interface RemoteJiraIssue {
   renderedFields?: { description?: string | null }
   changelog?: { histories?: JiraHistoryEntry[] }
   transitions?: JiraTransition[]
-  /** Ours, and only of a run: whether somebody else has commented on an issue that the account follows. */
+  /** Ours: whether a new comment is somebody else's. Only where a run has found one on an issue that is followed. */
   commentOnWatchedIssue?: boolean
   /** Ours: when the newest comment was written that a run has read. */
   commentedAt?: string

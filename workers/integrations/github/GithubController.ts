@@ -76,15 +76,15 @@ export class GithubController {
     return this.fetchList(`/repos/${repository}/issues/${number}/timeline`, 'timeline', id)
   }
 
-  /** An item has got comments or reviewers, which is news unless it was the person's own doing at GitHub. */
+  /** An item has got comments or reviewers. Whoever did that at GitHub themselves has seen what was news before. */
   async processRemoteChange({ id, number }: GithubItem): Promise<void> {
     const entries = await this.fetchTimeline(getRepositoryName(id), String(number), id).catch((error: unknown) => {
       console.warn('The activity of an item was not read', error)
       return []
     })
     const newest = entries.findLast(({ event = '' }) => newsEvents.includes(event))
-    if (newest && this.isOwn(newest)) return
-    await this.items.save({ id, velnorMeta: { notification: true } })
+    const isNews = !newest || !this.isOwn(newest)
+    await this.items.save({ id, velnorMeta: { notification: isNews } })
   }
 
   async postComment(repository: string, number: string, body: string): Promise<GithubRestAnswer> {

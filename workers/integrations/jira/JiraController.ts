@@ -125,8 +125,9 @@ export class JiraController {
       const newest = isFollowed(issue, accountId) ? await this.getNewestComment(issue.id) : undefined
       if (!newest) return issue
       const judgedUntil = Math.max(since, Date.parse(storedOf(issue)?.properties.commentedAt ?? '') || 0)
-      const isNews = Date.parse(newest.created) > judgedUntil && newest.author?.accountId !== accountId
-      return { ...issue, commentOnWatchedIssue: isNews, commentedAt: newest.created }
+      const isNew = Date.parse(newest.created) > judgedUntil
+      const commentOnWatchedIssue = isNew ? newest.author?.accountId !== accountId : undefined
+      return { ...issue, commentOnWatchedIssue, commentedAt: newest.created }
     }
     const all: RemoteJiraIssue[] = []
     for (const some of chunk(issues, COMMENTS_AT_ONCE)) all.push(...(await Promise.all(some.map(read))))

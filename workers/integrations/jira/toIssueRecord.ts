@@ -86,6 +86,7 @@ function markNews(issue: RemoteJiraIssue, stored?: JiraIssueRecord, news?: NewsR
     .map(entry => ({ ...entry, notification: marks.get(entry.id) ?? judge(entry) }))
     .sort((a, b) => Date.parse(b.created) - Date.parse(a.created))
   const [newest] = changelog
-  const isJudgedNow = newest && marks.get(newest.id) === undefined
-  return { changelog, notification: issue.commentOnWatchedIssue || (isJudgedNow ? newest.notification : undefined) }
+  const changeIsNews = newest && marks.get(newest.id) === undefined ? newest.notification : undefined
+  const commentIsNews = issue.commentOnWatchedIssue
+  return { changelog, notification: commentIsNews || (changeIsNews ?? commentIsNews) }
 }
