@@ -132,7 +132,7 @@ test('a folder that is deleted is missed, and filled when it is there again', as
   await mkdir(application.folder)
   await expect.poll(() => read('Job 750/Log.md'), patience).toBe('log typed added on')
   await expect.poll(() => read('Plan.md'), patience).toContain('* first typed20')
-  await application.page.waitForSelector('.folder-away', { hidden: true })
+  await application.page.waitForSelector('.notice-bar', { hidden: true })
 })
 
 test('a vault comes back from its folder when the databases are gone', async () => {

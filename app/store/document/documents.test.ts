@@ -193,6 +193,16 @@ test('a repeating task that was done on a day stays so while a change from elsew
   expect(useTasksStore().byId('water__2024-01-02')).toMatchObject({ completed: true })
 })
 
+test('the page that was begun for a day gives way to the one of another device, unless somebody writes in it', async () => {
+  const { documents } = await openHome()
+  const days = ['2024-01-02', '2024-01-03']
+  const [, written] = await Promise.all(days.map(day => documents.openDay(day)))
+  void documents.update({ id: written!.id, content: '<p>typed</p>' })
+  documents.indexedDBUpdate(days.map(dailyDoc => storedPage(`arrived ${dailyDoc}`, { dailyDoc })))
+  const idsOf = (day: string) => documents.list.filter(({ dailyDoc }) => dailyDoc === day).map(({ id }) => id)
+  expect(days.map(idsOf)).toEqual([['arrived 2024-01-02'], [written!.id, 'arrived 2024-01-03']])
+})
+
 test('a line that is added to a page before an import has brought its text joins that text', async () => {
   const { database, documents, contentOf } = await openHome()
   documents.indexedDBUpdate([storedPage('plan', { content: '', awaitsText: true })])

@@ -15,7 +15,7 @@ import { readStoredPage } from './storedPage'
 /** What others changed in the pages of the open vault. */
 export function createPageReceiving(
   services: AppServices,
-  { pages }: PageTables,
+  { pages, byDay }: PageTables,
   { listOfDay, deletedIds }: PageLoading,
   saving: PageSaving,
   deletion: PageDeletion,
@@ -27,6 +27,16 @@ export function createPageReceiving(
     for (const { id, filepath } of moved) pages.mergeKnown({ id, filepath })
     const taken = given.map(page => take(readStoredPage(page)))
     services.entities.page.postprocessBatch(taken)
+    for (const { dailyDoc } of taken) if (dailyDoc) forgetBlankPage(dailyDoc)
+  }
+
+  /** The page that the window began for a day gives way to a stored one, unless somebody writes in it. */
+  function forgetBlankPage(day: string): void {
+    for (const { id, status } of [...byDay.rows(day)]) {
+      if (status !== 'new') continue
+      services.events.emit(FLUSH_EDITORS, id)
+      if (!saving.saver.has(id)) deletion.forget([id])
+    }
   }
 
   /** What is unsaved stays. The content of a page that was edited here comes with the answer to its next save. */

@@ -27,6 +27,8 @@ export interface VaultStatus {
   status?: VaultProgress
   /** It was deleted, or its disk is not plugged in. */
   isFolderAway?: boolean
+  /** Nothing of it has come from the cloud yet. */
+  isAwaited?: boolean
 }
 /** What the database reports: a vault, or only how its sync goes on. */
 type ReportedVault = Change<WindowVault> & { isStatusUpdate?: boolean }

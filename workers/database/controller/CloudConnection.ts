@@ -137,6 +137,7 @@ export class CloudConnection {
         const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
         const isKnownThere = isInCloud(states.get(vaultId))
         if (isKnownThere && this.toImport.has(vaultId)) await this.awaitRecords(database, vault)
+        if (isKnownThere && !isNewInCloud) await this.tellAwaited(database)
         if (!database.awaitsRecords) await this.importOnce(vault)
         if (isKnownThere && this.isCompatible && this.mayConnect) this.connectVault(database)
       })
@@ -230,6 +231,15 @@ export class CloudConnection {
         this.context.$deviceService.folders.syncContentToDevice(vault),
       ),
     )
+  }
+
+  /** Without a connection an empty vault would look as if all were lost. */
+  private async tellAwaited({ name: vaultId, sync }: VaultDatabase): Promise<void> {
+    if (await sync.hasPulled()) return
+    const tell = (isAwaited: boolean) =>
+      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, isAwaited })
+    tell(true)
+    void sync.cloudSyncPromise.then(() => tell(false))
   }
 
   /** Before the first pull, which would write over what others have changed. */

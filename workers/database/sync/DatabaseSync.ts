@@ -94,6 +94,11 @@ export class DatabaseSync {
     return Math.min(...nodes.map(node => Number(node?.syncContext?.['lastFetchTimestamp']))) || null
   }
 
+  /** Since the database was made. */
+  async hasPulled(): Promise<boolean> {
+    return (await this.syncable.nodeOf(this.url))?.syncContext?.['lastFetchTimestamp'] !== undefined
+  }
+
   fetchSoon(): void {
     for (const road of this.roads.values()) road.fetchSoon()
   }
