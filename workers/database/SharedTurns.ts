@@ -1,4 +1,7 @@
-/** Many may work beside each other, or one alone; nobody overtakes who works alone. */
+/**
+ * A lock for many readers or one writer: `beside` runs with others, `alone` waits for them, and later work waits for
+ * it.
+ */
 export class SharedTurns {
   private lastAlone: Promise<unknown> = Promise.resolve()
   private readonly besideSince = new Set<Promise<unknown>>()

@@ -13,7 +13,7 @@ import { findTakenPlaces, giveUpPlaces, withoutTaken } from './takenPlaces'
 const AT_ONCE = 50
 const FIRST_RETRY = 5_000
 const LONGEST_PAUSE = 600_000
-/** After so long it is worth another try when other files can be written. */
+/** A pause of at least this length is cut short when another file of the vault could be written. */
 const LONG_PAUSE = 40_000
 
 type Settings = 'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing'
@@ -32,13 +32,20 @@ interface Job<Row> {
   stored: Row | null
   record: Row | null
   failure?: FileFailure
-  /** The write broke off, and nobody knows how far it came. */
+  /** The host never answered, so the file may have been written or not. */
   isUnanswered?: boolean
 }
 
 /**
- * Brings the files of one table up to date with their records, one write a record at a time. Changes made during a
- * write go together into the next one, and what fails is tried again.
+ * Brings the files of one table up to date with their records.
+ *
+ * A save stores the record together with an "owed write" (`owe`) and then calls `start`. That reads the record back,
+ * turns it into the text of its file, hands it to the host, and deletes the owed write when the host has written the
+ * file.
+ *
+ * Example: while "Trip.md" is being written, the page is renamed to "Rome". The owed write stays, still knows that the
+ * file is "Trip.md", and the next round moves it to "Rome.md". If the disk is full instead, the rounds are repeated
+ * after ever longer pauses, also after a restart.
  */
 export class FileWrites<Row extends { id: string }> {
   private readonly run = crypto.randomUUID()
@@ -46,25 +53,28 @@ export class FileWrites<Row extends { id: string }> {
   private readonly pauses = new Map<string, number>()
   private readonly retries = new Map<string, ReturnType<typeof setTimeout>>()
 
-  /** By vault and record, from the reading of a record until its file is known to be written, or not. */
+  /** Writes that the host is busy with, by vault and record. */
   private readonly current = new Map<string, Write>()
 
   constructor(private readonly repository: FiledTable<Row>) {}
 
-  /** Waits while folders change their places; the work of folders waits for everything in them. */
+  /** Folders are moved alone; pages and images are written beside each other, but never while a folder moves. */
   inPlace<Result>(vaultId: string, work: () => Promise<Result>): Promise<Result> {
     const { placing, context } = this.repository
     const places = placing && context.$deviceService.vaultDatabases.getVaultDatabase(vaultId)?.places
     return places ? places[placing](work) : work()
   }
 
-  /** The path of a record, and those that its file has yet to leave. */
+  /** The path of a record, and former ones at which its file may still lie. They count as free for this record. */
   ownPaths(vaultId: string, recordId: string, current: string | null): string[] {
     const held = this.repository.paths(vaultId)?.heldFor(owedWriteId(this.repository.tableName, recordId)) ?? []
     return current ? [current, ...held] : [...held]
   }
 
-  /** With the write that the host is busy with: what changes now may find the file as it was before, or as it is then. */
+  /**
+   * What is owed for these records so far. A write that the host is busy with is added to the attempts: whoever changes
+   * the record now cannot know whether the file already has the text of that write.
+   */
   async readOwed(
     transaction: WriteTransaction,
     vaultId: string,
@@ -81,7 +91,7 @@ export class FileWrites<Row extends { id: string }> {
     )
   }
 
-  /** Of a record that is being deleted. */
+  /** Notes in the transaction that deletes a record that its file has to go. */
   oweRemoval(
     transaction: WriteTransaction,
     vaultId: string,
@@ -91,7 +101,11 @@ export class FileWrites<Row extends { id: string }> {
     return this.owe(transaction, vaultId, record.id, record, earlier, earlier && asOnDisk(record))
   }
 
-  /** `stored` is the record before the change. Of several changes the file has seen none, so the first one counts. */
+  /**
+   * Notes in the transaction that changes a record that its file has to follow. `stored` is the record before the
+   * change, which is what the file holds, unless an earlier change has not been written either: then the file is older
+   * still, and what was noted for that change stays.
+   */
   async owe(
     transaction: WriteTransaction,
     vaultId: string,
@@ -108,14 +122,14 @@ export class FileWrites<Row extends { id: string }> {
       stamp: `${this.run} ${crypto.randomUUID()}`,
       onDisk: earlier ? earlier.onDisk : asOnDisk(stored),
     }
-    // Of what an earlier run has left, nobody knows whether it was written.
+    // The application may have ended after the file was written and before that was noted.
     const left = earlier && !earlier.stamp.startsWith(this.run) ? toAttempt(this.writeOf(stored)) : undefined
     if (earlier?.attempts || left) owed.attempts = [...(earlier?.attempts ?? []), ...(left ? [left] : [])]
     this.repository.paths(vaultId)?.hold(owed.id, placesOf(owed))
     await transaction.table<OwedWrite>(OWED_WRITES).put({ ...owed, ...(deleted && { deleted }) })
   }
 
-  /** After a commit: nobody waits for the files, and what fails is tried again. */
+  /** Called after a save. The saving code does not wait for the files. */
   start(vaultId: string, ids: readonly string[]): void {
     if (ids.length === 0) return
     const failure = `Files of ${this.repository.tableName} in vault ${vaultId} are still to be written`
@@ -142,14 +156,14 @@ export class FileWrites<Row extends { id: string }> {
     return this.queue.run([`${vaultId}/${id}`], () => Promise.resolve())
   }
 
-  /** A file of the vault was written: what kept others from it may be over. */
+  /** Called when any file of the vault could be written: a full or missing disk may be back. */
   hasten(vaultId: string): void {
     if (!this.retries.has(vaultId) || (this.pauses.get(vaultId) ?? 0) < LONG_PAUSE) return
     this.pauses.set(vaultId, FIRST_RETRY)
     this.retryAfter(vaultId, FIRST_RETRY)
   }
 
-  /** Makes up for everything that a crash, a full disk or an absent one has left undone. */
+  /** Writes all that is owed, for example after a start or when the disk is back. */
   async settleAll(vaultId: string): Promise<number> {
     clearTimeout(this.retries.get(vaultId))
     this.retries.delete(vaultId)
@@ -166,8 +180,8 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /**
-   * Of these records the ones whose text could not be written, or whose file has yet to come to its place: a file that
-   * others change, or put there, meanwhile says nothing of them.
+   * Those of the records whose text or path their file does not have yet. When another program changes such a file, it
+   * has not seen the present text, and what it wrote must not replace the record.
    */
   async listUnwritten(vaultId: string, records: readonly Row[]): Promise<Set<string>> {
     if (records.length === 0) return new Set()
@@ -181,7 +195,7 @@ export class FileWrites<Row extends { id: string }> {
     return new Set(records.filter(isUnwritten).map(({ id }) => id))
   }
 
-  /** A file goes to where its folder is by its record, so the folder has to be there first. */
+  /** A page's path is made from the path of its folder's record, so the folder has to be moved on disk first. */
   private async writeInPlace(vaultId: string, ids: readonly string[]): Promise<FileFailure[]> {
     const { repository } = this
     for (;;) {
@@ -195,7 +209,7 @@ export class FileWrites<Row extends { id: string }> {
   /** Null when folders have to be written first. */
   private async writeAll(vaultId: string, ids: readonly string[]): Promise<FileFailure[] | null> {
     const failures: FileFailure[] = []
-    // Of folders all or none: they lie in each other.
+    // Folders lie in each other, so they are written all together or not at all.
     let waiting: readonly string[] | null =
       this.repository.placing === 'alone' ? [...(await this.listOwed(vaultId))] : ids
     while (waiting && waiting.length > 0) waiting = await this.writeOnce(vaultId, waiting, failures)
@@ -212,12 +226,12 @@ export class FileWrites<Row extends { id: string }> {
     const written = jobs.filter(job => !job.failure)
     if (written.length > 0) this.repository.context.$deviceService.folders.hastenOwedWrites(vaultId)
     const changedAgain = await this.clear(vaultId, written)
-    // Not after an error: the file may be written although that is noted nowhere, and the next change must know.
+    // Kept after an unanswered write: the next change has to know that the file may hold that text.
     for (const { owed, isUnanswered } of jobs) if (!isUnanswered) this.current.delete(`${vaultId}/${owed.recordId}`)
     return changedAgain
   }
 
-  /** One folder that cannot be moved holds up the rest. */
+  /** When a folder cannot be moved, those after it wait: their paths may lead through it. */
   private async writeInOrder(vaultId: string, jobs: Job<Row>[]): Promise<void> {
     const moved = jobs.filter(({ owed }) => pathOf(owed.onDisk))
     const moveOf = ({ owed, record }: Job<Row>) => ({ from: pathOf(owed.onDisk), to: pathOf(record) })
@@ -278,13 +292,13 @@ export class FileWrites<Row extends { id: string }> {
     )
   }
 
-  /** Within the transaction that reads the record: whoever changes it next must know. */
+  /** Called within the transaction that reads the record, so that a change right after it finds the write here. */
   private begin(vaultId: string, record: Row): void {
     const write = this.writeOf(record)
     if (write) this.current.set(`${vaultId}/${record.id}`, write)
   }
 
-  /** Only by the text that a file had can the host tell whether somebody else has changed it. */
+  /** The host compares a file with the text that we wrote last, so that text is needed in the clear. */
   private openOwed(vaultId: string, owed: OwedWrite[]): Promise<OwedWrite[]> {
     const open = async (sealed: CommonFields) => (await this.repository.open(vaultId, [sealed as Row]))[0] ?? sealed
     const openAttempt = async ({ sealed, ...attempt }: Attempt): Promise<Attempt> => {
@@ -303,8 +317,8 @@ export class FileWrites<Row extends { id: string }> {
   }
 
   /**
-   * One markdown text a record: a page that came from another device may have none yet. One whose text the importer has
-   * yet to read gets none either: its file must keep what it holds.
+   * The text of each record's file. Pages from other devices come as HTML alone and are converted here. A page without
+   * HTML was listed by the importer, which has not read its file yet: it gets no text, so that the file keeps its own.
    */
   private async convertContentForWriting(vaultId: string, records: Row[]): Promise<(string | undefined)[]> {
     const { shouldStoreLocally, contentKey, parser } = this.repository
@@ -340,11 +354,14 @@ export class FileWrites<Row extends { id: string }> {
     }
   }
 
-  /** What was written last goes with the file. Answers a failure that is soon over; a full disk keeps no file. */
+  /**
+   * A page that was changed and then deleted goes to the trash with its last words, so these are written first. Answers
+   * only a failure that soon passes; a full disk does not keep the file from going.
+   */
   private async completeDeleted({ onDisk, deleted }: OwedWrite): Promise<FileOutcome | null> {
     const text = markdownOf(deleted ?? null)
     if (!deleted || text === undefined || text === markdownOf(onDisk)) return null
-    // Its folder may have gone before and is made anew for that: an empty folder costs less than words.
+    // Its folder may be gone already and is made again for this. An empty folder left over is better than lost words.
     const latest: CommonFields = { ...deleted, filepath: pathOf(onDisk) }
     const outcome = await this.repository.writeToDevice(latest as Row, onDisk as Row)
     if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
@@ -356,7 +373,7 @@ export class FileWrites<Row extends { id: string }> {
     if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
   }
 
-  /** Nothing is owed any more for records that are still as they were written. */
+  /** Deletes what is no longer owed. Answers the records that were changed while their files were written. */
   private clear(vaultId: string, written: Job<Row>[]): Promise<string[]> {
     if (written.length === 0) return Promise.resolve([])
     return this.repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
@@ -384,7 +401,7 @@ export class FileWrites<Row extends { id: string }> {
     this.repository.context.emit('toast', 'message', { message })
   }
 
-  /** Once for a run of failures; the writes are repeated until they succeed. */
+  /** The person is told at the first failure, and not again until a write has succeeded. */
   private reportUnwritten(vaultId: string, { code, message }: FileFailure): void {
     console.warn(`Files of ${this.repository.tableName} in vault ${vaultId} could not be written: ${message}`)
     const reason = code === FileFailureCode.NO_SPACE ? 'The disk is full.' : 'The vault folder could not be written.'
@@ -409,13 +426,13 @@ export class FileWrites<Row extends { id: string }> {
     this.retries.set(vaultId, setTimeout(retry, pause))
   }
 
-  /** It costs little to look for a folder that is away, so its return is not missed for long. */
+  /** A vault folder that is away, on an unplugged disk for example, is looked for at short intervals. */
   private async retry(vaultId: string): Promise<void> {
     const { context } = this.repository
     const vault = this.repository.vault(vaultId)
     const isAway = vault?.filepath && !(await context.$deviceService.folders.lookForFolder(vault))
     if (isAway) return this.retryAfter(vaultId, FIRST_RETRY)
-    // Only here: whoever else tries in between must not make the pauses longer.
+    // Only retries make the pauses longer, not the writes of new changes in between.
     this.pauses.set(vaultId, Math.min((this.pauses.get(vaultId) ?? FIRST_RETRY) * 2, LONGEST_PAUSE))
     await this.settleAll(vaultId)
   }

@@ -3,8 +3,9 @@ import type { WorkerContext } from '../../context'
 import type { Attempt, OwedWrite } from './owedWrites'
 
 /**
- * A crash in the middle of a write leaves open whether the file was written. Answers the record as its file has it: a
- * file that no record knew would come in as another page.
+ * After a crash in the middle of a write nobody knows whether the file was written. Looks for the file of each attempt
+ * and answers the record as its file has it. A renamed file that was not found this way would be imported as a second
+ * page.
  */
 export async function findOnDisk(
   context: WorkerContext,
@@ -18,7 +19,7 @@ export async function findOnDisk(
   return onDisk
 }
 
-/** A text that is not ours was written by someone else. */
+/** A file with another text than we wrote belongs to somebody else. */
 async function findAttempt(context: WorkerContext, { filepath, textHash }: Attempt): Promise<object | null> {
   if (textHash === undefined) {
     const { payload: exists } = await context.invoke('deviceService', 'entity:exists', { filepath })

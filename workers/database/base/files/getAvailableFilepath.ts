@@ -2,8 +2,9 @@ import { pathCandidates, pathKey, type ReservedPaths } from '@/shared/vaultFolde
 import type { WorkerContext } from '../../context'
 
 /**
- * The first free name: plain, else with the lowest free number. A record's own paths are free for it, and a lower free
- * one is preferred. The path is reserved in `taken`.
+ * The first free path for a name, such as "Trip.md", "Trip 1.md" or "Trip 2.md", which is reserved in `taken`. Paths
+ * that the record has itself (`own`) count as free, so a page keeps its name, or gets a lower number when one became
+ * free.
  */
 export async function getAvailableFilepath(
   context: WorkerContext,
@@ -20,7 +21,7 @@ export async function getAvailableFilepath(
   for (;;) {
     const candidate = candidates.next().value
     const isOwn = ownKeys.includes(pathKey(candidate))
-    // Where only the letters' case changes, the file in the way is the record's own if the system ignores case.
+    // "trip.md" becomes "Trip.md": where the system ignores case, the file that is found there is the record's own.
     const isItself = own.includes(candidate) || (isOwn && ignoresCase)
     if (!isItself && ((!isOwn && taken.has(candidate)) || (await fileExists(context, candidate)))) continue
     if (taken.reserve(candidate) || isOwn) return candidate

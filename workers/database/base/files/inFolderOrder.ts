@@ -5,8 +5,8 @@ interface Move {
 }
 
 /**
- * Paths are noted as they are when every other move is done. So a directory is found only after those around it have
- * moved, and better goes to its place when that place is there.
+ * Orders the moves of directories that lie in each other. Each path is noted as it is after all other moves. Example:
+ * "A" becomes "B", and "B/x" becomes "B/y": the second directory is at "B/x" only once the first has moved.
  */
 export function* inFolderOrder<Job>(jobs: Job[], moveOf: (job: Job) => Move, sep: string): Generator<Job> {
   const waiting = new Map(jobs.map(job => [job, moveOf(job)]))
@@ -14,7 +14,7 @@ export function* inFolderOrder<Job>(jobs: Job[], moveOf: (job: Job) => Move, sep
     [...waiting].some(([other, { to }]) => other !== job && to !== null && path?.startsWith(to + sep))
 
   while (waiting.size > 0) {
-    // What goes to the trash takes along all that has not left it yet.
+    // Directories go to the trash last. Earlier they would take along what is still to be moved out of them.
     const staying = [...waiting].filter(([, { to }]) => to !== null)
     const moves = staying.length > 0 ? staying : [...waiting]
     const findable = moves.filter(([job, { from }]) => !lies(from, job))

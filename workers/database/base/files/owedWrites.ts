@@ -5,21 +5,23 @@ import { pathOf, type CommonFields } from '../Fields'
 export const OWED_WRITES = '_owedWrites'
 
 /**
- * A record whose file is not yet as the record is. The row is written with the record, in one transaction, and goes
- * when the host has written the file: whatever dies in between, the write is made up for.
+ * Says that the file of a record is not up to date. It is stored in the same transaction as the record and deleted when
+ * the host has written the file. If the application is killed in between, the next start finds it and writes the file.
  */
 export interface OwedWrite {
   /** Table and record. */
   id: string
   table: string
   recordId: string
-  /** New with every change of the record. */
+  /** New with every change of the record: by it one sees whether the record changed while its file was written. */
   stamp: string
-  /** The record as its file has it, in its stored form; null when there is no file yet. */
+  /** The record as its file still has it, with the path at which that file lies. Null when there is no file yet. */
   onDisk: CommonFields | null
-  /** Writes that had begun when the record changed again. After a crash one of them may have come through. */
+  /**
+   * Writes that were under way when the record changed again, or when the application ended. One may have succeeded.
+   */
   attempts?: Attempt[]
-  /** The record as it was deleted, when its file had yet to become so. */
+  /** Of a deleted record: its last state, where that had not been written to the file. */
   deleted?: CommonFields | null
 }
 
@@ -27,7 +29,7 @@ export interface Attempt {
   filepath: string
   /** Of the markdown. */
   textHash?: number
-  /** In its place, of a record that is sealed. */
+  /** Instead of the hash, where the record is encrypted. */
   sealed?: SealedRecord
 }
 
@@ -48,13 +50,13 @@ export function placesOf({ onDisk, attempts = [] }: Pick<OwedWrite, 'onDisk' | '
   return [...(filepath ? [filepath] : []), ...attempts.map(attempt => attempt.filepath)]
 }
 
-/** A file that was read into another record is not to be taken from there. */
+/** Forgets paths at which another record's file lies by now. */
 export function withoutPlaces(owed: OwedWrite, isTaken: (path: string) => boolean): OwedWrite {
   const attempts = owed.attempts?.filter(({ filepath }) => !isTaken(filepath))
   return { ...owed, onDisk: isTaken(pathOf(owed.onDisk) ?? '') ? null : owed.onDisk, ...(attempts && { attempts }) }
 }
 
-/** Files hold the markdown; the page's HTML is large and says the same. */
+/** Without the page's HTML, which is large and says the same as the markdown. */
 export function asOnDisk(record: (CommonFields & { content?: unknown }) | null): CommonFields | null {
   if (!record) return null
   const { content: _html, ...fields } = record

@@ -31,7 +31,7 @@ export async function syncAllToDevice<Row extends { id: string }>(
   return count
 }
 
-/** A page that fails does not keep the others from being written. */
+/** Of one page of the list. A failure does not keep the next pages from being written. */
 async function writePage<Row extends { id: string }>(
   repository: SyncedTable<Row>,
   vaultId: string,

@@ -4,8 +4,9 @@ import { pathOf, type CommonFields } from '../Fields'
 import { OWED_WRITES, placesOf, withoutPlaces, type OwedWrite } from './owedWrites'
 
 /**
- * Others may have moved a file that is to be moved or removed here, and another one into its place, which belongs to the
- * record that it was read into. These are such places, by the ids of the owed writes.
+ * Paths at which a file was to be moved or removed, but another record's file lies there now. Example: "A.md" is to be
+ * deleted here, while another program has renamed it and saved a different "A.md". That one must stay. By the ids of
+ * the owed writes.
  */
 type TakenPlaces = ReadonlyMap<string, readonly string[]>
 type FiledTable = Pick<BaseIndexedDB<{ id: string }>, 'tableName' | 'database' | 'paths'>
@@ -27,7 +28,7 @@ export async function findTakenPlaces(
   return new Map(taken.filter(([, places]) => places.length > 0))
 }
 
-/** For good: when that record moves on, with its file, nothing must follow it there. */
+/** Stored, because the other record may move away later, and its old path must not be touched even then. */
 export function giveUpPlaces(repository: FiledTable, vaultId: string, taken: TakenPlaces): Promise<void> {
   return repository.database(vaultId).write([OWED_WRITES], {}, async transaction => {
     const table = transaction.table<OwedWrite>(OWED_WRITES)
