@@ -90,6 +90,18 @@ test('undo takes back a page that was made out of a selection, and redo makes it
   await eventually(async () => expect((await listTasks()).map(([title]) => title)).toEqual(['buy milk', 'buy milk']))
   await click('.ProseMirror .inline-document-link')
   await page.waitForSelector('.ProseMirror ::-p-text(bread)')
+
+  // Whoever has written in it keeps it, also right after the last letter.
+  await click('.ProseMirror')
+  const plan = (await pageOf('Plan'))!.id
+  await page.keyboard.type('butter ')
+  await page.evaluate(id => window.services.tabs.openTab(window.services.tabs.createNewTabObject(id, 'document')), plan)
+  await page.waitForSelector('.ProseMirror .inline-document-link')
+  await page.focus('.ProseMirror')
+  await press('Control+z')
+  await page.waitForSelector('.ProseMirror ::-p-text(bread)')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect((await pageOf('buy milk'))?.content).toContain('butter')
 })
 
 test('a page that is dragged out of its list lands in a folder, or stays as it is', async () => {

@@ -46,6 +46,8 @@ export function createPagesFromSelections(context: EditorContext) {
     // The text is reported and saved in its old place before the page with its tasks goes.
     await nextTick()
     await useDocumentStore().flush(documentId ?? undefined)
+    // What was typed there a moment ago counts as well.
+    void useDocumentStore().flush(pageId)
     if (!isAsMade(pageId, documentId)) return
     await tabs.closeTabsByEntityId(pageId)
     await entities.page.deletePage(pageId)
