@@ -20,6 +20,10 @@ const mix = [
   'a {',
   '  b',
   '```',
+  '| m | n |',
+  '|---|---|',
+  '| o | p |',
+  '',
   'end',
 ].join('\n')
 
@@ -87,6 +91,15 @@ test.each([
       '<ol start="2"><li><p>Look</p></li></ol><img src="https://a.example/b.png"><ol start="3"><li><p>Run</p></li></ol>',
   },
   {
+    name: 'a browser: blanks beside marked words, a list in a step below code, and a formula that is drawn',
+    html:
+      '<p>Run<span style="color: red">&nbsp;</span><code>a</code></p><ol><li>one<pre><code>b</code></pre></li><li>two<ul><li>c</li></ul></li></ol>' +
+      '<p><span class="katex"><span class="katex-mathml"><math><mi>x</mi></math></span><span class="katex-html" aria-hidden="true">x</span></span></p>',
+    gives:
+      '<p>Run <code>a</code></p><ol><li><p>one</p></li></ol><pre><code>b</code></pre>' +
+      '<ol start="2"><li><p>two</p><ul><li><p>c</p></li></ul></li></ol><p>x</p>',
+  },
+  {
     name: 'a browser: code whose lines are elements',
     html: '<pre><code><div class="line">if a:</div><div class="line">    b</div><div class="line"><br></div><div class="line">c</div></code></pre>',
     gives: '<pre><code>if a:\n    b\n\nc</code></pre>',
@@ -139,10 +152,10 @@ test.each([
   {
     name: 'another markdown program: its preview',
     html:
-      '<ul class="contains-task-list"><li class="task-list-item"><input type="checkbox" class="task-list-item-checkbox" checked> a</li></ul>' +
+      '<ul class="to-do-list"><li><div class="checkbox checkbox-on"></div> <span>z</span></li></ul><ul class="contains-task-list"><li class="task-list-item"><input type="checkbox" class="task-list-item-checkbox" checked> a</li></ul>' +
       '<pre class="language-js"><code>b\n</code></pre><p>c <mark>d</mark></p>',
     gives:
-      '<ul><li>[x] a</li></ul><pre><code class="language-js">b</code></pre><p>c <mark class="text-highlight">d</mark></p>',
+      '<ul><li>[x] z</li></ul><ul><li>[x] a</li></ul><pre><code class="language-js">b</code></pre><p>c <mark class="text-highlight">d</mark></p>',
   },
 ])('from $name', async ({ html, text, data, gives }) => {
   await open('Pasted')
@@ -183,12 +196,12 @@ test('others get links, texts and pictures, and a page here what it was', async 
     return { html: html!, text, page: editor.getHTML(), shown }
   })
   expect(copied.shown).toEqual({
-    words: 'see Mix, a<b and MOON-1 Moon done below a { b end',
+    words: 'see Mix, a<b and MOON-1 Moon done below a { b m n o p end',
     links: ['https://linear.app/t/issue/MOON-1'],
     pictures: [pixel],
     boxes: 1,
   })
-  expect(copied.text).toBe('see Mix, a<b and MOON-1 Moon\npic\ndone\nbelow\na {\n  b\nend')
+  expect(copied.text).toBe('see Mix, a<b and MOON-1 Moon\npic\ndone\nbelow\na {\n  b\nm\tn\no\tp\nend')
 
   await open('Pasted')
   expect(await paste({ 'text/html': copied.html, 'text/plain': copied.text! })).toBe(readable(copied.page))

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { Slice, type Node } from '@tiptap/pm/model'
+import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import { readPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
@@ -12,12 +12,26 @@ export const CopiedText = Extension.create({
     new Plugin({
       key: new PluginKey('copiedText'),
       props: {
-        clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n', textOfElement),
+        clipboardTextSerializer: ({ content }) => textOf(Fragment.from(content.content.flatMap(withRowsAsLines)), '\n'),
         transformCopied: (slice, { state }) => withoutList(slice, state),
       },
     }),
   ],
 })
+
+function textOf(content: Fragment, separator: string): string {
+  return content.textBetween(0, content.size, separator, textOfElement)
+}
+
+/** Others make cells of a row again where its texts are parted by tabs. */
+function withRowsAsLines(block: Node): Node | readonly Node[] {
+  if (block.type.name !== 'table') return block
+  const { schema } = block.type
+  return block.content.content.map(row => {
+    const text = row.content.content.map(cell => textOf(cell.content, ' ')).join('\t')
+    return schema.nodes.paragraph!.create(null, text ? schema.text(text) : null)
+  })
+}
 
 /** What can be read in place of an element that is no text. */
 export function textOfElement(node: Node): string {

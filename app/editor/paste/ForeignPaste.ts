@@ -13,6 +13,8 @@ const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:
 const breakBeforeBreak = /<br\b[^>]*>(?=\s*<br\b)/gi
 /** An empty line in one of these would end it. */
 const endsAtLine = /<(?:p|li|pre|t[dh])\b/i
+/** Browsers copy the blank beside a link or bold words as this. */
+const drawnBlank = /<span\b[^>]*>(?:&nbsp;|\u00a0)<\/span>/gi
 /** Has blocks of its own around what could be lines. */
 const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
 
@@ -57,8 +59,12 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
 
 /** What was copied here is what it is. */
 function readForeignBlocks(html: string): string {
-  if (copiedHere.test(html) || !/<(?:li|pre|code)\b|\bmso-list:/i.test(html)) return html
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  if (copiedHere.test(html)) return html
+  const given = html.replace(drawnBlank, ' ')
+  if (!/<(?:li|pre|code)\b|\bmso-list:|\bkatex-html\b/i.test(given)) return given
+  const { body } = new DOMParser().parseFromString(given, 'text/html')
+  // A formula is there twice, once for the eyes only.
+  for (const drawn of body.querySelectorAll('.katex-mathml + .katex-html')) drawn.remove()
   readForeignCode(body)
   readForeignLists(body)
   partLists(body)

@@ -8,9 +8,9 @@ const line = 'p, div, h1, h2, h3, h4, h5, h6'
  */
 export function partLists(body: HTMLElement): void {
   for (const nested of body.querySelectorAll(':is(ul, ol) > :is(ul, ol)')) nested.previousElementSibling?.append(nested)
-  for (const list of body.querySelectorAll(lists)) {
-    const isOutermost = !list.parentElement!.closest(lists)
-    if (isOutermost && list.querySelector(`li :is(${ownBlocks}), li p ~ p`)) list.replaceWith(...partList(list))
+  const outermost = [...body.querySelectorAll(lists)].filter(list => !list.parentElement!.closest(lists))
+  for (const list of outermost) {
+    if (list.querySelector(`li :is(${ownBlocks}), li p ~ p`)) list.replaceWith(...partList(list))
   }
 }
 

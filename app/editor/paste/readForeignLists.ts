@@ -17,10 +17,10 @@ export function readForeignLists(body: HTMLElement): void {
     for (const box of item.querySelectorAll('img[aria-roledescription="checkbox"]')) box.remove()
     makeTask(item, item.getAttribute('aria-checked') === 'true')
   }
-  for (const box of body.querySelectorAll<HTMLInputElement>('li input[type="checkbox"]')) {
+  for (const box of body.querySelectorAll('li input[type="checkbox"], li > .checkbox')) {
     const item = box.closest('li')!
     box.remove()
-    makeTask(item, box.hasAttribute('checked'))
+    makeTask(item, box.matches('[checked], .checkbox-on'))
   }
 }
 

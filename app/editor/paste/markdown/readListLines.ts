@@ -24,14 +24,17 @@ export function readListLines(lines: readonly Line[], schema: Schema): Node {
 
 function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, content }: Line): void {
   const item: Item = { line: { text: text.slice(marker.length), content: content.cut(marker.length) }, lists: [] }
+  const isOrdered = /\d/.test(marker)
   while (open.length > 1 && space.length < open.at(-1)!.indent) open.pop()
+  const isBeside = open.length > 1 && space.length <= open.at(-1)!.indent && open.at(-1)!.isOrdered !== isOrdered
+  if (isBeside) open.pop()
 
   const list = open.at(-1)
-  if (list && space.length <= list.indent) {
+  if (list && !isBeside && space.length <= list.indent) {
     list.items.push(item)
     return
   }
-  const nested: List = { indent: space.length, isOrdered: /\d/.test(marker), items: [item] }
+  const nested: List = { indent: space.length, isOrdered, items: [item] }
   list?.items.at(-1)!.lists.push(nested)
   open.push(nested)
 }

@@ -45,6 +45,17 @@ test.each([
       '<block-katex-component expression="d"></block-katex-component><p>$5</p>',
   },
   { text: '> a\nb\n\n>c', html: '<blockquote><p>a</p><p>b</p></blockquote><p>&gt;c</p>' },
+  {
+    text: '* a\n1. b\n   - c\n   2. d',
+    html: '<ul><li><p>a</p></li></ul><ol><li><p>b</p><ul><li><p>c</p></li></ul><ol><li><p>d</p></li></ol></li></ol>',
+  },
+  {
+    text: 'x\n| a | b\\|c |\n|---|--:|\n| 1 | |\n2 | 3 | 4\ny',
+    html:
+      '<p>x</p><table><tbody><tr><th><p>a</p></th><th style="text-align: right"><p>b\\|c</p></th><th><p></p></th></tr>' +
+      '<tr><td><p>1</p></td><td style="text-align: right"><p></p></td><td><p></p></td></tr>' +
+      '<tr><td><p>2</p></td><td style="text-align: right"><p>3</p></td><td><p>4</p></td></tr></tbody></table><p>y</p>',
+  },
   { text: '```\nnever closed', html: null },
   { text: 'just\ntext', html: null },
 ])('$text', ({ text, html }) => {

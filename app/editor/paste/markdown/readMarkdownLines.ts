@@ -3,6 +3,7 @@ import { readFormulaLines } from '@/shared/pageHtml/patterns'
 import { languageOf } from '../../embeds/code/languageOf'
 import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
 import { readListLines } from './readListLines'
+import { countTableLines, readTableLines } from './readTableLines'
 
 /** The blocks that a line opens, and how many lines they take. */
 interface ReadBlock {
@@ -61,7 +62,7 @@ function isSeparator(lines: readonly Line[], at: number): boolean {
 }
 
 function readBlock(lines: readonly Line[], at: number, schema: Schema): ReadBlock | null {
-  for (const read of [readCode, readFormula, readHeading, readRule, readQuote, readList, readTask]) {
+  for (const read of [readCode, readFormula, readHeading, readRule, readQuote, readList, readTask, readTable]) {
     const block = read(lines, at, schema)
     if (block) return block
   }
@@ -129,11 +130,14 @@ const readQuote: Reader = (lines, at, { nodes }) => {
 
 /** A list goes on to its last line that is an item or is indented to belong to one. A plain line between stays in it. */
 const readList: Reader = (lines, at, schema) => {
-  if (!listItemPattern.test(lines[at]!.text)) return null
+  const [first, indent] = listItemPattern.exec(lines[at]!.text) ?? []
+  if (first === undefined) return null
+  const otherKind = /\d/.test(first) ? /^([ \t]*)[-*+]\s/ : /^([ \t]*)\d{1,9}[.)]\s/
   let count = 1
   for (let next = at + 1; next < lines.length; next++) {
     const { text } = lines[next]!
     if (indentedBlocks.some(pattern => pattern.test(text))) break
+    if (Number(otherKind.exec(text)?.[1]!.length) <= indent!.length) break
     if (isInList(text)) count = next - at + 1
     else if (!text.trim() || otherBlocks.some(pattern => pattern.test(text))) break
   }
@@ -147,6 +151,11 @@ function isInList(text: string): boolean {
 const readTask: Reader = (lines, at, schema) => {
   const task = readTaskLine(lines[at]!, schema)
   return task ? { blocks: [task], count: 1 } : null
+}
+
+const readTable: Reader = (lines, at, schema) => {
+  const count = countTableLines(lines, at)
+  return count ? { blocks: [readTableLines(lines.slice(at, at + count), schema)], count } : null
 }
 
 function countToEmptyLine(lines: readonly Line[], at: number): number {
