@@ -37,7 +37,7 @@ export class AttachmentWriter {
     return Promise.all(attachments.map(attachment => this.create(attachment)))
   }
 
-  /** Within the vault. What is gone from its old place was moved before. */
+  /** Moves a file within the vault. A file that is not at its old path any more was moved by an earlier attempt. */
   move({ vaultId, from, to }: AttachmentMove): Promise<FileOutcome> {
     return outcomeOf(to, async () => {
       const vault = await this.folders.forWriting(to, vaultId)
@@ -49,7 +49,7 @@ export class AttachmentWriter {
     })
   }
 
-  /** Copies keep their times, and never go over a file that is there. */
+  /** Copies files with their times, and never replaces an existing one. */
   copy(pairs: FileCopy[]): Promise<FileOutcome[]> {
     return Promise.all(
       pairs.map(({ from, to }) =>

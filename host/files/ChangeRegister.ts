@@ -7,50 +7,51 @@ interface FileState extends KnownFile {
   size: number
   /** Written by this application. */
   isOurs: boolean
-  /** Nobody could read it yet, so it counts as changed. */
+  /** The watcher must report it again, for example since it was gone when the database came to read it. */
   isNews?: boolean
 }
 
-/** Long enough for all that happens between a change and its reading. */
+/** A file that the database wants to read may have moved since. So many moves are remembered to find it. */
 const MOVES_KEPT = 200
 
 /**
- * Milliseconds. By then the watcher has found out what others did, and the database has learned of it. A write that was
- * refused is repeated after five seconds.
+ * Milliseconds in which the watcher has found out what other programs did and the database has heard of it. Until then
+ * the database may ask for a file at a path that it left. Such writes are refused, and repeated after five seconds.
  */
 const TELLING_TIME = 4000
 
 /**
- * The files and folders of one vault as this application last wrote or reported them. Whatever the watcher meets in
- * just this state is no news: an echo of our own write, or an event told twice.
+ * The files and folders of one vault as this application last wrote or reported them. Our writes are registered before
+ * the system tells the watcher of them. When the watcher then finds "Trip.md" with the same size and times as
+ * registered here, it is our own write, or an event that came twice, and is not reported to the database.
  */
 export class ChangeRegister {
   private readonly states = new Map<string, FileState>()
   private readonly paths = new Map<string, string>()
   private readonly lastMoves: { from: string; to: string }[] = []
-  /** What is no longer where it should be, with the time when that was noticed. */
+  /** Registered paths at which nothing was found, with the time when that was noticed. */
   private readonly missed = new Map<string, number>()
-  /** Folders in whose place others have put another one, with the time. */
+  /** Paths at which another program has put a different folder, with the time. */
   private readonly replacedByOthers = new Map<string, number>()
-  /** From where others have moved something, with the time. */
+  /** Paths from which another program has moved something, with the time. */
   private readonly leftByOthers = new Map<string, number>()
 
-  /** Everything in the folder was listed for the database, so whatever differs from here is news. */
+  /** The database has got a full listing of the folder. From then on every difference to this register is reported. */
   isComplete = false
 
-  /** Whoever watches the folder is told of our own writes and moves. */
+  /** Set by the watcher: it looks again after our own writes, since the system does not tell of all that follows. */
   onFileWrite: (path: string) => void = () => {}
 
-  /** The file is to be looked at again, although nobody touched it. */
+  /** Set by the watcher: asks it to look at a file that has not changed. */
   onMissed: (path: string) => void = () => {}
 
-  /** The status must be the one that the file keeps: read it after its times are set. */
+  /** `stats` must be read after the file's times were set, or the file would differ from what is registered. */
   registerFileWrite(path: string, stats: Stats): void {
     this.set(path, { ...stateOf(path, stats), isOurs: true })
     this.onFileWrite(path)
   }
 
-  /** What someone else did, or what was there from the start. */
+  /** For what another program wrote, and for what was in the folder from the start. */
   registerFileChange(path: string, stats: Stats): void {
     if (this.isOtherFolder(path, stats)) this.replacedByOthers.set(path, Date.now())
     this.set(path, { ...stateOf(path, stats), isOurs: false })
@@ -61,13 +62,15 @@ export class ChangeRegister {
     for (const known of this.below(path)) this.remove(known)
   }
 
-  /** Whatever the watcher finds there next is news. */
+  /** The watcher is to report this file even if it has not changed. */
   expectNews(path: string): void {
     const state = this.states.get(path)
     if (state) state.isNews = true
   }
 
-  /** Whoever was told of a file came too late to read it there. If it has only moved, it is news at its new place. */
+  /**
+   * The database was told of a file and did not find it there. If it has moved since, it is reported at its new path.
+   */
   registerMiss(path: string): void {
     let place = path
     for (const { from, to } of this.lastMoves) {
@@ -77,15 +80,15 @@ export class ChangeRegister {
     this.onMissed(place)
   }
 
-  /** By someone else. The database does not know it yet. */
+  /** A move by another program, of which the database has not heard yet. */
   registerForeignRename(from: string, to: string): void {
     this.registerRename(from, to)
     this.leftByOthers.set(from, Date.now())
   }
 
   /**
-   * Of what is not there: whether others have just taken it away, or a folder around it, and whoever asks for it may
-   * not know yet where it lies.
+   * Asked when nothing is at a path: whether another program has just moved the file, or a folder around it, so that
+   * the database may still ask for the old path.
    */
   mayHaveMoved(path: string): boolean {
     const isRecent = (time: number) => Date.now() - time < TELLING_TIME
@@ -99,7 +102,7 @@ export class ChangeRegister {
     return isRecent(missedSince)
   }
 
-  /** What lies below it is told of by itself. */
+  /** Without what lies below it: the system reports that by itself. */
   forget(path: string): void {
     this.remove(path)
   }
@@ -131,7 +134,7 @@ export class ChangeRegister {
     return known !== undefined && isSameState(known, stateOf(path, stats))
   }
 
-  /** Others have just put it there, and whoever asks for the folder that was there may not know. */
+  /** Whether another program has just put a different folder at this path, of which the database may not know yet. */
   isOtherFolder(path: string, stats: Stats): boolean {
     const since = this.replacedByOthers.get(path)
     if (since !== undefined && Date.now() - since < TELLING_TIME) return true
@@ -200,7 +203,9 @@ function identityOf({ iNode, birthtime }: KnownFile): string {
   return `${iNode} ${birthtime}`
 }
 
-/** A folder's times and size follow its contents, which have their own entries. */
+/**
+ * Times and size count for files alone: those of a folder change with its contents, which are registered themselves.
+ */
 function isSameState(known: FileState, now: FileState): boolean {
   if (known.isNews) return false
   if (identityOf(known) !== identityOf(now) || known.isDirectory !== now.isDirectory) return false

@@ -20,7 +20,7 @@ export class FileError extends Error {
   }
 }
 
-/** The system's own messages name the path, and a path holds what the user wrote. */
+/** Only the system's error code is told, since its message names the path, which says what the user writes about. */
 export function describeFailure(error: unknown): FileFailure {
   if (error instanceof FileError) return { code: error.code, message: error.message }
   const systemCode = systemCodeOf(error)
@@ -32,7 +32,7 @@ export function isMissing(error: unknown): boolean {
   return describeFailure(error).code === FileFailureCode.MISSING
 }
 
-/** Does one file's work; whatever goes wrong becomes its outcome. */
+/** Runs the work on one file and turns whatever it throws into a failure. */
 export async function outcomeOf(
   filepath: string,
   work: () => Promise<Partial<FileOutcome> | void>,

@@ -9,11 +9,11 @@ import type { VaultFolder, VaultFolders } from './VaultFolders'
 interface Removal {
   vaultId?: string
   filepath?: string | null
-  /** Of a directory: all in it that may go. */
+  /** Of a directory: the files in it that belong to deleted pages. */
   files?: readonly string[]
 }
 
-/** What a folder's settings and the systems' file managers leave in every directory. */
+/** Files that nobody misses: our folder settings, and what file managers leave in directories. */
 const droppings = [FOLDER_CONFIG_FILE, '.DS_Store', 'Thumbs.db', 'desktop.ini']
 
 /** Moves files and folders to the system's trash. */
@@ -23,15 +23,15 @@ export class FileRemover {
     private readonly moveToTrash: (paths: string[]) => Promise<void>,
   ) {}
 
-  /** What is no longer there counts as removed. */
+  /** A file that is gone already counts as removed. */
   trash({ vaultId, filepath }: Removal): Promise<FileOutcome> {
     if (!filepath) return Promise.resolve({ filepath: '' })
     return this.remove(filepath, vaultId, () => this.moveToTrash([filepath]))
   }
 
   /**
-   * A directory goes with the files that were given up. Others can put something into it until the last moment: that stays,
-   * and the directory with it, and whoever watches the vault is told.
+   * Moves a directory to the trash with `files`, which the person has agreed to delete. Other programs can put files
+   * into it until the last moment. These stay, with the directory around them, and the watcher reports them.
    */
   async trashFolder({ vaultId, filepath, files = [] }: Removal): Promise<FileOutcome> {
     if (!filepath) return { filepath: '' }
@@ -39,7 +39,7 @@ export class FileRemover {
     return this.remove(filepath, vaultId, async vault => {
       const found = await listContents(filepath)
       const staying = found.filter(path => !mayGo(path, givenUp))
-      // The settings of a folder stay with it.
+      // A directory in which something stays keeps its settings.
       const isLeft = (path: string) => staying.some(other => other.startsWith(dirname(path) + sep))
       const going = found.filter(path => givenUp.has(path) || !isLeft(path))
       if (going.length > 0)
@@ -48,7 +48,7 @@ export class FileRemover {
     })
   }
 
-  /** What would stay of a directory. One that cannot be read ends in a separator, since what is in it stays. */
+  /** What `trashFolder` would leave. A directory that cannot be read is listed with a separator at its end. */
   async listStaying({ filepath, files = [] }: Removal): Promise<string[]> {
     const givenUp = new ReservedPaths(files)
     const found = filepath ? await findAll(filepath) : []
@@ -77,8 +77,8 @@ export class FileRemover {
   }
 
   /**
-   * In one piece, as a person would take it out of the trash again. Under another name nobody puts anything into it after
-   * the last look.
+   * Moves the whole directory at once, so that a person can restore it from the trash as it was. It is renamed first: a
+   * program that saves into "Trip" at this moment does not write into a directory that is about to go.
    */
   private async trashWhole(vault: VaultFolder, directory: string, givenUp: ReservedPaths): Promise<void> {
     const aside = await findFree(`${directory} (deleted)`)
@@ -104,7 +104,7 @@ function mayGo(path: string, givenUp: ReservedPaths): boolean {
   return givenUp.has(path) || droppings.includes(name) || isTemporaryFile(name)
 }
 
-/** In one step: the watcher must not look while the register names another place than the disk. */
+/** Synchronous, so that the watcher never sees disk and register disagree. */
 function moveEntry({ register }: VaultFolder, from: string, to: string): void {
   renameSync(from, to)
   register.registerRename(from, to)
@@ -118,11 +118,11 @@ async function findFree(path: string): Promise<string> {
 interface Found {
   path: string
   isDirectory: boolean
-  /** Nobody knows what lies in it, so it stays. */
+  /** A directory that cannot be read. It stays, since nobody knows what is in it. */
   isClosed: boolean
 }
 
-/** From the top down. What has just gone is left out. */
+/** Everything in a directory, from the top down. */
 async function findAll(path: string): Promise<Found[]> {
   try {
     const entries = await readdir(path, { withFileTypes: true })
@@ -136,12 +136,12 @@ async function findAll(path: string): Promise<Found[]> {
   }
 }
 
-/** All but directories, at every depth, and those directories that cannot be read. */
+/** The files at every depth, and directories that cannot be read. */
 async function listContents(directory: string): Promise<string[]> {
   return (await findAll(directory)).flatMap(({ path, isDirectory, isClosed }) => (!isDirectory || isClosed ? path : []))
 }
 
-/** From the bottom up. A directory in which something is stays. */
+/** Removes the directories in which nothing is left, from the bottom up. */
 async function removeEmpty(directory: string): Promise<void> {
   for (const { path, isDirectory, isClosed } of (await findAll(directory)).toReversed()) {
     if (!isDirectory || isClosed) continue

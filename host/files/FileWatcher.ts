@@ -8,25 +8,29 @@ import type { VaultFolder } from './VaultFolders'
 import { watchedEntityOf, watchedFileOf } from './watchedEntities'
 import { WatchQueue } from './WatchQueue'
 
-/** So long can a file be away before it counts as deleted: it may come back, or turn up elsewhere. */
+/** A file counts as deleted when it was gone for so long. Many programs save by deleting a file and writing it anew. */
 const DELETE_TIMEOUT = 2000
 /** How often a vault folder that is away is looked for. */
 const RETURN_INTERVAL = 2000
 
-/** What changed in the folder is worth a look only after an import that may be under way. */
+/** Watching begins after the first import, which reads everything anyway. */
 const START_DELAY = 3000
 
 /**
- * Finds out what others do in a vault folder. The events of the system only say where to look: what counts is how the
- * disk differs from what the vault's register knows, and our own writes stand in the register before they happen.
+ * Finds out what other programs do in a vault folder, and reports it in batches.
+ *
+ * The system's events only say where to look. What is reported is the difference between the disk and the vault's
+ * `ChangeRegister`, in which our own writes are noted as well. Example: another program renames "Trip.md" to "Rome.md".
+ * The system says "removed" and "added"; the new file has the registered inode of "Trip.md", so one "rename" is
+ * reported.
  */
 export class FileWatcher {
   private facility: FSWatcher | null = null
-  /** From here on differences are reported; before, they are only noted. */
+  /** Before that, what is found is registered without being reported. */
   private isReporting = false
   private hasBegun = false
   private isClosed = false
-  /** What the first scan has met. */
+  /** The paths that the first scan has found, while it runs. */
   private seen: Set<string> | null = null
   private start: NodeJS.Timeout | undefined
   private readonly timers = new Set<NodeJS.Timeout>()
@@ -42,7 +46,7 @@ export class FileWatcher {
     private readonly startDelay = START_DELAY,
   ) {
     this.queue = new WatchQueue(vault, send)
-    // The system's events pass over a file that someone removes right after we have written it.
+    // When another program removes a file right after we have written it, the system may tell of neither.
     vault.register.onFileWrite = path => this.lookLater(path)
     vault.register.onMissed = path => {
       if (this.isReporting) this.look(path, statNow(path))
@@ -65,7 +69,7 @@ export class FileWatcher {
       this.finishFirstScan()
       return this.isClosed ? undefined : this.loseVault()
     }
-    // Links in the folder are not followed, but the folder may be one itself.
+    // Links inside the folder are not followed, but the vault's folder may itself be a link.
     const root = await realpath(this.vault.path)
     if (this.isClosed || this.facility) return
     this.isReporting = this.vault.register.isComplete && !this.vault.presence.isBlank
@@ -77,7 +81,7 @@ export class FileWatcher {
       ignorePermissionErrors: true,
       atomic: 300,
       awaitWriteFinish: { stabilityThreshold: 300, pollInterval: 100 },
-      // What a listing of the folder leaves out must not come in this way.
+      // The same names that a listing of the folder leaves out.
       ignored: path => relative(root, path).split(sep).some(isPassedOver),
     })
     this.facility
@@ -96,7 +100,7 @@ export class FileWatcher {
     presence.isMissed = false
   }
 
-  /** What was known and is not there any more was removed before the system could tell. */
+  /** What is registered and was not found has been removed before the watching began. */
   private endFirstScan(): void {
     const { register } = this.vault
     const missed = this.isReporting ? register.knownPaths().filter(path => !this.seen?.has(path)) : []
@@ -122,12 +126,12 @@ export class FileWatcher {
     await facility?.close()
   }
 
-  /** Something is at this path; is it news? The status of the event may be older than our last write. */
+  /** Looks at what is at this path. The event's `stats` may be older than our last write, so they are read again. */
   private look(path: string, stats: Stats | undefined): void {
     const { register } = this.vault
     this.seen?.add(path)
     if (!stats || register.isKnown(path, stats)) return
-    // What was there before goes first.
+    // A folder in place of a file, or the other way round: first the removal of the old one is reported.
     if (this.isReporting && this.isOfOtherKind(path, stats)) return this.lookLater(path)
     const now = statNow(path)
     if (now && !register.isKnown(path, now)) this.report(path, now)
@@ -154,7 +158,9 @@ export class FileWatcher {
     if (this.isReporting) this.after(DELETE_TIMEOUT, () => this.confirmRemoval(path))
   }
 
-  /** A path that was moved or removed by us is no longer known; one that exists again was never deleted. */
+  /**
+   * Reports a removal, unless something is there again, or we removed it ourselves and it is not registered any more.
+   */
   private async confirmRemoval(path: string): Promise<void> {
     if (this.isStillThere(path) && path !== this.vault.path) return
     const isVaultThere = await this.vault.isThere()
@@ -170,12 +176,12 @@ export class FileWatcher {
     if (entity) this.queue.add({ event: 'delete', entity, path })
     const stats = statNow(path)
     if (!stats) return
-    // Of what lay in a folder that is a file now the system says nothing.
+    // Where a folder has become a file, the system does not tell of what was in the folder.
     for (const inside of register.knownPaths()) if (inside.startsWith(path + sep)) await this.confirmRemoval(inside)
     this.look(path, stats)
   }
 
-  /** Others can put a file in place of a folder, or the other way round. */
+  /** Another program can put a file in place of a folder, or the other way round: then the old one is gone. */
   private isStillThere(path: string): boolean {
     const stats = statNow(path)
     return stats !== undefined && !this.isOfOtherKind(path, stats)
@@ -186,7 +192,7 @@ export class FileWatcher {
     return known !== undefined && known.isDirectory !== stats.isDirectory()
   }
 
-  /** Nothing in it was deleted: its disk is away. */
+  /** The whole folder is gone, probably with its disk. Its pages must not count as deleted. */
   private async loseVault(): Promise<void> {
     await this.stop()
     this.queue.clear()
@@ -210,7 +216,7 @@ export class FileWatcher {
   }
 }
 
-/** Below a folder that is a file by now the system has more to say than that nothing is there. */
+/** `lstat` alone would throw for a path below something that has become a file. */
 function statNow(path: string): Stats | undefined {
   return existsSync(path) ? lstatSync(path, { throwIfNoEntry: false }) : undefined
 }

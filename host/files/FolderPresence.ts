@@ -9,7 +9,7 @@ export interface DeviceStore {
 
 interface KnownFolder {
   path?: string
-  /** With the birth time, since a new folder often gets the number of the one just deleted. */
+  /** Inode and birth time: a new folder often gets the inode of the one just deleted. */
   identity?: string
   device?: number
   wasMissing?: boolean
@@ -17,12 +17,14 @@ interface KnownFolder {
 }
 
 /**
- * Whether a vault's folder is there. An empty one that is not the one we knew is never a folder from which everything was
- * deleted. When it has stood there all along, it is where a disk is mounted, and that disk is away; when it was missing
- * before and is on the same disk, it was made anew and waits to be filled.
+ * Decides whether a vault's folder is there. The danger is an empty folder: taken for the vault, it would look as if
+ * all pages had been deleted. An empty folder that is not the one we knew, by its inode, means one of two things.
+ * Either it is the mount point of a disk that is not connected: then the vault counts as away. Or the folder was
+ * missing before and somebody has made it again on the same disk: then it is "blank", and the pages are written into it
+ * once more.
  */
 export class FolderPresence {
-  /** Somebody was told that it is away, and has yet to hear of its return. */
+  /** The database was told that the folder is away, and not yet that it is back. */
   isMissed = false
 
   constructor(
@@ -54,7 +56,7 @@ export class FolderPresence {
     const { identity: former, device, wasMissing, isBlank } = this.known
     const isOther = former !== undefined && former !== identity
     if (isOther && isEmpty && !(wasMissing && device === stats.dev)) return false
-    // One that was never seen before it went missing has been made anew as well.
+    // A folder that is there after it was missing is a new one, also if we never saw the old one.
     const isNew = isOther || (former === undefined && wasMissing)
     this.known = { identity, device: stats.dev, isBlank: isNew ? isEmpty : isBlank }
     return true
@@ -69,7 +71,7 @@ export class FolderPresence {
     this.known = { ...this.known, isBlank: false }
   }
 
-  /** The vault gives the folder up. Whichever it is given next is not that one gone empty. */
+  /** The vault no longer uses this folder. Its next one may be empty without having lost anything. */
   forget(): void {
     this.known = {}
   }

@@ -7,8 +7,9 @@ const PAUSE = 50
 const MOST_LOOKS = 40
 
 /**
- * The file in whose place a new one comes. Another program that has opened it before goes on writing into it, where nobody
- * would find the text any more.
+ * The file that one of our writes replaces. A text editor that had opened "Trip.md" just before goes on writing into
+ * the old file, which has no name any more, and its text would be lost. So the old file is kept open and read a moment
+ * later.
  */
 export class FormerFile {
   private constructor(
@@ -27,7 +28,7 @@ export class FormerFile {
     return null
   }
 
-  /** What it holds when nobody writes into it any more, if somebody did. */
+  /** The text that another program has written since, once it has finished. Null when nobody wrote. */
   async readLateText(): Promise<string | null> {
     try {
       let last = this.stats

@@ -22,8 +22,9 @@ import type { VaultFolder, VaultFolders } from './VaultFolders'
 const BATCH_SIZE = 100
 
 /**
- * Writes pages and events. Others work on the same files, so what lies on disk is looked at before it is replaced:
- * their keys stay in the header, and a text that the application has never seen is kept beside the new one.
+ * Writes the files of pages and events. Other programs work on the same files, so each file is read again right before
+ * it is replaced. Lines that they added, and their keys in the header, go into the new text. Where the two texts cannot
+ * be joined, theirs is kept as "Trip 1.md" beside ours.
  */
 export class PageWriter {
   private readonly looksBack = new Set<Promise<void>>()
@@ -33,12 +34,12 @@ export class PageWriter {
     private readonly logError: (error: unknown) => void,
   ) {}
 
-  /** Resolves when nobody is left who might still write into a file that was replaced. */
+  /** Resolves when all replaced files have been checked for text that came late. */
   async finish(): Promise<void> {
     await Promise.all(this.looksBack)
   }
 
-  /** Also over the record's own earlier file. */
+  /** The file may be there already, for example from before a crash. */
   create(record: VaultFileWrite): Promise<FileOutcome> {
     return this.inVault(record, (vault, path) => this.write(vault, path, record))
   }
@@ -52,7 +53,9 @@ export class PageWriter {
     return outcomes
   }
 
-  /** Rewrites the file at its old path, then moves it: at every moment there is exactly one. */
+  /**
+   * A renamed page is first rewritten at its old path and then moved, so there is never a second file of it, nor none.
+   */
   update({ mods, oldObj }: VaultFileChange): Promise<FileOutcome> {
     const record = { ...mods, vaultId: oldObj.vaultId, filepath: mods.filepath ?? oldObj.filepath }
     return this.inVault(record, async (vault, path) => {
@@ -108,7 +111,7 @@ export class PageWriter {
       const current = await readIfThere(path)
       if (!current) refuseIfMoved(vault, path)
       const merged = mergeVaultFile(record, before, current && { ...current, ...stateIn(vault, path, current) })
-      // A file that holds news never gets our time: it would look as if the database knew it.
+      // With the record's time the file would pass for known at the next start, and its new lines would not be read.
       if (merged.text === current?.text) {
         if (merged.holdsNews) vault.register.expectNews(path)
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
@@ -127,19 +130,19 @@ export class PageWriter {
       }
       if (former) this.lookBack(vault, record.filepath ?? path, former)
 
-      // Theirs is in the file now, but nobody told the database: the watcher shall find a change.
+      // The file now has lines of another program that the database does not know: the watcher is to report it.
       if (merged.holdsNews) vault.register.expectNews(path)
       return { keptCopy }
     }
   }
 
-  /** What comes late lies beside the page, where its owner finds it. The page itself does not wait for that. */
+  /** Keeps as a copy beside the page what another program still wrote into the old file after it was replaced. */
   private lookBack(vault: VaultFolder, path: string, former: FormerFile): void {
     const keepLateText = async () => {
       const text = await former.readLateText()
       if (!text?.trim()) return
       await createFolders(vault, dirname(path))
-      // In one step: others may take the new file away while it is still empty.
+      // Synchronous: an empty file that appears for a moment can be removed by another program.
       await keepBeside(path, free => Promise.resolve(writeFileSync(free, text, { flag: 'wx' })))
     }
     const look = keepLateText()
@@ -149,12 +152,12 @@ export class PageWriter {
   }
 }
 
-/** One that another program has just emptied, to write it anew, holds nothing to keep. */
+/** Many programs empty a file before they write it anew. Such a file has nothing to keep. */
 function holdsText(file: StoredFile | null): boolean {
   return file?.text.trim() !== ''
 }
 
-/** Others may remove a file in the middle of our work on it; then it is to be done anew, from what there is now. */
+/** Starts over when another program removes the file in the middle of the work. */
 async function insist<Result>(work: () => Promise<Result>, attempts = 3): Promise<Result> {
   try {
     return await work()

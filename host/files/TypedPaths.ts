@@ -5,7 +5,7 @@ import type { PathQuestion } from '../../bridge/HostEvents'
 
 type Question = Omit<PathQuestion, 'suggestion'> & { fileName?: string }
 
-/** Where the desktop has no dialog for files, the window asks for a path. Only an open question takes an answer. */
+/** Where the desktop has no file dialog, the window asks the user to type a path. */
 export class TypedPaths {
   private open: { question: Question; settle: (path: string | null) => void } | null = null
 

@@ -19,7 +19,10 @@ export class VaultFolder {
     this.presence = new FolderPresence(path, `vaultFolders.${id}`, store)
   }
 
-  /** Writes of one vault follow one another: two on the same file would race, and a move changes many paths. */
+  /**
+   * Runs the writes of one vault one after the other: two could meet on one file, and moving a folder changes many
+   * paths.
+   */
   inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     const result = this.lastWork.then(work)
     this.lastWork = result.catch(() => undefined)
@@ -84,7 +87,7 @@ export class VaultFolders {
     return vault
   }
 
-  /** Whether a file or folder may be read: it lies in a vault, or the user picked it. Links out of there do not count. */
+  /** A file may be read if it lies in a vault or the user picked it, and not through a link that leads out of there. */
   async mayRead(path: string): Promise<boolean> {
     const vaults = this.list().filter(vault => isWithin(path, vault.path))
     for (const vault of vaults) if (!(await vault.isThere())) return false
@@ -108,7 +111,7 @@ function isBelow(path: string, folder: string): boolean {
   return isAbsolute(path) && resolve(path).startsWith(folder + sep)
 }
 
-/** A link inside a vault can lead anywhere. What does not exist yet is judged by the folder that will hold it. */
+/** Follows links, since one inside a vault can lead anywhere. For a new file the folder that will hold it counts. */
 async function isReallyBelow(path: string, folder: string): Promise<boolean> {
   const [real, realFolder] = await Promise.all([realPathOfExisting(resolve(path)), realPathOfExisting(folder)])
   return real === realFolder || real.startsWith(realFolder + sep)

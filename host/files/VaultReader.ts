@@ -53,7 +53,9 @@ export class VaultReader {
     return readFile(path, 'base64').catch(() => null)
   }
 
-  /** The same for what cannot be answered otherwise: whoever waits on the bus for a failed request waits long. */
+  /**
+   * Like `within`, but null for every failure: a request over the bus that throws is not answered until it times out.
+   */
   async withinOrNull<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result | null> {
     try {
       return await this.within(path, work)
@@ -62,7 +64,7 @@ export class VaultReader {
     }
   }
 
-  /** Does some other reading, where it is allowed. */
+  /** Runs any other work that reads at a path, if that is allowed. */
   async within<Result>(path: string, work: (path: string) => Promise<Result>): Promise<Result> {
     if (!(await this.folders.mayRead(path))) throw new FileError(FileFailureCode.OUTSIDE_VAULT, outsideMessage)
     return work(path)

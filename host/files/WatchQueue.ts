@@ -8,12 +8,12 @@ import { addConfiguration, ORDER_STEP, toEntry } from './listFolder'
 /** A burst of events is sent together once it has been quiet for so long. */
 const PROCESS_DELAY = 100
 
-/** What the watcher found out, before the entries of the paths are read. */
+/** What the watcher found out about a path, before its file is looked at. */
 export interface Finding {
   event: 'add' | 'change' | 'delete' | 'rename'
   entity: WatchedEntity | 'vault'
   path: string
-  /** Of a rename. */
+  /** The former path, of a rename. */
   from?: string
 }
 
@@ -42,7 +42,7 @@ export class WatchQueue {
   private processQueue(): void {
     const findings = inOrder(this.findings)
     this.findings = []
-    // A batch whose entries take long to read must not be overtaken by the next one.
+    // Batches are sent in their order, also when the files of one take long to read.
     this.sending = this.sending.then(async () => {
       const places = new Places()
       const events = await Promise.all(findings.map(finding => this.toEvent(finding, places)))
@@ -51,7 +51,7 @@ export class WatchQueue {
     })
   }
 
-  /** Null for what is gone again: it was deleted, or is told of where it lies now. */
+  /** Null for a file that is gone again: its removal, or its new path, is reported by itself. */
   private async toEvent({ event, entity, path, from }: Finding, places: Places): Promise<WatchEvent | null> {
     const { id: vaultId, register } = this.vault
     if (entity === 'vault') return { event: event === 'add' ? 'add' : 'delete', entity, path, data: { vaultId } }
@@ -69,8 +69,8 @@ export class WatchQueue {
 }
 
 /**
- * Renames as they happened, since one can build on another. Of the rest folders before what lies in them, and nothing
- * twice.
+ * Renames come first and in the order in which they happened, since the second can start from the path that the first
+ * led to. Then everything else, folders before what lies in them, and nothing twice.
  */
 function inOrder(findings: Finding[]): Finding[] {
   const seen = new Set<string>()
@@ -91,7 +91,7 @@ async function readEntry(path: string, entity: WatchedEntity): Promise<FolderEnt
   return status ? addConfiguration(entry).catch(() => entry) : entry
 }
 
-/** New entries come after all that a folder holds. */
+/** Gives new files their place in the order of their folder: after all that it holds. */
 class Places {
   private readonly counts = new Map<string, Promise<number>>()
   private readonly given = new Map<string, number>()

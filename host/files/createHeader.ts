@@ -5,12 +5,12 @@ import { editHeader } from './editHeader'
 import { readHeader, writeYaml, type Mapping } from './frontMatter'
 import { deserializeMetadata } from './readHeader'
 
-/** What travels with a record but has another place than the front matter, or none in the file. */
+/** Fields of a record that its front matter does not hold: they are told by the file itself, or by nothing in it. */
 const notInTheHeader = ['id', 'sequence', 'createdAt', 'updatedAt', 'dailyDoc', 'yamlHeader']
 
 /**
- * The front matter of a record's file as far as the record knows it: the lines that were read, in which only those keys are
- * written anew that the record has changed. `date` is that of the file, from which dates in words count.
+ * Makes the front matter of a record's file. It starts from the lines that were read (`header`) and rewrites only the
+ * keys that the record has changed. A value such as "start: tomorrow" means the day after `date`, the date of the file.
  */
 export function createHeader(
   record: FileMetadata,
@@ -34,7 +34,7 @@ function headerLines(header: FileMetadata['yamlHeader']): string {
   return typeof header === 'string' ? header : writeYaml(header ?? {})
 }
 
-/** Where a day stands in one line, the next one does too. */
+/** "start: 2026-05-01" stays in one line when the day changes, and does not become "start:" with a "date:" below it. */
 function inFormOf(before: unknown, value: Mapping): unknown {
   return typeof before === 'string' && typeof value.date === 'string' ? value.date : value
 }

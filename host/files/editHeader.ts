@@ -3,8 +3,8 @@ import { joinHeaders, linesByKey, replaceKeys } from '@/shared/vaultFolder'
 import { parseYaml, readHeader, writeYaml, type Mapping } from './frontMatter'
 
 /**
- * The lines of a front matter, changed so that they say what `mapping` holds. A key whose value stays keeps its very
- * lines: comments, quotes, "1.10" and long numbers would not survive being read and written again.
+ * Changes the lines of a front matter so that they say what `mapping` holds. Keys whose value stays keep their lines as
+ * they are. Written anew, they would lose comments and quotes, and "version: 1.10" would become 1.1.
  */
 export function editHeader(header: string, mapping: Mapping): string {
   const values = readHeader(header) ?? {}
@@ -18,7 +18,10 @@ export function editHeader(header: string, mapping: Mapping): string {
   return changes.size > 0 ? unlessBroken(header, replaceKeys(header, changes), mapping) : header
 }
 
-/** The front matter of a file that others may have changed, with what has become of `before` in our record since then. */
+/**
+ * Joins two changes of a front matter: the file's present one (`theirs`), with what changed between `before` and
+ * `after`.
+ */
 export function followHeader(before: string, after: string, theirs: string): string {
   if (before === after) return theirs
   const wanted = new Map(Object.entries(readHeader(theirs) ?? {}))
@@ -32,15 +35,19 @@ export function followHeader(before: string, after: string, theirs: string): str
 }
 
 /**
- * Some headers are no list of keys: they stand in one line, or a value refers to a line that has changed. Of one that could
- * not be read before, nothing is written anew.
+ * Answers the edited lines if they read as wanted, and else writes the whole front matter anew. That happens where one
+ * line holds all keys, or where a value refers to a line that has changed. Lines that could not be read before are
+ * never written anew, since nobody knows what they say.
  */
 function unlessBroken(header: string, edited: string, wanted: Mapping): string {
   const couldBeRead = header.trim() === '' || parseYaml(header) !== null
   return !couldBeRead || isDeepStrictEqual(parseYaml(edited) ?? {}, plain(wanted)) ? edited : writeYaml(wanted)
 }
 
-/** A comment behind the value stays there, and a day without quotes has none again: some programs would take it for text. */
+/**
+ * Keeps a comment behind the value, and writes a day without quotes if it had none: some programs would take it for
+ * text.
+ */
 function inStyleOf(written: string, former = ''): string {
   const [, remark] = /^[^'"#\n]*[^\s'"#](\s+#.*)\n$/.exec(former) ?? []
   const line = /: \d{4}-\d\d-\d\d\s/.test(former) ? written.replace(/'(\d{4}-\d\d-\d\d)'/, '$1') : written

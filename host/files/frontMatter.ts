@@ -31,8 +31,8 @@ export function parseFileContent(text: string): ParsedFile {
 }
 
 /**
- * The values of a front matter; null for lines that are none. One with a mistake in it, or with a template's placeholders, is
- * still one: what can be read of it counts.
+ * The values of a front matter, or null for lines that are none, such as text between two rules. With a mistake in one
+ * line, or a placeholder such as "{{date}}", the other keys are still read.
  */
 export function readHeader(header: string): Mapping | null {
   const values = parseYaml(header)
@@ -40,7 +40,7 @@ export function readHeader(header: string): Mapping | null {
   return looksLikeHeader(header) ? readByKey(header) : null
 }
 
-/** It begins with a key. A paragraph after a blank line belongs to a text that stands between two rules. */
+/** Lines that begin with a key, without a paragraph below a blank line: that is how text between two rules looks. */
 function looksLikeHeader(header: string): boolean {
   const parts = splitHeader(header)
   const first = parts.find(({ lines }) => /^[^\n#]*[^\s#]/m.test(lines))
@@ -64,10 +64,10 @@ export function parseYaml(text: string): Mapping | null {
   }
 }
 
-/** Characters. A few lines of aliases can stand for gigabytes. */
+/** Characters. Aliases that repeat each other let a few lines stand for gigabytes. */
 const ROOM_FOR_ALIASES = 100_000
 
-/** With every alias written out; one that holds itself is endless. */
+/** The size with every alias written out. Infinite for an alias that holds itself. */
 function sizeOf(value: unknown, sizes: Map<object, number>): number {
   if (typeof value !== 'object' || value === null) return typeof value === 'string' ? value.length + 1 : 1
   const known = sizes.get(value)
@@ -79,7 +79,7 @@ function sizeOf(value: unknown, sizes: Map<object, number>): number {
   return size
 }
 
-/** A mapping that cannot be written fails: the file must not lose it. */
+/** Throws for a mapping that cannot be written, so that the file keeps what it has. */
 export function writeYaml(mapping: Mapping): string {
   return Object.keys(mapping).length > 0 ? dump(mapping, { lineWidth: -1, noRefs: true }) : ''
 }
@@ -88,7 +88,7 @@ export function writeYaml(mapping: Mapping): string {
 export function serializeEntity(header: string, content: string): string {
   if (header.trim()) {
     const lines = header.endsWith('\n') ? header : `${header}\n`
-    // Comments alone would be read as headings of the body.
+    // Without any key, lines with "#" would be read as headings of the text.
     const block = `---\n${lines}${readHeader(lines) ? '' : `${emptyMapping}\n`}---`
     return content ? `${block}\n${content}` : block
   }

@@ -8,13 +8,13 @@ import { describeFailure, isMissing } from './FileError'
 import { fileTimes, readStoredFile } from './readVaultFile'
 import { isTemporaryFile } from './replaceFile'
 
-/** Null for what is gone. */
+/** Null when the file is gone by now. */
 type Status = Stats | Error | null
 
 /** The distance between two neighbours, so that others fit between them. */
 export const ORDER_STEP = 500
 
-/** Milliseconds for which one folder may keep the host to itself. */
+/** Milliseconds for which reading one folder may block the host. */
 const LONGEST_TURN = 5
 
 export function isPassedOver(name: string): boolean {
@@ -22,8 +22,8 @@ export function isPassedOver(name: string): boolean {
 }
 
 /**
- * Everything below a folder: its entries by name, then the contents of each sub-folder in turn. `onEntry` hears of what
- * is passed over, too.
+ * Lists everything below a folder: its entries by name, then the contents of each sub-folder in turn. `onEntry` is also
+ * called for entries that are left out.
  */
 export async function listRecursive(
   folder: { id: string | null; filepath: string },
@@ -53,7 +53,9 @@ export async function listRecursive(
   return entries.concat(...(await Promise.all(contents)))
 }
 
-/** The contents of a sub-folder, whose entry learns its settings. What cannot be read costs nothing but itself. */
+/**
+ * Lists a sub-folder and adds its settings to its entry. If it cannot be read, the rest of the list is still complete.
+ */
 async function listFolder(entry: FolderEntry, onEntry: (path: string, stats: Stats) => void): Promise<FolderEntry[]> {
   const [contents, configured] = await Promise.allSettled([listRecursive(entry, onEntry), addConfiguration(entry)])
   if (contents.status === 'rejected') {
@@ -81,7 +83,7 @@ export async function parseFilepath(path: string): Promise<FolderEntry> {
   return addConfiguration(entry).catch(() => entry)
 }
 
-/** Without a status the entry is gone, and only the caller knows what it was. */
+/** Of a deleted file there are no `stats`, so the caller has to say whether it was a directory. */
 export function toEntry(
   filepath: string,
   status: Stats | null,
@@ -116,8 +118,9 @@ export async function addConfiguration(entry: FolderEntry): Promise<FolderEntry>
 }
 
 /**
- * Right after its folder was read a status is at hand, and to have another thread fetch it takes several times as long.
- * Where it is not, as on some network disks, the rest is left to those threads: the host must not stand still.
+ * Reads the status of many files. Right after their folder was read the system has them in memory, and reading them
+ * synchronously is several times as fast. On a slow disk that would block the host, so what is left after a few
+ * milliseconds is read asynchronously.
  */
 async function statAll(paths: string[]): Promise<Status[]> {
   const stats: Status[] = []

@@ -8,21 +8,24 @@ import { takeOverLines } from './takeOverLines'
 
 /** The file as it lies on disk before a write. */
 export interface CurrentFile extends StoredFile {
-  /** Just as this application left it. */
+  /** Unchanged since this application wrote it. */
   isOurs: boolean
-  /** The database has been told of this state, or will be. */
+  /** The watcher has told the database of this state of the file, or is about to. */
   isReported: boolean
 }
 
 export interface MergedFile {
   text: string
-  /** The file held a text that the application never saw, and the new one replaces it. */
+  /** The file held a text of another program that could not be joined with ours. The caller keeps it as a copy. */
   isForeignLost: boolean
-  /** Others changed the file, the database doesn't know it, and it is in the new text. */
+  /** The new text has changes of another program that the database does not know yet. */
   holdsNews: boolean
 }
 
-/** What a record's file shall hold, given what others may have made of it since the record was last read or written. */
+/**
+ * Joins what a record says with what other programs have made of its file since it was last read or written. Example:
+ * the page got a new last line here, and another program added a tag to the file's header: the result has both.
+ */
 export function mergeVaultFile(
   given: VaultFileWrite,
   givenBefore: VaultFileWrite | undefined,
@@ -44,14 +47,14 @@ export function mergeVaultFile(
   }
 }
 
-/** A header with a mistake in it once counted as text, and pages that were read then still begin with its lines. */
+/** Older versions read a header with a mistake in it as text. Pages from then still begin with the header's lines. */
 function withoutHeaderLines(write: VaultFileWrite, current: CurrentFile | null): VaultFileWrite {
   if (!current?.header || !write.content || parseYaml(current.header)) return write
   const lines = current.text.slice(0, current.text.length - current.content.length).replace(/^\uFEFF/, '')
   return write.content.startsWith(lines) ? { ...write, content: write.content.slice(lines.length) } : write
 }
 
-/** Null when the text of the record has to take the place of theirs. */
+/** Null when the texts cannot be joined, and the record's replaces theirs. */
 function joinTexts(
   theirs: string,
   { content: ours }: VaultFileWrite,
@@ -81,7 +84,9 @@ function writeOver(
   return inStyleOf(kept, header === theirs, serializeEntity(header, content), content)
 }
 
-/** What stands before the text keeps its bytes while it says the same, and else its line ends and its byte order mark. */
+/**
+ * A header that says the same as before keeps its bytes. A changed one keeps the file's line ends and byte order mark.
+ */
 function inStyleOf(file: StoredFile, isSameHeader: boolean, text: string, content: string): string {
   const former = file.text.slice(0, file.text.length - file.content.length)
   if (file.header && isSameHeader && (former.endsWith('\n') || !content)) return former + content
@@ -97,12 +102,12 @@ function definedFields(metadata: FileMetadata): FileMetadata {
 }
 
 /**
- * Whether a file holds a text that its record never had. Where only the record's earlier text is unknown, the time decides:
- * a file of ours has the time of its record.
+ * Whether another program has written the file's text. It is compared with the record's text, now and before. Where the
+ * earlier one is not known, the times are compared: a file that we wrote has the time of its record.
  */
 function holdsForeignText(current: StoredFile, record: VaultFileWrite, before?: VaultFileWrite): boolean {
   if (current.content === record.content) return false
-  // It had no file yet. One that lies in its place is not its own, however old it is.
+  // The record had no file yet, so whatever is at its path belongs to somebody else.
   if (!before) return true
   if (typeof before.content === 'string') return current.content !== before.content
   const { modified } = getTimestamps(before.metadata)

@@ -3,11 +3,11 @@ import { dirname } from 'node:path'
 import { createFolders, renameOver, replaceKeeping } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
 
-/** Answers where a file that lay at the new path was kept. */
+/** Moves a file. Another one that lies at the new path is kept under a free name, which is the answer. */
 export async function moveFile(vault: VaultFolder, from: string, to: string): Promise<string | undefined> {
   await createFolders(vault, dirname(to))
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
-  // On a file system that ignores case, a file that only changes its case is in its own way.
+  // Where the system ignores case, renaming "trip.md" to "Trip.md" finds the file itself at the new path.
   const isOtherFile = target !== null && target.ino !== source.ino
   const { isDone, keptCopy } = await replaceKeeping(to, isOtherFile, () =>
     Promise.resolve(renameOver(from, to, target)),

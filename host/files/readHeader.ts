@@ -6,8 +6,8 @@ import type { Mapping } from './frontMatter'
 type Transformer = (metadata: Mapping) => Mapping
 
 /**
- * What the application understands of a front matter that a person or another program wrote. Dates in words count from the
- * date of the file, since "tomorrow" in an old note has long been.
+ * Turns the values of a front matter into the fields that the application knows. Dates in words count from the date of
+ * the file: "tomorrow" in an old note is the day after it was written.
  */
 export function deserializeMetadata(header: Mapping | null, fileDate?: string): Mapping {
   const parseDates = (metadata: Mapping) => parseDate(metadata, fileDate)
@@ -15,7 +15,7 @@ export function deserializeMetadata(header: Mapping | null, fileDate?: string): 
   return transformers.reduce((metadata, transform) => transform(metadata), { ...header })
 }
 
-/** Tags are what the application calls labels, and count before them. */
+/** "tags:" are what the application calls labels. Where a file has both keys, "tags:" counts. */
 function parseTagsAndLabels({ tags, ...metadata }: Mapping): Mapping {
   const labels = hasEntries(tags) ? tags : metadata.labels
   if (!hasEntries(labels)) return tags === undefined ? metadata : { ...metadata, tags }
@@ -49,7 +49,7 @@ function parseDate(metadata: Mapping, fileDate: string | undefined): Mapping {
   return read
 }
 
-/** A start or end that names no time is none. */
+/** Drops a start or end in which no date was found. */
 function parseDateObjectOnEntity(metadata: Mapping): Mapping {
   if (!metadata.start && !metadata.end) return metadata
   return { ...metadata, start: dateOrNull(metadata.start), end: dateOrNull(metadata.end) }

@@ -25,7 +25,7 @@ export interface StoredFile extends ParsedFile {
   stats: Stats
 }
 
-/** Bytes. A log or a data file that merely bears the name of a page would take all memory, and every other page with it. */
+/** Bytes. A huge log file that is named like a page would take all memory, and no page could be opened any more. */
 const LARGEST_PAGE = 20_000_000
 
 export async function readStoredFile(path: string, largest = Infinity): Promise<StoredFile> {
@@ -74,8 +74,9 @@ function toVaultFile(filepath: string, { metadata, header, content, stats }: Sto
 }
 
 /**
- * The earlier of its times is when a file was made: some file systems keep no birth time, and a copy is born anew. A time
- * that we have set comes back a trifle too early, and cut off, not rounded, it would be another one than the record's.
+ * The times of a file. Some file systems keep no birth time, and a copied file has a new one, so the earlier of both
+ * times counts as the time of creation. Times are rounded: a time that we set comes back a fraction of a millisecond
+ * early, and cut off it would differ from the record's.
  */
 export function fileTimes({ birthtimeMs, mtimeMs }: Stats): { createdAt: string; updatedAt: string } {
   const toText = (milliseconds: number) => new Date(Math.round(milliseconds)).toISOString()

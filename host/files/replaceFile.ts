@@ -27,8 +27,9 @@ export function getTimestamps({ createdAt, updatedAt }: Pick<FileMetadata, 'crea
 }
 
 /**
- * Writes beside the old file and puts it in its place in one step, so that nobody ever sees half a page. `basis` is the
- * file as the caller knows it, null for none: when it is another by now, nothing is written and the answer is false.
+ * Writes a temporary file and renames it over the old one, so that nobody ever reads half a page, also after a power
+ * cut. `basis` is the old file as the caller has read it, or null when there was none. If another program has changed
+ * the file since, nothing is written and the answer is false.
  */
 export async function replaceFile(
   vault: VaultFolder,
@@ -45,7 +46,7 @@ export async function replaceFile(
     await setTimestamps(temporary, times, 'could not set timestamps for file')
     const stats = await lstat(temporary)
 
-    // Without a pause after it: the watcher shall meet only what the register knows.
+    // Nothing may be awaited between these two, or the watcher could find the new file before it is registered.
     const isDone = renameOver(temporary, path, basis)
     if (isDone) vault.register.registerFileWrite(path, stats)
     else await rm(temporary)
@@ -56,7 +57,7 @@ export async function replaceFile(
   }
 }
 
-/** False when the target is no longer what it was. Nobody can write there between the look and the step. */
+/** False when another program has changed the target. Synchronous, so that it cannot do so between check and rename. */
 export function renameOver(from: string, to: string, basis?: Stats | null): boolean {
   if (basis !== undefined && !isStill(to, basis)) return false
   renameSync(from, to)
@@ -70,8 +71,8 @@ function isStill(path: string, basis: Stats | null): boolean {
 }
 
 /**
- * For a file whose text is right already. False when it is no longer what it was: it would pass for ours. Nobody can write
- * there between the look and the step.
+ * Sets the times of a file whose text is right already. False when another program has changed it since `basis`: with
+ * our times its new text would pass for known. Synchronous for the same reason as `renameOver`.
  */
 export function touchFile(vault: VaultFolder, path: string, times: Timestamps, basis: Stats): boolean {
   if (!isStill(path, basis)) return false
@@ -85,15 +86,15 @@ export function touchFile(vault: VaultFolder, path: string, times: Timestamps, b
 }
 
 /**
- * For what is not there. Others may just have moved it, and made anew in its old place it would be in two. So this
- * fails, and whoever asks again knows more then.
+ * Called when nothing is at a path that is to be written. If another program has just moved "Trip.md" away, writing it
+ * again would leave two files of one page. So the write fails, and is repeated when the database has heard of the move.
  */
 export function refuseIfMoved({ presence, register }: VaultFolder, path: string): void {
   if (presence.isBlank || !register.mayHaveMoved(path)) return
   throw new FileError(FileFailureCode.UNAVAILABLE, 'Someone has just moved or deleted it')
 }
 
-/** Never the vault's own folder: where it is missing, its disk is. */
+/** Never makes the vault's own folder: when that is missing, its disk is probably not connected. */
 export async function createFolders(vault: VaultFolder, path: string, times: Timestamps = {}): Promise<void> {
   if (path === vault.path || (await exists(path))) return
   refuseIfMoved(vault, path)
@@ -103,7 +104,7 @@ export async function createFolders(vault: VaultFolder, path: string, times: Tim
   vault.register.registerFileWrite(path, lstatSync(path))
 }
 
-/** In one step with its registration, or the watcher could take it for somebody else's. */
+/** Synchronous, so that the watcher never finds a folder that is not registered yet. */
 function makeFolder({ register }: VaultFolder, path: string): void {
   try {
     mkdirSync(path)
@@ -117,8 +118,8 @@ function makeFolder({ register }: VaultFolder, path: string): void {
 }
 
 /**
- * Does what replaces a file. One of someone else's is kept under the next free name for its owner to find, but only when
- * it really goes: a write that fails is repeated, and would leave a copy each time.
+ * Runs `replace`, and keeps the replaced file under the next free name if its text is somebody else's. The copy is
+ * removed again when `replace` fails: failed writes are repeated, and would leave a copy each time.
  */
 export async function replaceKeeping(
   path: string,
@@ -137,7 +138,7 @@ export async function replaceKeeping(
   return isDone ? { isDone, keptCopy: copy } : { isDone }
 }
 
-/** Under the next free name; `create` has to refuse one that is taken. */
+/** Creates a file under the next free name, such as "Trip 1.md". `create` has to fail for a name that is taken. */
 export async function keepBeside(path: string, create: (free: string) => Promise<void>): Promise<string> {
   const { dir, name, ext } = parse(path)
   const candidates = pathCandidates(join(dir, name), ext, sep)
@@ -165,8 +166,8 @@ export async function lstatIfThere(path: string): Promise<Stats | null> {
 }
 
 /**
- * Some network disks refuse it, and so does every file that someone else owns. The text counts more: with the time of
- * its write a file is only read once more at the next start.
+ * Failures are only logged. Network disks can refuse to set times, and so do files of another owner. All that follows
+ * is that the file is read once more at the next start.
  */
 async function setTimestamps(path: string, times: Timestamps, refusal: string): Promise<void> {
   await tryToSetTimestamps(path, times).catch((error: unknown) => {
@@ -185,7 +186,7 @@ async function tryToSetTimestamps(path: string, { created, modified }: Timestamp
   await utimes(path, modified / 1000, modified / 1000)
 }
 
-/** A file that its owner has locked against writing stays as it is, though its folder would let it be replaced. */
+/** Copies the file's permissions. Fails for a read-only file, which a rename would replace all the same. */
 async function keepMode(path: string, replacement: string): Promise<void> {
   const stats = await lstat(path).catch(() => null)
   if (!stats?.isFile()) return

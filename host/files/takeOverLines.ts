@@ -1,8 +1,9 @@
 import { diffLists } from '@/shared/diffLists'
 
 /**
- * Our text with the lines that others have put into theirs since both were `before`. Null when they also took something
- * out, or wrote where we did away with what was around it.
+ * Joins two changes of one text: our text, with the lines that another program has added to `before` in the meantime.
+ * Null when it also removed something, or added lines to a part that we removed: then the two texts cannot be joined
+ * safely.
  */
 export function takeOverLines(before: string, ours: string, theirs: string): string | null {
   const [old, our, their] = [before, ours, theirs].map(linesOf) as [string[], string[], string[]]
@@ -23,12 +24,12 @@ export function takeOverLines(before: string, ours: string, theirs: string): str
   return merged.join('')
 }
 
-/** Lines at the start of both: of ours some may be in the file since a write that broke off. */
+/** How many lines both begin with. After a write that broke off, some of our lines can be in the file already. */
 function countShared(ours: string[], theirs: string[]): number {
   const parting = theirs.findIndex((item, at) => item !== ours[at])
   const shared = theirs.slice(0, parting)
   const lastFilled = shared.findLastIndex(item => item.trim() !== '')
-  // With their line ends, which stand before the lines or behind them.
+  // Lines and line ends are separate items, so the count is even.
   const count = 2 * Math.ceil((lastFilled + 1) / 2)
   return count <= shared.length ? count : 0
 }
