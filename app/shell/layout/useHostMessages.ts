@@ -21,6 +21,7 @@ export function useHostMessages(): void {
     await modalStack.hideAll()
     const event = events.byId(occurrenceId) ?? events.byId(id)
     if (event) openEventModal(event, modalStack)
+    else utils.showMiscNotification('This event is no longer there')
   }
 
   /** The Quick Capture window then shows that it could not be saved, and keeps the text. */

@@ -77,6 +77,7 @@ async function openTask(services: AppServices, id: string, vaultId: string): Pro
   await reachVault(vaultId)
   const task = useTasksStore().byId(id)
   if (task) await services.entities.task.showInContext(task)
+  else services.utils.showMiscNotification('This task is no longer there')
 }
 
 function refreshAppleCalendar(services: AppServices): void {
