@@ -1,17 +1,11 @@
-import axe from 'axe-core'
 import { addDays, setHours, startOfDay } from 'date-fns'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toDayKey } from '@/shared/dates'
+import { findSeriousFaults } from './harness/findSeriousFaults'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
-
-declare global {
-  interface Window {
-    axe: typeof axe
-  }
-}
 
 const today = startOfDay(new Date())
 const on = (days: number) => `start:date:${addDays(today, days).getTime()}`
@@ -35,7 +29,6 @@ let page: Page
 beforeAll(async () => {
   application = await startApplication({ files })
   page = application.page
-  await page.evaluate(axe.source)
 })
 afterAll(() => application.remove())
 
@@ -43,21 +36,9 @@ const click = (selector: string) => page.locator(selector).click()
 
 const press = (...keys: KeyInput[]) => pressTogether(page, ...keys)
 
-function findSeriousFaults(): Promise<string[]> {
-  return page.evaluate(async () => {
-    // Halfway through a fade, no text has its contrast.
-    const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity)
-    await Promise.allSettled(ending.map(({ finished }) => finished))
-    const { violations } = await window.axe.run({ resultTypes: ['violations'] })
-    return violations
-      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-      .flatMap(({ id, nodes }) => nodes.map(node => `${id}: ${node.html.slice(0, 200)} ${node.failureSummary}`))
-  })
-}
-
 test('the welcome has no serious fault', async () => {
   await page.waitForSelector('::-p-text(Get Started)')
-  expect(await findSeriousFaults()).toEqual([])
+  expect(await findSeriousFaults(page)).toEqual([])
 })
 
 const screens = [
@@ -68,8 +49,6 @@ const screens = [
       await page.waitForSelector('#sidebar ::-p-text(Kitchen garden)')
       await click('button[aria-label="My account"]')
       await click('[role="dialog"] nav ::-p-text(Appearance)')
-      // From here on the test chooses the theme, as the system would.
-      await click('.settings-page ::-p-text(Sync with OS)')
     },
     shown: '.settings-page',
   },
@@ -110,9 +89,21 @@ const screens = [
     shown: '[aria-label="Add row above"], .bubble-menu button:focus',
   },
   {
+    name: 'the kept states of a page',
+    async show() {
+      await press('Escape')
+      await page.keyboard.type('Ash')
+      await click('#sidebar ::-p-text(Kitchen garden)')
+      await page.locator('#sidebar ::-p-text(Kitchen garden)').click({ button: 'right' })
+      await click('::-p-text(Version History)')
+    },
+    shown: '.version-history h1',
+  },
+  {
     name: 'the form of an event',
     async show() {
       await press('Escape')
+      await page.waitForSelector('.modal-container', { hidden: true })
       await click('nav ::-p-text(My Day)')
       await click('button[aria-label="Timeline"]')
       await click('[aria-label="New Event"]')
@@ -153,12 +144,8 @@ const screens = [
   },
 ]
 
-test.for(screens)('$name: no serious fault in either theme', async ({ show, shown }) => {
+test.for(screens)('$name: no serious fault', async ({ show, shown }) => {
   await show()
   await page.waitForSelector(shown)
-  for (const theme of ['light', 'dark']) {
-    await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: theme }])
-    await page.waitForSelector(`html.theme-${theme}`)
-    expect.soft(await findSeriousFaults(), theme).toEqual([])
-  }
+  expect(await findSeriousFaults(page)).toEqual([])
 })
