@@ -54,15 +54,19 @@ export interface ProgressReporter {
 }
 
 /**
- * The repository of one table, for every vault. A table's own repository sets the fields and overrides the hooks;
- * the tables of the configuration database are asked with an empty vault id. The work is done by four parts, each of
- * which names the little that it needs of the repository.
+ * Reads and writes the records of one table, in every vault. Each table has a subclass that sets the fields below and
+ * overrides the hooks. Tables of the configuration database are asked with an empty vault id.
+ *
+ * The work is done by four parts: `writes` stores records, `files` keeps their files up to date, `feed` tells the
+ * window of changes, and `indexes` tells the search.
  */
 export abstract class BaseIndexedDB<Row extends { id: string }> {
   abstract readonly tableName: string
   /** The records live as files in the vault folder: their bodies are kept as markdown too. */
   shouldStoreLocally = false
-  /** A new record has all of these. A save without them is a change of one that is gone, and makes none. */
+  /**
+   * Fields that every new record has. A save without them changes a record that was deleted meanwhile, and is dropped.
+   */
   readonly essentialFields: readonly string[] = []
   /** The store module that is told of the changes. */
   entity = 'base'
@@ -71,7 +75,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   pageSize = 1000
   /** More changes than this go to the store at once. */
   batchSize = 200
-  /** The beginnings of ids, up to the first "/", that are indexed for search; none for all. */
+  /** Only records whose ids begin like this, up to the first "/", are searched. Empty for all. */
   searchableEntities: string[] = []
   searchIndex?: SearchIndex
   vectorIndex?: AssistantIndex
@@ -84,8 +88,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   /** Tables that change together with this one. */
   readonly followingTables: readonly string[] = []
   /**
-   * While a folder changes its place, nothing that may lie in it is saved or written: it would go to the old place, or
-   * to the new one before the folder. Folders work alone, their contents beside each other.
+   * While a folder is being moved, no page in it may be saved or written: its file would be made at the old path, or at
+   * the new one before the folder is there. So folders are written "alone", and pages and images "beside" each other.
    */
   readonly placing: 'alone' | 'beside' | null = null
 
@@ -160,7 +164,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return this.open(vaultId, (await this.table(vaultId).list()).filter(filter))
   }
 
-  /** What is kept of the records to list them at once: a page of it, the first (null) or the one after an id. */
+  /** The records without their texts, which list a large vault at once. With a cursor as in `list`. */
   async listHeads(vaultId: string, cursor: string | null, limit: number): Promise<{ id: string }[]> {
     const database = this.database(vaultId)
     if (!database.schema.tables[this.tableName]?.headOf) return []
@@ -179,7 +183,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return this.list(vaultId, undefined, record => paths.has(pathOf(record) ?? ''))
   }
 
-  /** One indexed field that is to equal a text spares the look at every record. */
+  /** Where the query asks for an indexed field to equal a text, not every record is read. */
   async listByQuery(vaultId: string, query: DatabaseQuery): Promise<Row[]> {
     const matches = processQuery(query)
     const index = Object.keys(query).find(field => this.database(vaultId).hasIndex(this.tableName, field))
@@ -207,8 +211,8 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   // Writing
 
   /**
-   * Answers the stored record with the given fields over it. A field that is undefined stays as it is stored. The status
-   * is neither taken nor answered unless it is asked for.
+   * Answers the stored record with the given fields over it. A field that is undefined stays as it is stored. The
+   * status is neither taken nor answered unless it is asked for.
    */
   async save(vaultId: string, record: Fields<Row>, options?: SaveOptions): Promise<Row> {
     const settings = completeSettings(options)
@@ -226,7 +230,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return saved
   }
 
-  /** Makes paths and markdown anew from what is stored now, and writes the files. */
+  /** Writes the files of these records again, with new paths and markdown. */
   async rewrite(vaultId: string, ids: string[], options: RewriteOptions = {}): Promise<void> {
     const rewritten = await this.writes.rewrite(vaultId, ids, options)
     const settings = completeSettings({ clientId: options.clientId, writeToDevice: false })
@@ -259,12 +263,12 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     await this.writes.deleteWhere(vaultId, processDeletionQuery(query), bulkDeletionSource(options, this.clientId))
   }
 
-  /** The change as it applies to what is stored when its turn has come; null when it does not apply any more. */
+  /** Adapts a change to the record as it is stored by now. Null drops the change, for example of a deleted record. */
   settleChange(change: Fields<Row>, stored: Row | null): Fields<Row> | null {
     return stored || this.essentialFields.every(field => field in change) ? change : null
   }
 
-  /** What a save sets. Where a field is a record of its own, a repository may lay it over the stored one. */
+  /** The fields that a save sets. A repository may merge a field that is itself an object with the stored one. */
   mergeFields(change: Fields<Row>, _stored: Row | null): Fields<Row> {
     return change
   }
@@ -339,17 +343,17 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
     return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
   }
 
-  /** Before records go that another device has deleted. */
+  /** Called before records are deleted that another device has deleted. */
   prepareRemoteDeletion(_vaultId: string, _ids: string[]): Promise<void> {
     return Promise.resolve()
   }
 
-  /** In the turn of their deletion: whether all is still as it was prepared. */
+  /** Called right before that deletion: false when something has changed since it was prepared. */
   mayGo(_vaultId: string, _ids: string[]): Promise<boolean> {
     return Promise.resolve(true)
   }
 
-  /** In the turn of their deletion: those whose files go with them. */
+  /** Of these deleted records the ones whose files are deleted as well. */
   listRemovable(_vaultId: string, deleted: Row[]): Promise<Row[]> {
     return Promise.resolve(deleted)
   }
@@ -402,7 +406,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   /** The window made its own changes and has them already, except for paths: those are chosen here. */
   syncToStore(_vaultId: string, change: ChangeRecord<Row>): void {
-    // A text that is being typed is joined with the news in the window.
+    // The window may be in the middle of typing this text, and joins both.
     const isOnlyText = change.mods && Object.keys(change.mods).every(name => textFields.includes(name))
     const overtakesNews = !isOnlyText && this.feed.isNewsToStore(change.key)
     if (change.source !== this.clientId || overtakesNews) this.feed.syncToStore(change)
@@ -411,12 +415,12 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
 
   // Sealing
 
-  /** The last step into the table, for what this device seals for itself alone. `open` undoes it too. */
+  /** Encrypts what this device keeps for itself alone, right before it is stored. `open` decrypts it as well. */
   sealForDevice<Stored extends Fields<Row>>(records: Stored[]): Promise<Stored[]> {
     return Promise.resolve(records)
   }
 
-  /** Stored records as they may leave the device. What the account's keys have sealed stays so. */
+  /** Stored records as they may leave the device: what is encrypted with the account's keys stays encrypted. */
   openForCloud(records: Row[]): Promise<Row[]> {
     return Promise.resolve(records)
   }
@@ -438,7 +442,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   private startPostprocessing(vaultId: string, saved: Row[], settings: SaveSettings): void {
-    // Of a change that did not apply there is only the id.
+    // Of a change that was dropped only the id is answered.
     const records = saved.filter(record => Object.keys(record).length > 1)
     if (records.length === 0) return
     Promise.resolve()

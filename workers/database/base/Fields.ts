@@ -14,7 +14,7 @@ export interface CommonFields {
 /** A record whole, or only the fields that change. */
 export type Fields<Row> = Partial<Row> & { id: string }
 
-/** A field that is undefined was not meant to be set. */
+/** Without the fields that are undefined: a save leaves these as they are stored. */
 export function definedFields<Given extends object>(given: Given): Given {
   return Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)) as Given
 }

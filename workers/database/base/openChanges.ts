@@ -4,8 +4,8 @@ import type { FieldEncryption } from '../sealing/FieldEncryption'
 import { sealedTextOf } from './records/Draft'
 
 /**
- * The changes as they would be in the clear. One sealed text stands for many fields, so what has really changed is found
- * anew; a change of nothing but the seal is left out.
+ * Decrypts changes. An encrypted record keeps many fields in one sealed text, so a change of the title looks like a
+ * change of everything: here the records are compared again in the clear. Changes of the encryption alone are left out.
  */
 export async function openChanges<Row extends { id: string }>(
   encryption: FieldEncryption,

@@ -9,7 +9,9 @@ const operators: Record<QueryOperator, (field: unknown, value: unknown) => boole
   gt: (field, value) => (field as number) > (value as number),
 }
 
-/** Whether a record meets every condition. Of each field only the first condition counts; unknown ones add nothing. */
+/**
+ * Whether a record meets every condition. Only the first condition of each field counts, and unknown ones are ignored.
+ */
 export function processQuery(query: DatabaseQuery): Predicate {
   const conditions = Object.entries(query).flatMap(([field, condition]) => {
     const [operator, value] = Object.entries(condition)[0] ?? ['', undefined]
@@ -19,7 +21,7 @@ export function processQuery(query: DatabaseQuery): Predicate {
   return record => conditions.every(condition => condition(record))
 }
 
-/** A query that matches everything, by intent or by a typing error, would empty the table. */
+/** Refuses a query without conditions, which would empty the table. */
 export function processDeletionQuery(query: DatabaseQuery): Predicate {
   const conditions = Object.values(query)
   const isNarrow = conditions.length > 0 && conditions.every(condition => isOperator(Object.keys(condition)[0] ?? ''))

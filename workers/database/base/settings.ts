@@ -2,7 +2,7 @@ import type { ChangeSource, SaveOptions } from '@/shared/records'
 
 export type SaveSettings = SaveOptions & Required<Omit<SaveOptions, 'clientId'>>
 
-/** In place of a client, for what a pull brings. */
+/** The source of changes that arrive from the cloud. */
 export const FROM_CLOUD = 'sync'
 
 const saveDefaults = {
@@ -20,7 +20,7 @@ export function completeSettings(options: SaveOptions = {}): SaveSettings {
   return { ...saveDefaults, ...given }
 }
 
-/** Writes that must not reach the vault folder are tagged like what was read from it. */
+/** A write that must not reach the vault folder gets the source "device", like what was read from there. */
 export function saveSource({ writeToDevice, clientId }: SaveOptions, ownId: string): ChangeSource {
   return writeToDevice ? (clientId ?? ownId) : 'device'
 }

@@ -31,7 +31,7 @@ export class ConfigDatabase extends Database {
   constructor(private readonly context: WorkerContext) {
     super(CONFIG_DATABASE_NAME, schema)
     this.sync = new DatabaseSync(context, this, '')
-    // Everything stands on it, so it does not wait for someone to ask.
+    // Needed by everything, so it is opened again at once when the browser has closed it.
     context.$deviceService.storage.follow(this)
     this.on('changes', changes => {
       this.relayUsers(changes).catch((error: unknown) => this.report(error))
@@ -85,7 +85,7 @@ export class ConfigDatabase extends Database {
   private async relayUsers(changes: ChangeRecord[]): Promise<void> {
     const own = changes.filter(change => change.table === 'users') as unknown as ChangeRecord<User>[]
     for (const { type, key, obj } of own) {
-      // Opened like any stored user: where nothing can be sealed, the credentials are only in memory.
+      // Where the system offers no safe place for secrets, the credentials are in memory alone.
       const [user] = obj ? await this.context.$deviceService.Users.open('', [obj]) : []
       if (!user) this.context.emit('store', 'dispatch:user/indexedDBDelete', key)
       else if (type === ChangeType.CREATE) this.context.emit('store', 'dispatch:user/indexedDBCreate', user)

@@ -2,8 +2,8 @@ import type { ChangeRecord } from '@/shared/records'
 import type { Database } from '../layer/Database'
 
 /**
- * Whose file lay at a path until its record was deleted. Files come back: with another branch, from a slow sync tool,
- * out of the trash. Under its former id a page is found again by the links to it and by its versions.
+ * Remembers which record had a file until both were deleted. Files come back, for example from the trash or with
+ * another branch of a repository. The page then gets its former id, so that links to it and its versions work again.
  */
 export class FormerIds {
   private readonly idsByPath = new Map<string, string>()

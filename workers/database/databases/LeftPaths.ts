@@ -1,10 +1,13 @@
 import type { ChangeRecord } from '@/shared/records'
 import type { Database } from '../layer/Database'
 
-/** The watcher tells of a deletion after two seconds, and a large import may come before it. */
+/** Milliseconds. The watcher reports a removal after two seconds, and a large import may delay that. */
 const LATELY = 20_000
 
-/** From where we have moved pages and folders a moment ago. What others did there was told too late for their old paths. */
+/**
+ * Paths that our own moves have just left. Reports of other programs' changes there came too late, and mean the old
+ * file.
+ */
 export class LeftPaths {
   /** With the time, the oldest first. */
   private readonly times = new Map<string, number>()

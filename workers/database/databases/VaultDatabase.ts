@@ -19,14 +19,15 @@ export class VaultDatabase extends Database {
   readonly paths: VaultPaths
   readonly formerIds: FormerIds
   readonly leftPaths: LeftPaths
-  /** For folders, which take along what lies in them, and for what lies in them. */
+  /** Lets no page be written while a folder is being moved. See `placing` in `BaseIndexedDB`. */
   readonly places = new SharedTurns()
   readonly sync: DatabaseSync
-  /** What waits for the first sync of a cloud vault, once that was asked for. */
+  /** Resolves after the first sync of a cloud vault, once somebody has asked for it. */
   afterFirstSync?: Promise<void>
   /**
-   * The vault was lost on this device and comes back from the cloud. Until then nothing passes between it and its folder,
-   * or all that lies there would become records of its own.
+   * This device has lost the vault's database and waits for the records to come back from the cloud. Until then the
+   * vault does not use its folder: otherwise each file there would be imported as a new page, and every page would be
+   * there twice.
    */
   awaitsRecords = false
   private starting: Promise<void> | null = null
@@ -41,7 +42,7 @@ export class VaultDatabase extends Database {
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
-    // Elsewhere whoever needs it next opens it.
+    // On the desktop a closed database is opened again by the next one who needs it.
     if (runsInBrowser(context.$config)) context.$deviceService.storage.follow(this, () => this.isWanted)
   }
 
@@ -58,7 +59,7 @@ export class VaultDatabase extends Database {
     return this.vault.filepath ?? ''
   }
 
-  /** The one gate: while the account's keys are locked, nothing reads or writes a cloud vault. */
+  /** While the account's keys are locked, this refuses to open a cloud vault, and so all reading and writing. */
   override open(): Promise<void> {
     return this.isLocked ? Promise.reject(new DatabaseClosedError(this.name)) : super.open()
   }
@@ -71,7 +72,9 @@ export class VaultDatabase extends Database {
     return !this.isLocked && this.context.$deviceService.vaultDatabases.list().includes(this)
   }
 
-  /** Also behind the gate: whoever has lost the passphrase is told what a log-out would cost. */
+  /**
+   * Works also while the vault is locked: who has lost the passphrase must learn how many changes a log-out would lose.
+   */
   async countUnsent(): Promise<number> {
     await super.open()
     try {
@@ -95,7 +98,7 @@ export class VaultDatabase extends Database {
     return this.starting ?? this.initialize()
   }
 
-  /** What was still to be written belonged into a folder that the vault has left. */
+  /** Called when the vault leaves its folder, into which these files were still to be written. */
   async forgetOwedWrites(): Promise<void> {
     await this.write([OWED_WRITES], {}, async transaction => {
       const table = transaction.table<OwedWrite>(OWED_WRITES)

@@ -6,11 +6,11 @@ import type { Database } from '../layer/Database'
 type WithPath = { filepath?: unknown } | null | undefined
 
 /**
- * The paths that the records of a vault have, or are about to get. Two saves never choose the same free name, nor one
- * that a file has yet to leave.
+ * All paths in a vault that are taken: those of stored records, those that a save under way has chosen, and former ones
+ * at which a file still lies. A new page "Trip" gets "Trip 1.md" while the old "Trip.md" has not been moved yet.
  */
 export class VaultPaths extends ReservedPaths {
-  /** Where files lie, or may come to lie, that are still to be written, moved or removed; by the owed writes. */
+  /** Paths at which the file of an owed write lies or may lie, by the id of the owed write. */
   private readonly held = new Map<string, readonly string[]>()
   private readonly holders = new Map<string, string>()
   private loading: Promise<void> | null = null
@@ -27,7 +27,7 @@ export class VaultPaths extends ReservedPaths {
     return super.has(path) || this.holders.has(pathKey(path))
   }
 
-  /** In place of what was held for the same write before. */
+  /** Replaces the paths that were held for this owed write before. */
   hold(owedWrite: string, paths: readonly string[]): void {
     for (const path of this.heldFor(owedWrite)) this.holders.delete(pathKey(path))
     for (const path of paths) this.holders.set(pathKey(path), owedWrite)

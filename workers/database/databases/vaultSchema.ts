@@ -9,7 +9,7 @@ export const VAULT_DATABASE_VERSION = 6.9
 
 const byPath: TableSchema = { indexes: { filepath: { unique: true } } }
 
-/** When a vault is opened, its files are compared with its pages without reading these. */
+/** An index with path and time of each page: at a start the files are compared with it, and no page has to be read. */
 export const FILE_STATES = 'filepath,updatedAt'
 
 export const PROMISED_IDS = '_promisedIds'
@@ -17,7 +17,7 @@ export const PROMISED_IDS = '_promisedIds'
 export const FOLDER_STATE = '_folderState'
 
 const vaultTables: Record<string, TableSchema> = {
-  // A first upload goes in this order, and a page needs its folder.
+  // The first upload goes in this order: folders come before their pages.
   projects: byPath,
   documents: { indexes: { ...byPath.indexes, [FILE_STATES]: {}, dailyDoc: {} }, headOf: headOfPage },
   tasks: byPath,
@@ -59,7 +59,7 @@ export function createVaultSchema(vault: Vault): DatabaseSchema {
   }
 }
 
-/** What a database at the stored version (0: a new one) has yet to undergo, in ascending order. */
+/** The migrations that a database of the stored version still needs, in order. 0 is a new database. */
 export function getAvailableMigrations(target: number, stored: number): [version: number, entry: MigrationEntry][] {
   const isAhead = (version: number) =>
     toEngineVersion(version) > toEngineVersion(stored) && toEngineVersion(version) <= toEngineVersion(target)

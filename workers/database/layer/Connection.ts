@@ -66,11 +66,11 @@ export class Connection {
   }
 }
 
-/** Spares the engine the wait for further requests. */
+/** Commits now. Otherwise the browser first waits whether another request follows. */
 function commit(transaction: IDBTransaction): void {
   try {
     transaction.commit()
   } catch {
-    // It had no request left and has committed by itself.
+    // It has committed by itself already, as a transaction without requests does.
   }
 }

@@ -9,7 +9,7 @@ import type { Page, TableReader } from './Table'
 import type { ReadTransaction, WriteOptions, WriteTransaction } from './Transaction'
 
 export interface DatabaseEvents {
-  /** Committed changes in their order, 1000 at most; `partial` when more may follow. Whoever wrote them. */
+  /** Committed changes of all windows and devices, in their order and at most 1000. `partial` when more may follow. */
   changes: (changes: ChangeRecord[], partial: boolean) => void
   /** The instance that led before is gone, and this one leads now. */
   takeover: () => void
@@ -126,8 +126,8 @@ export class Database {
   }
 
   /**
-   * The row, when it is the one that was written last: a page is saved again and again while somebody types. Null does
-   * not say that there is none.
+   * The row if it is the one that was written last, and else null. While somebody types, one page is saved again and
+   * again, and this spares reading it.
    */
   lastWritten<Row>(table: string, key: string): Row | null {
     const { latest } = this
@@ -178,7 +178,7 @@ export class Database {
         terminated: () => this.closeUnasked('the connection was lost'),
       })
       const connection = new Connection(unwrap(database), this.schema)
-      // Left open, it would keep the database from ever being deleted.
+      // A connection that is left open keeps the browser from deleting the database.
       await this.changeLog.start(connection).catch((error: unknown) => {
         connection.close()
         throw error

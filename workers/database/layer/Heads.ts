@@ -1,13 +1,16 @@
 const READ_AT_ONCE = 200
 
-/** What is kept of the rows of a table to list them at once. It changes with them, in the same transaction. */
+/**
+ * Keeps the heads of a table's rows, such as pages without their texts, from which a large vault is listed at once. A
+ * head is written in the same transaction as its row.
+ */
 export class Heads {
   constructor(
     private readonly store: IDBObjectStore,
     private readonly headOf: (row: object) => object | null,
   ) {}
 
-  /** Of a row that was stored. */
+  /** Stores the head of a row. */
   keep(row: object, key: IDBValidKey): void {
     const head = this.headOf(row)
     if (head) this.store.put(head)
@@ -18,7 +21,7 @@ export class Heads {
     this.store.delete(key)
   }
 
-  /** With those of all rows that are there, in the transaction that makes the table. */
+  /** Makes the heads of all rows, in the transaction that adds the table to an older database. */
   fillFrom(rows: IDBObjectStore, after?: IDBValidKey): void {
     const range = after === undefined ? null : IDBKeyRange.lowerBound(after, true)
     const request = rows.getAll(range, READ_AT_ONCE) as IDBRequest<Record<string, IDBValidKey>[]>

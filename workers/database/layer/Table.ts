@@ -27,7 +27,7 @@ export interface TableReader<Row> {
   getExisting(keys: readonly string[]): Promise<Row[]>
   /** In key order. */
   list(page?: Page): Promise<Row[]>
-  /** The same rows, asked for singly: to put many long ones into one answer costs the engine five times as much. */
+  /** Like `list`, with one request for each row. For long rows this is several times as fast as one large answer. */
   listSingly(page: Page): Promise<Row[]>
   /** The rows whose indexed field has one of the values. */
   listByIndex(index: string, values: readonly IDBValidKey[]): Promise<Row[]>
@@ -108,7 +108,7 @@ export class ReadableTable<Row> implements TableReader<Row> {
     return (await wrap(this.store).openKeyCursor(null, 'prev'))?.key ?? null
   }
 
-  /** One list of all stored keys is cheaper than many questions. */
+  /** Finds the keys that are stored. One request for all keys is faster than one for each. */
   private async existingKeys(keys: readonly string[]): Promise<string[]> {
     const stored = new Set(await this.listKeys())
     return keys.filter(key => stored.has(key))
@@ -214,7 +214,7 @@ export class WritableTable<Row extends object> extends ReadableTable<Row> {
     return deleted.filter(row => row !== null)
   }
 
-  /** Unseen and unrecorded: for bookkeeping only. */
+  /** Deletes all rows without recording it in the change log. For bookkeeping tables only. */
   async clear(): Promise<void> {
     await wrap(this.store.clear())
   }
@@ -260,7 +260,9 @@ function rangeAbove(key: Page['after']): IDBKeyRange | null {
   return key === undefined || key === null ? null : IDBKeyRange.lowerBound(key, true)
 }
 
-/** A refused row is the caller's to handle; an unhandled event would undo the whole transaction. */
+/**
+ * Whether a row was refused for a unique value. The caller handles that, so the browser must not undo the transaction.
+ */
 function isRefusal(event: Event): boolean {
   if ((event.target as IDBRequest).error?.name !== 'ConstraintError') return false
   event.preventDefault()

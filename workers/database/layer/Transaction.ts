@@ -20,8 +20,9 @@ export class ReadTransaction {
 }
 
 /**
- * Handed on to everything that writes in it. Its work may wait for nothing but the transaction itself: at any other
- * wait the engine ends it, and what was written so far is committed.
+ * Passed on to everything that writes in it. The work in a transaction may only wait for requests to the transaction
+ * itself. If it waits for anything else, such as a worker's answer, the browser commits what was written so far and
+ * ends it.
  */
 export class WriteTransaction {
   readonly source: ChangeSource

@@ -7,7 +7,7 @@ import type { BaseIndexedDB } from '../BaseIndexedDB'
 import { pathOf } from '../Fields'
 import { StoreBatch } from './StoreBatch'
 
-/** By then the store has taken what it was told. */
+/** Milliseconds after which the window's store has surely taken in what it was sent. */
 const DELIVERY_TIME = 1000
 
 type Settings = 'context' | 'tableName' | 'clientId' | 'entity' | 'batchSize' | 'searchableEntities'
@@ -36,7 +36,9 @@ export class ChangeFeed<Row extends { id: string }> {
     })
   }
 
-  /** The store is about to hear of the record, or just did. What has happened since must follow, or is taken back. */
+  /**
+   * The record was just sent to the store, or is about to be. A change right after it must be sent too, in this order.
+   */
   isNewsToStore(id: string): boolean {
     return this.news.has(id)
   }
@@ -48,7 +50,7 @@ export class ChangeFeed<Row extends { id: string }> {
     else if (change.obj) this.waitingForStore.update(change.obj)
   }
 
-  /** The window may have changed the rest of the record since. */
+  /** Sends only the path: the window may have changed the other fields since. */
   syncPathToStore({ key, obj }: ChangeRecord<Row>): void {
     this.waitingForStore.update({ id: key, filepath: pathOf(obj) })
   }
@@ -58,7 +60,7 @@ export class ChangeFeed<Row extends { id: string }> {
     return (this.storeBatch ??= new StoreBatch(context, entity, batchSize))
   }
 
-  /** List after list, or an older text could overtake the newer. */
+  /** One list of changes after the other, so that an older text never arrives after a newer one. */
   private handleInTurn(vaultId: string, changes: ChangeRecord<Row>[]): void {
     const { repository } = this
     this.queue

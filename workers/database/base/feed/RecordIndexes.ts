@@ -9,20 +9,20 @@ type Settings = 'context' | 'contentKey' | 'searchIndex' | 'vectorIndex' | 'pars
 type Hooks = 'initialIndexFilter' | 'initialPostprocess'
 type IndexedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Hooks | 'vault' | 'table' | 'list'>
 
-/** A save waits for the reading that is under way. */
+/** Few enough that a save does not wait long for the reading before it. */
 const READ_AT_ONCE = 100
 
 /** Tells the indexes of search, assistant and converters about the records of a table. */
 export class RecordIndexes<Row extends { id: string }> {
   private readonly searchBatch: SearchBatch
-  /** By vault, while its indexes are filled: the ids that they have. */
+  /** While a vault's indexes are being filled: the ids that they have already. */
   private readonly fillings = new Map<string, Set<string>>()
 
   constructor(private readonly repository: IndexedTable<Row>) {
     this.searchBatch = new SearchBatch(repository.context)
   }
 
-  /** With what is stored. What the window reads meanwhile is offered, and not read again. */
+  /** Reads every record once. Records that the window reads meanwhile arrive by `offer` and are not read again. */
   async fill(vaultId: string): Promise<void> {
     const { repository } = this
     const { searchIndex, vectorIndex, parserIndex, context } = repository
@@ -55,14 +55,14 @@ export class RecordIndexes<Row extends { id: string }> {
     if (news.length > 0) this.fillWith(vaultId, news)
   }
 
-  /** What is found of records before their texts are read. */
+  /** Titles and labels, by which pages are found before their texts have been read. */
   offerHeads(vaultId: string, entity: { id: string }[]): void {
     const { searchIndex: index, context } = this.repository
     if (!index || entity.length === 0 || !this.fillings.has(vaultId)) return
     context.emit('searchService', 'search index heads', { index, entity })
   }
 
-  /** Before a save: links to the records resolve by their new names and paths, in their own text too. */
+  /** Called before a save, so that links to a renamed page are resolved by its new name, also those in its own text. */
   announce(vaultId: string, drafts: Draft<Row>[]): void {
     if (!this.repository.parserIndex) return
     const news = drafts.filter(({ stored, given }) => !stored || this.concernsConverters(given))
@@ -99,7 +99,7 @@ export class RecordIndexes<Row extends { id: string }> {
 
   indexEntityConversion(vaultId: string, { type, key, source, mods, obj, oldObj }: ChangeRecord<Row>): void {
     if (type === ChangeType.DELETE) return this.tellConverters('utils remove entity', vaultId, [oldObj ?? { id: key }])
-    // Records made on this device were told when they were saved, all of them at once.
+    // New records of this device were announced before they were saved.
     const isNews = type === ChangeType.CREATE ? typeof source === 'number' : this.concernsConverters(mods ?? {})
     if (obj && isNews) this.tellConverters('utils index entity', vaultId, [obj])
   }
@@ -124,7 +124,7 @@ export class RecordIndexes<Row extends { id: string }> {
     context.emit('utils', news, { vaultId, type, entity: records.map(record => this.serializeForConverter(record)) })
   }
 
-  /** They know records by name and path, so a new text alone is no news for them. */
+  /** The converters need names and paths to resolve links, and no texts. */
   private concernsConverters(changed: object): boolean {
     const unseen = ['id', this.repository.contentKey, 'mdContent', 'updatedAt']
     return Object.keys(changed).some(field => !unseen.includes(field))

@@ -7,7 +7,7 @@ interface News {
   entity: { id: string; vaultId?: string }
 }
 
-/** Gathers what the search index has to hear of one commit: a message for each of thousands of records takes long. */
+/** Sends the search index one message for each commit, and not one for each of its records. */
 export class SearchBatch {
   private news: News[] = []
 

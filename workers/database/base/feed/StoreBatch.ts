@@ -25,7 +25,7 @@ export class StoreBatch {
   }
 
   delete(id: string): void {
-    // Told after the deletion, an earlier change would bring the record back.
+    // An earlier change that was sent after the deletion would bring the record back.
     this.updates = this.updates.filter(record => record.id !== id)
     this.deletes.push(id)
     this.schedule()
@@ -36,7 +36,7 @@ export class StoreBatch {
     this.flushWhenQuiet()
   }
 
-  /** Deletions first: a record may have come back since. Batch after batch, or an older state could come last. */
+  /** Deletions go first, since a record may have been made again. Each batch waits for the one before it. */
   private flush(): void {
     const { deletes, updates } = this
     this.deletes = []
@@ -56,7 +56,7 @@ export class StoreBatch {
   }
 }
 
-/** A message of megabytes takes twice as long as its pieces, and the window cannot paint while it takes one in. */
+/** The window cannot paint while it takes in a message, so large ones are sent in pieces. */
 function inPieces<Row extends { id: string; content?: unknown }>(records: Row[]): Row[][] {
   const pieces: Row[][] = []
   let room = 0

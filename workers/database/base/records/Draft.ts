@@ -3,16 +3,16 @@ import type { CommonFields, Fields } from '../Fields'
 /** A record on its way into the table. */
 export interface Draft<Row> {
   id: string
-  /** What is stored, as it is and opened; null for a new record. */
+  /** The stored record, as it was read and decrypted. Both are null for a new one. */
   read: (Row & CommonFields) | null
   stored: (Row & CommonFields) | null
-  /** What tells how the record is called and what it says. */
+  /** The fields from which its path and its markdown are made. */
   given: Fields<Row> & CommonFields
-  /** What will be set. */
+  /** The fields that will be stored. */
   fields: Fields<Row> & CommonFields
-  /** The file stays where it is, whatever the record is called. */
+  /** The file keeps its path, also under another title. */
   keepsPath?: boolean
-  /** Nobody looked whether the record is stored: it may be added, but must not replace one. */
+  /** The table was not read before, so the record may be added but must not replace another. */
   isUnchecked?: boolean
 }
 
@@ -21,7 +21,7 @@ export function draftOf<Row extends { id: string }>(read: Row, stored: Row): Dra
   return { id: stored.id, read, stored, given: onlyId(stored), fields: onlyId(stored) }
 }
 
-/** The whole record as it will be. Whoever saves a new one gives all of it. */
+/** The whole record as it will be stored. */
 export function wholeRecord<Row>({ stored, fields }: Pick<Draft<Row>, 'stored' | 'fields'>): Row & CommonFields {
   return { ...stored, ...fields } as Row & CommonFields
 }

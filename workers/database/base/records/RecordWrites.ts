@@ -14,16 +14,20 @@ export interface RewriteOptions {
   clientId?: ChangeSource
 }
 
-/** How often a record starts over when its file name is taken, or when it changes under the save. */
+/** How often a save starts over when its file name was taken meanwhile, or the record was changed by another save. */
 const ATTEMPTS = 5
 
-/** The one write path of a table's records: wait for the turn, read, draft, then one short transaction. */
+/**
+ * The one way in which records of a table are written. A save waits for earlier work on the same record, reads what is
+ * stored, prepares a `Draft` with the new path, markdown and encryption, and stores it in one short transaction. That
+ * looks again at the record: if it has changed since it was read, the save starts over.
+ */
 export class RecordWrites<Row extends { id: string }> {
   private readonly queue = new KeyedQueue()
 
   constructor(private readonly repository: WrittenTable<Row>) {}
 
-  /** Work on a record, from its reading to its commit, waits for the work before it. */
+  /** Runs work that reads and then writes records, after all earlier work on the same records. */
   inTurn<Result>(vaultId: string, ids: string[], work: () => Promise<Result>): Promise<Result> {
     const keys = ids.map(id => `${vaultId}/${id}`)
     return this.repository.files.inPlace(vaultId, () => this.queue.run(keys, work))
@@ -45,8 +49,8 @@ export class RecordWrites<Row extends { id: string }> {
   }
 
   /**
-   * Makes the records' markdown anew and writes their files, from what is stored at that moment: whoever asks for it has
-   * an older copy. A file that lies in the vault keeps its name, which a person may have chosen. Answers the records.
+   * Makes the markdown of the records again from what is stored, and writes their files. A file inside the vault keeps
+   * its name, which a person may have chosen. Answers the records.
    */
   async rewrite(vaultId: string, ids: string[], { clientId }: RewriteOptions): Promise<Row[]> {
     const folder = this.repository.vault(vaultId)?.filepath ?? ''
@@ -56,7 +60,7 @@ export class RecordWrites<Row extends { id: string }> {
     function redraft(draft: Draft<Row>): Draft<Row> {
       const [record, given] = [wholeRecord(draft), wholeRecord(draft)]
       delete given.filepath
-      // Nobody edits such a page here, and its conversion would hold up all others for a minute.
+      // A page that is too large to be shown is not edited here either, and converting it would take a minute.
       if (!isTooLargeToDraw(bodyOf(given, contentKey))) delete given.mdContent
       const filepath = pathOf(record)
       const keepsPath = filepath !== null && isInsideFolder(filepath, folder, sep)
@@ -74,7 +78,7 @@ export class RecordWrites<Row extends { id: string }> {
     return [...(await this.storeInTurn(vaultId, ids, settings, draft)).values()]
   }
 
-  /** Stores the records as they are, in the form that their vault has now. */
+  /** Stores the records again, encrypted or not, as their vault now wants it. */
   async reseal(vaultId: string, ids: string[]): Promise<void> {
     const settings = completeSettings({ writeToDevice: false, postprocess: false, updatedAt: false })
     await this.storeInTurn(vaultId, ids, settings, async waiting =>
@@ -100,8 +104,8 @@ export class RecordWrites<Row extends { id: string }> {
   }
 
   /**
-   * Deletes records whose files others have deleted. One that was changed here since anybody looked for its file stays, and
-   * gets a new one.
+   * Deletes records whose files another program has deleted. A record that was changed here in the meantime stays, and
+   * its file is written again.
    */
   deleteLost(vaultId: string, lost: readonly { id: string; filepath: string; updatedAt: string }[]): Promise<void> {
     const { tableName } = this.repository
@@ -140,8 +144,8 @@ export class RecordWrites<Row extends { id: string }> {
   }
 
   /**
-   * Drafts and stores the records while nobody else works on them. One that is refused is tried again with the next free
-   * name; it does not throw out the others. Answers what was stored, by id.
+   * Prepares and stores records. One whose path was taken meanwhile is tried again with the next free name, while the
+   * others are stored. Answers what was stored, by id.
    */
   async storeInTurn(
     vaultId: string,
@@ -166,7 +170,7 @@ export class RecordWrites<Row extends { id: string }> {
     return saved
   }
 
-  /** The stored ones of the records, unchanged. What cannot be opened must fail: a save would replace it. */
+  /** Drafts of the stored records. Fails for one that cannot be decrypted, since a save would replace what it says. */
   async draftStored(vaultId: string, ids: string[]): Promise<Draft<Row>[]> {
     if (ids.length === 0) return []
     const { repository } = this
@@ -191,7 +195,7 @@ export class RecordWrites<Row extends { id: string }> {
         const change = this.repository.settleChange(given.get(id)!, found.get(id)?.stored ?? null)
         return change ? { ...this.draftChange(vaultId, change, found.get(id)), isUnchecked } : []
       })
-      // What is refused may be stored after all.
+      // If it was refused, another record may have its id: now the table is read.
       isUnchecked = false
       return drafts
     })
@@ -204,12 +208,12 @@ export class RecordWrites<Row extends { id: string }> {
     const fields: Draft<Row>['fields'] = { ...this.repository.mergeFields(given, stored) }
     if (vaultId) fields.vaultId = vaultId
     fields.createdAt ??= stored?.createdAt ?? new Date().toISOString()
-    // By its time a file is known to be as old as its record.
+    // A file gets the time of its record. By that the next start sees that both say the same.
     if (!stored) fields.updatedAt ??= fields.createdAt
     return { id: given.id, read, stored, given, fields }
   }
 
-  /** A file that is read again under a new id belongs to the record that has it. */
+  /** An importer may read a file that has a record already. Its path tells which, and the record keeps its id. */
   private async takeIdsOfPaths(vaultId: string, records: Fields<Row>[]): Promise<Fields<Row>[]> {
     const paths = this.repository.paths(vaultId)
     await paths?.ready()

@@ -6,8 +6,8 @@ import { sealedTextOf, wholeRecord, type Draft } from './Draft'
 import type { WrittenTable } from './WrittenTable'
 
 /**
- * Lays the fields of each draft, in their stored form, over what is stored now. Answers the drafts that were refused:
- * another record has their path, or someone else changed their sealed fields since they were read.
+ * Stores drafts in one transaction, each over the record as it is by now. Answers the drafts that were refused: another
+ * record has taken their path, or their encrypted fields have changed since they were read.
  */
 export async function commitDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
@@ -28,18 +28,18 @@ export async function commitDrafts<Row extends { id: string }>(
       files.readOwed(transaction, vaultId, idsOf(owing)),
     ])
     const isOutdated = ({ id, read }: Draft<Row>) => sealedTextOf(current.get(id)) !== sealedTextOf(read)
-    // The sealed fields are one text: one that was written since would be lost under ours.
+    // All encrypted fields are one text. Ours would undo what another save has changed in it.
     const outdated = new Set(drafts.filter(draft => current.has(draft.id) && isOutdated(draft)).map(({ id }) => id))
 
     const merged = drafts.flatMap(({ id, read }, index) => {
       if (outdated.has(id)) return []
       const [before, row] = [current.get(id) ?? read, rows[index]!]
-      // What is sealed from now on must not stay beside its seal.
+      // A field that is encrypted now must not stay in the clear beside that.
       const kept = before && row.encryptedData ? repository.encryption.clearEncryptedProperties(before) : before
       return wholeRecord<Row>({ stored: kept, fields: { ...row, ...stamp(current.has(id), settings) } })
     })
-    // The requests go out together: each wait would cost a way to the engine and back. A write owed for a record that
-    // is refused does no harm.
+    // All requests are sent at once, which is faster than waiting for each. An owed write of a refused record does no
+    // harm.
     const owe = ({ id }: Draft<Row>) => files.owe(transaction, vaultId, id, current.get(id) ?? null, owed.get(id))
     const table = transaction.table<Row>(tableName)
     const [notStored] = await Promise.all([

@@ -9,7 +9,7 @@ interface FormerText {
 const MOST_TEXTS = 20
 const LONGEST_TEXT = 200_000
 
-/** What files said lately, and the content of their pages then. */
+/** Texts that files had lately, with the content of their pages at that time. */
 const formerTexts: FormerText[] = []
 
 export function rememberText(id: string, content: string, text: string | undefined): void {
@@ -18,12 +18,12 @@ export function rememberText(id: string, content: string, text: string | undefin
   if (formerTexts.length > MOST_TEXTS) formerTexts.shift()
 }
 
-/** Whoever empties a page and undoes it gets the file back as it was written, and not only what it said. */
+/** A person who empties a page and undoes it gets the file back letter by letter, with its own spellings. */
 export function recallText(id: string, content: string): string | undefined {
   return formerTexts.findLast(former => former.id === id && former.content === content)?.text
 }
 
-/** Others have written the file since, in their own way. */
+/** Called when another program has written the file. */
 export function forgetTexts(id: string): void {
   remove(formerTexts, former => former.id === id)
 }

@@ -21,13 +21,13 @@ export function storeDrafts<Row extends { id: string }>(
 interface Steps<Row, Result> {
   /** The drafts in their stored form. */
   seal: () => Promise<Fields<Row>[]>
-  /** In one short transaction, which looks again at what is stored. */
+  /** Stores the rows in one transaction. */
   commit: (rows: Fields<Row>[]) => Promise<Result>
 }
 
 /**
- * The way of every record into its table, whoever wrote it. It is named, converted and sealed first, since a transaction
- * ends at the first wait for anyone else.
+ * Names, converts and encrypts drafts, and then commits them. Everything slow comes first: a transaction of the
+ * browser's database ends as soon as one waits for anything else.
  */
 export async function writeDrafts<Row extends { id: string }, Result>(
   repository: WrittenTable<Row>,
@@ -48,7 +48,9 @@ export async function writeDrafts<Row extends { id: string }, Result>(
   }
 }
 
-/** The paths that are reserved go into `newPaths`, also when others could not be chosen. */
+/**
+ * Chooses the paths. Those that were reserved are added to `newPaths`, so that they can be released after a failure.
+ */
 async function nameDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
   vaultId: string,
@@ -89,7 +91,7 @@ async function convertDrafts<Row extends { id: string }>(
     const mdContent = formerText ?? draft.stored?.mdContent
     const contentOfText = formerText ? content : storedContent
     const record = { type, ...wholeRecord(draft), vaultId, content, mdContent }
-    // Links may refer to addresses that were changed since the page was read.
+    // A link such as [site][a] refers to a line "[a]: …", which may have changed since the page was read.
     return { ...record, storedContent: mdContent?.includes(']: ') ? contentOfText : undefined }
   })
   const texts = inputs.length === 1 ? [await parser.parse(inputs[0]!)] : await parser.parseBatch(vaultId, inputs)
@@ -98,7 +100,7 @@ async function convertDrafts<Row extends { id: string }>(
   })
 }
 
-/** The fields of each draft in their stored form. A sealed text stays when nothing in it changes. */
+/** Encrypts the fields where the vault wants it. An encrypted text in which nothing changes is kept. */
 async function sealDrafts<Row extends { id: string }>(
   repository: WrittenTable<Row>,
   vaultId: string,

@@ -91,7 +91,7 @@ export class ChangeLog {
     this.listen()
     this.poll.start()
     this.run(() => this.cleanUp())
-    // A connection that was lost took the news of the last changes with it.
+    // Signals of the last changes can be lost with a connection, so the log is read once.
     if (node.myRevision < latest) this.run(() => this.read())
   }
 
@@ -116,7 +116,9 @@ export class ChangeLog {
     }
   }
 
-  /** Changes that this instance has committed. Whoever made them gets the answer before the work that follows begins. */
+  /**
+   * Called with what this instance has just committed. The listeners hear of it a moment later, after the saving code.
+   */
   announce(changes: readonly ChangeRecord[]): void {
     this.recent.add(changes)
     this.committedRevision = changes.at(-1)!.rev!
@@ -163,7 +165,7 @@ export class ChangeLog {
         const isThrough = latest <= node.myRevision || (changes.length === 0 && latest <= announced)
         if (!partial && isThrough) return
         wasPartial = partial
-        // Thousands of changes keep the thread busy for long; requests that have come in go first.
+        // After each part of a long list, requests that have arrived meanwhile are answered first.
         await new Promise(resolve => setTimeout(resolve))
       }
     } finally {

@@ -57,8 +57,8 @@ export class TransactionLog {
   }
 
   /**
-   * The engine numbers single changes in the order in which they are asked for, so they need not wait for each other.
-   * A row of many changes has to know the revision before its own.
+   * Adds a row to the log. The browser numbers rows in the order of the requests, so single changes need not wait for
+   * each other. A row that stands for many changes needs as many numbers, and has to know the one before it.
    */
   private add(change: NewChange, created: Fields[] = []): Promise<number> {
     const count = change.type === ChangeType.CREATE ? change.keys.length : 1

@@ -7,9 +7,9 @@ import { changesOfRow, type Fields, type LoggedChange } from './recordedChanges'
 const ROWS = 100
 
 /**
- * The changes after a revision in their order, at most `limit`. The transaction must cover the observed tables: the
- * log does not keep new records themselves. One that was changed again comes as it was before that next change, or,
- * when that lies beyond this reading, already as it is now.
+ * Reads the changes after a revision, in their order and at most `limit`. The log does not hold new records, so these
+ * are read from their tables, which the transaction must cover. A new record that was changed again later comes as it
+ * was before that change, or as it is now if that change lies beyond `limit`.
  */
 export async function readChanges(transaction: ReadTransaction, after: number, limit: number): Promise<ChangeRecord[]> {
   const changes: ChangeRecord[] = []

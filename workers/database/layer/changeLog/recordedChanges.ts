@@ -10,9 +10,9 @@ export interface Modification {
 }
 
 /**
- * A row of the change log. It holds no second copy of a record where one can be had otherwise, since every write pays
- * for what is written twice: new records are noted by their keys alone, many in one row, and an updated one by what
- * it was and what changed.
+ * A row of the change log. Copies of records would make every save slower, so the log has as few as possible. New
+ * records are noted by their keys alone, many in one row. An updated record is noted as it was before, with the fields
+ * that changed.
  */
 export type LoggedChange = { rev: number; source: ChangeSource; table: string } & (
   | {
