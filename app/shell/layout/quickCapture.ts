@@ -1,17 +1,16 @@
 import { dailyDocTitleFromDate, toDayKey } from '@/shared/dates'
 import type { Document } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { useDocumentStore, useVaultStore } from '@/store'
 import type { CapturedPage } from '../../../bridge/HostEvents'
 
 const EMPTY_PAGE = '<p></p>'
 
-let lastCapture: Promise<void> = Promise.resolve()
+const inTurn = createTurns()
 
 /** Adds a line to today's page. A second one waits, or it would be written over the first. */
 export function appendToToday(text: string): Promise<void> {
-  const capture = lastCapture.then(() => append(text))
-  lastCapture = capture.catch(() => undefined)
-  return capture
+  return inTurn(() => append(text))
 }
 
 async function append(text: string): Promise<void> {

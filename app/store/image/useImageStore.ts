@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { useServices } from '@/services'
 import type { Image, Vault } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { lookup } from '../records/getters'
 import { RecordIndex } from '../records/RecordIndex'
 import { useVaultTable } from '../records/vaultTable'
@@ -14,7 +15,8 @@ export type { NewImage } from './saveImage'
 export const useImageStore = defineStore('image', () => {
   const services = useServices()
   const table = useVaultTable<Image>('images')
-  let lastSave: Promise<void> = Promise.resolve()
+  /** Two images of one name would get the same free path. */
+  const inTurn = createTurns()
   let runningSaves = 0
   const addressIndex = new RecordIndex(table.rows, image => [image.filepath, image.remoteUri].filter(Boolean))
 
@@ -29,12 +31,9 @@ export const useImageStore = defineStore('image', () => {
   async function update(image: NewImage): Promise<void> {
     const vault = useKnownVaults().active
     if (!vault) return
-    // One after another: two images of one name would get the same free path.
-    const save = lastSave.then(() => saveIn(vault, image))
-    lastSave = save.catch(() => undefined)
     runningSaves++
     try {
-      await save
+      await inTurn(() => saveIn(vault, image))
     } finally {
       runningSaves--
     }

@@ -1,3 +1,4 @@
+import { createTurns } from '@/shared/timing'
 import type { TabHistoryEntry } from './TabHistoryEntry'
 import type { TabsState } from './tabsState'
 
@@ -6,7 +7,7 @@ const MAX_LENGTH = 200
 /** The steps that the back and forward buttons walk. */
 export function createTabHistory({ history, historyIndex }: TabsState) {
   let restarts = 0
-  let lastStep: Promise<unknown> = Promise.resolve()
+  const inTurn = createTurns()
 
   function add(entry: TabHistoryEntry): void {
     history.value = [...history.value.slice(0, historyIndex.value + 1), entry].slice(-MAX_LENGTH)
@@ -48,14 +49,6 @@ export function createTabHistory({ history, historyIndex }: TabsState) {
     historyIndex.value = index
   }
 
-  /** A second press waits until the first step is done. */
-  function queued(step: () => Promise<void>): () => Promise<void> {
-    return () => {
-      const result = lastStep.then(step)
-      lastStep = result.catch(() => undefined)
-      return result
-    }
-  }
-
-  return { add, restart, backward: queued(stepBackward), forward: queued(stepForward) }
+  // A second press waits until the first step is done.
+  return { add, restart, backward: () => inTurn(stepBackward), forward: () => inTurn(stepForward) }
 }

@@ -1,6 +1,7 @@
 import { IntegrationType } from '@/shared/constants'
 import { createFeedSource, FEED_INTERVAL } from '@/shared/integrations'
 import type { Integration, StoredEvent } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { changedItems } from '../changedItems'
 import { Runner, SourceFailure } from '../Runner'
 import { downloadFeed } from './downloadFeed'
@@ -11,7 +12,7 @@ export class ICSIntegration extends Runner {
   override readonly name = IntegrationType.ICS_CALENDAR
   override readonly runInterval = FEED_INTERVAL
   /** Two feeds may bring the same event, and only one of them can have its plain id. */
-  private writing: Promise<unknown> = Promise.resolve()
+  private readonly writeInTurn = createTurns()
 
   override createObject(vaultId: string, url = ''): Integration {
     return createFeedSource(vaultId, url)
@@ -20,9 +21,7 @@ export class ICSIntegration extends Runner {
   protected async run(source: Integration): Promise<Partial<Integration>> {
     const url = source.data?.url
     const feed = await this.fetch(typeof url === 'string' ? url : '')
-    const written = this.writing.then(() => this.processRawEvents(source, feed))
-    this.writing = written.catch(() => {})
-    await written
+    await this.writeInTurn(() => this.processRawEvents(source, feed))
     return { data: { calendar: feed.calendar } }
   }
 

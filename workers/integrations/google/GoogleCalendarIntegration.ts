@@ -11,6 +11,7 @@ import {
   type InGoogleCalendar,
 } from '@/shared/integrations'
 import type { CalendarEvent, Integration, StoredEvent } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { changedItems } from '../changedItems'
 import { Runner, SourceFailure, type RunnerOperations } from '../Runner'
 import { lookupSyncToken, syncTokenCache, type SyncTokenEntry } from './syncTokenCache'
@@ -32,7 +33,7 @@ export class GoogleCalendarIntegration extends Runner {
   override readonly name = IntegrationType.GOOGLE_CALENDAR
   /** What a calendar has shown that is still to be fetched, by source. */
   private readonly wanted = new Map<string, CalendarRange[]>()
-  private fetching: Promise<unknown> = Promise.resolve()
+  private readonly fetchInTurn = createTurns()
 
   override readonly operations: RunnerOperations = {
     'google integration watch emit': ({ vaultId, integrationId = '', calendarId = '' }) =>
@@ -101,9 +102,12 @@ export class GoogleCalendarIntegration extends Runner {
 
   /** Without a range: what has changed. One after another, or an older answer could be stored last. */
   retrieveEvents(source: Integration, calendarId: string, range: CalendarRange | null): Promise<void> {
-    const fetched = this.fetching.then(() => this.fetchAndStore(source, calendarId, range))
-    this.fetching = fetched.catch(() => syncTokenCache.get(source.id)?.delete(calendarId))
-    return fetched
+    return this.fetchInTurn(() =>
+      this.fetchAndStore(source, calendarId, range).catch((error: unknown) => {
+        syncTokenCache.get(source.id)?.delete(calendarId)
+        throw error
+      }),
+    )
   }
 
   private async fetchAndStore(source: Integration, calendarId: string, asked: CalendarRange | null): Promise<void> {
