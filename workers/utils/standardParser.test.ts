@@ -48,4 +48,5 @@ test.each([
   { name: 'a line that would make a table of the one above', html: '<p>a</p><p>|---|</p>' },
   { name: 'a line of underscores in a list', html: '<ul><li><p>____</p></li></ul>' },
   { name: 'code with a backtick in a link', html: '<p><a href="https://a.b"><code>c`d</code> e</a></p>' },
+  { name: 'a name in angle brackets on a line of its own', html: '<p>&lt;name&gt;</p><p>below</p>' },
 ])('$name is there what it is here', ({ html }) => expectSame(readPageHtml(html, pageSchema(), parseMarkup)))

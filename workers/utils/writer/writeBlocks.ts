@@ -1,9 +1,10 @@
 import type { Node } from '@tiptap/pm/model'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
-import { countHtmlLines, needsGapBelowText, setApart } from '../blockStarts'
+import { countHtmlLines, needsGapBelowText, setApart, startsBlock, startsWithLoneTag } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, isEmptyParagraph, isText } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'
+import { findHtmlNames } from './htmlInText'
 import { writeCodeBlock, writeDiagram, writeFormula } from './writeCodeBlock'
 import { writeEmbed } from './writeEmbed'
 import { writeHeading } from './writeHeading'
@@ -82,7 +83,7 @@ function collectParagraphs(parent: Node, start: number, context: ConversionConte
 function collectLiteralLines(parent: Node, start: number): string[] {
   const first = parent.child(start).textContent
   if (isUnmarked(parent.child(start)) && definitionPattern.test(first)) return [first]
-  if (!first.trimStart().startsWith('<')) return []
+  if (!first.trimStart().startsWith('<') || isNameInText(first, parent)) return []
   const lines: string[] = []
   let at = start
   for (; at < parent.childCount && isUnmarked(parent.child(at)); at++) lines.push(parent.child(at).textContent)
@@ -90,6 +91,15 @@ function collectLiteralLines(parent: Node, start: number): string[] {
   // What comes next would be taken for HTML as well.
   const isOpen = count === lines.length && at < parent.childCount
   return isOpen ? [] : lines.slice(0, count)
+}
+
+const htmlNamesIn = new WeakMap<Node, ReadonlySet<string>>()
+
+/** "<name>" alone on its line, which no HTML around it closes. */
+function isNameInText(line: string, parent: Node): boolean {
+  if (startsBlock(line) || !startsWithLoneTag(line)) return false
+  if (!htmlNamesIn.has(parent)) htmlNamesIn.set(parent, findHtmlNames(parent.textContent))
+  return !htmlNamesIn.get(parent)!.has(/[\w-]+/.exec(line)![0].toLowerCase())
 }
 
 function isUnmarked(block: Node): boolean {
