@@ -2,6 +2,7 @@ import { openDB, type DBSchema, type IDBPDatabase, type IDBPObjectStore } from '
 import type { PageHtml, StoredDocument } from '@/shared/records'
 import type { EditSeal } from '../account/WindowEncryption'
 import type { Change } from '../records/changes'
+import { applyDifference, differenceFrom, type TextDifference } from './similarText'
 
 /** What a page's last changes were when nobody knew yet whether the database had them. */
 export interface UnsavedEdit {
@@ -13,8 +14,13 @@ export interface UnsavedEdit {
   basedOn?: PageHtml
   sent?: PageHtml
 }
+/** Of the three texts of a page, which hardly differ, only one is written down whole. */
+interface PackedEdit extends Omit<UnsavedEdit, 'basedOn' | 'sent'> {
+  basedOn?: PageHtml | TextDifference
+  sent?: PageHtml | TextDifference
+}
 /** Of an encrypted vault nothing is kept in the clear. */
-type KeptEdit = UnsavedEdit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
+type KeptEdit = PackedEdit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
 
 interface Schema extends DBSchema {
   edits: { key: string; value: KeptEdit }
@@ -42,7 +48,9 @@ export class UnsavedEdits {
   async keep(edit: UnsavedEdit): Promise<void> {
     const { id, vaultId } = edit
     const seal = this.sealOf(vaultId)
-    if (seal !== null) await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(edit) } : edit))
+    if (seal === null) return
+    const packed = pack(edit)
+    await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(packed) } : packed))
   }
 
   forget(pageId: string): Promise<void> {
@@ -55,9 +63,9 @@ export class UnsavedEdits {
     return ((await this.database?.getAll('edits')) ?? []).flatMap(kept => {
       const seal = this.sealOf(kept.vaultId)
       if (seal === null) return []
-      if (!('sealed' in kept)) return kept
+      if (!('sealed' in kept)) return unpack(kept)
       // Without a seal the vault is gone, or has left the cloud.
-      return seal ? (seal.open(kept.sealed) as UnsavedEdit) : { ...kept, fields: { id: kept.id } }
+      return seal ? unpack(seal.open(kept.sealed) as PackedEdit) : { ...kept, fields: { id: kept.id } }
     })
   }
 
@@ -88,4 +96,17 @@ export class UnsavedEdits {
     transaction.commit()
     await Promise.all([written, transaction.done])
   }
+}
+
+function pack({ basedOn, sent, ...edit }: UnsavedEdit): PackedEdit {
+  const { content } = edit.fields
+  const packText = (text?: PageHtml) =>
+    text === undefined || content === undefined ? text : differenceFrom(content, text)
+  return { ...edit, basedOn: packText(basedOn), sent: packText(sent) }
+}
+
+function unpack({ basedOn, sent, ...edit }: PackedEdit): UnsavedEdit {
+  const unpackText = (text?: PageHtml | TextDifference) =>
+    typeof text === 'object' ? applyDifference(edit.fields.content ?? '', text) : text
+  return { ...edit, basedOn: unpackText(basedOn), sent: unpackText(sent) }
 }

@@ -42,16 +42,33 @@ export function createTextPictures(context: EditorContext) {
   })
 }
 
-function findInPage(doc: Node): Picture[] {
-  const texts: { text: string; start: number }[] = []
-  doc.descendants((block, position) => {
-    if (!block.isTextblock || block.type.spec.code) return !block.isTextblock
-    block.forEach(({ text, marks }, offset) => {
+interface TextPart {
+  text: string
+  start: number
+}
+
+/** A block never changes, it is replaced. So each is read once, and not at every key. */
+const readBlocks = new WeakMap<Node, TextPart[]>()
+
+/** What may hold pictures, with its distance from the start of the block's content. */
+function textsIn(block: Node): TextPart[] {
+  const known = readBlocks.get(block)
+  if (known) return known
+  const texts: TextPart[] = []
+  if (!block.type.spec.code) {
+    block.forEach((node, offset) => {
+      const { text, marks } = node
       const isCode = marks.some(({ type }) => type.spec.code)
-      if (text && !isCode && mayHoldPictures(text)) texts.push({ text, start: position + 1 + offset })
+      if (text && !isCode && mayHoldPictures(text)) texts.push({ text, start: offset })
+      if (node.isBlock) for (const part of textsIn(node)) texts.push({ ...part, start: offset + 1 + part.start })
     })
-    return false
-  })
+  }
+  readBlocks.set(block, texts)
+  return texts
+}
+
+function findInPage(doc: Node): Picture[] {
+  const texts = textsIn(doc)
   if (!texts.length) return []
 
   const addresses = findAddresses(doc.children.map(({ textContent }) => textContent))
