@@ -19,7 +19,7 @@ import { createPageState } from './history/packHistory'
 import { usePageHistories } from './history/usePageHistories'
 
 const QUIET = 250
-const LONGEST_WAIT = 1500
+const LONGEST_WAIT = 1250
 const LATEST_REPORT = 50
 /** Pixels between the caret and the lower edge of what scrolls. */
 const ROOM_BELOW = 96
@@ -36,7 +36,7 @@ export class EditorController {
   private agreed: PageHtml
   private readonly histories = usePageHistories()
   private hasNews = false
-  private readonly report = debounce(() => this.reportSoon(), QUIET, { leading: true, maxWait: LONGEST_WAIT })
+  private readonly report = debounce(() => this.reportSoon(), QUIET, { maxWait: LONGEST_WAIT })
   private nextReport = 0
   /** When somebody last wrote here. */
   private writtenAt = 0
