@@ -1,7 +1,6 @@
-import { parsePage } from '@/editor/content/parsePage'
 import { plainPageWords } from '@/entities/page/plainPageWords'
-import { pageSchema, writePageHtml } from '@/shared/pageHtml'
-import type { Document } from '@/shared/records'
+import { pageSchema, readPageHtml, writePageHtml } from '@/shared/pageHtml'
+import type { Document, PageHtml } from '@/shared/records'
 
 export interface OutlineEntry {
   level: number | 'title'
@@ -12,7 +11,7 @@ export interface OutlineEntry {
 /** The title and the headings that stand in the page itself: not those in lists, quotes or tables. */
 export function outlineOf({ title, content }: Pick<Document, 'title' | 'content'>): OutlineEntry[] {
   if (!content) return []
-  const blocks = /<h[1-6]/.test(content) ? parsePage(content, pageSchema()).children : []
+  const blocks = /<h[1-6]/.test(content) ? readPageHtml(content, pageSchema(), parseHeadings).children : []
   const headings = blocks
     .filter(block => block.type.name === 'heading' && block.childCount > 0)
     .map(heading => ({
@@ -21,4 +20,11 @@ export function outlineOf({ title, content }: Pick<Document, 'title' | 'content'
       textContent: plainPageWords(writePageHtml(heading)),
     }))
   return title ? [{ level: 'title', id: 'title', textContent: title }, ...headings] : headings
+}
+
+/** The rest of a long page would take many times as long to read, at every pause in the typing. */
+function parseHeadings(html: PageHtml): HTMLElement {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  body.replaceChildren(...[...body.children].filter(({ tagName }) => /^H[1-6]$/.test(tagName)))
+  return body
 }
