@@ -8,6 +8,7 @@ import { Mailer } from './accounts/Mailer'
 import { Tokens } from './accounts/Tokens'
 import type { Backend } from './Backend'
 import { forAnybody, guardRoutes } from './http/guardRoutes'
+import { limitHeldAnswers } from './http/heldAnswers'
 import { Refusal } from './http/Refusal'
 import { LiveSockets } from './live/LiveSockets'
 import { Records } from './records/Records'
@@ -109,6 +110,7 @@ function shapeAnswers({ server, settings, records }: Backend): void {
     })
     done()
   })
+  limitHeldAnswers(server)
   server.addHook('preValidation', ({ raw }, _reply, done) => {
     raw.socket.setTimeout(0)
     done()

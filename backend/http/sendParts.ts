@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
+import { hold } from './heldAnswers'
 
 const mostAtOnce = 1024 * 1024
 
@@ -14,7 +15,14 @@ export function sendParts(reply: FastifyReply, parts: Iterator<string>): Fastify
 }
 
 function* continueWith(start: string, parts: Iterator<string>): Generator<string> {
-  for (let text = start; text; text = takeSome(parts)) yield text
+  for (let text = start; text; text = takeSome(parts)) {
+    const release = hold(text.length)
+    try {
+      yield text
+    } finally {
+      release()
+    }
+  }
 }
 
 function takeSome(parts: Iterator<string>): string {
