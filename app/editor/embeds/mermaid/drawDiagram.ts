@@ -27,7 +27,18 @@ const settings: MermaidConfig = {
 /** To break one into lines, each of its letters is measured with all before it, while the window waits. */
 const longWord = /\S{5000}/
 
+/** Two kinds of diagrams draw as many boxes as a number says. */
+function hasEndlessBoxes(text: string): boolean {
+  const code = text.replace(/"[^"\n]*"/g, '')
+  return (
+    (/^[ \t]*packet/m.test(code) && /(?:^|[-+ \t])\d{5}/m.test(code)) ||
+    (/^[ \t]*block/m.test(code) && /(?:columns[ \t]+|:)\d{4}/.test(code))
+  )
+}
+
+/** The renderer needs the page in which it measures its words. So it runs in the window's thread, and cannot be ended. */
 export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
+  if (hasEndlessBoxes(text)) return { errorLines: ['This diagram has too many boxes to be drawn.'] }
   if (longWord.test(text)) return { errorLines: ['This diagram holds a word that is too long to be drawn.'] }
   const mermaid = await loadRenderer()
   if (!mermaid) return { errorLines: [] }
