@@ -81,6 +81,7 @@ export class TestWindow implements WindowPort {
       database.open = () => Promise.resolve()
       await closed
     }
+    testLocks.forget()
   }
 
   async createVault(fields: Partial<Vault> = {}): Promise<Vault> {

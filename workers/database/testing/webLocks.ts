@@ -38,7 +38,7 @@ class TestLocks {
     return Promise.resolve({ held: this.held.map(({ name }) => ({ name })), pending: [] })
   }
 
-  /** As in a browser that was started anew. */
+  /** All who held one are dead. */
   forget(): void {
     this.held = []
     this.waiting = []

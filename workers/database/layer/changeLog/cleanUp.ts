@@ -11,11 +11,12 @@ export async function removeDeadNodes(connection: Connection, own: SyncNode): Pr
   const nodes = await connection.read([SYNC_NODES], transaction =>
     transaction.table<SyncNode>(SYNC_NODES).listByIndex('type', ['local']),
   )
-  if (nodes.every(({ id }) => id === own.id)) return
+  const others = nodes.filter(({ id }) => id !== own.id)
+  if (others.length === 0) return
 
   // Asked after the reading: a thread has its lock before it has an instance.
   const living = await listLivingThreads()
-  const dead = new Set(nodes.filter(({ thread }) => !living.has(thread)).map(({ id }) => id))
+  const dead = new Set(others.filter(({ thread }) => !living.has(thread)).map(({ id }) => id))
   if (dead.size === 0) return
   await connection.write([SYNC_NODES, NODE_MESSAGES], {}, async transaction => {
     await transaction.table(SYNC_NODES).deleteMany([...dead])
