@@ -22,8 +22,6 @@ export type HostConfig = Pick<RuntimeConfig, 'os' | 'sep' | 'env'> & Partial<Run
 export interface WindowReports {
   focus: boolean
   visible: boolean
-  /** It is there to be seen, in its own colours. */
-  painted: null
   /** Its size or place has changed. */
   bounds: null
   dark: boolean

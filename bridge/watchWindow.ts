@@ -6,16 +6,9 @@ export function watchWindow(host: HostConnection): void {
   window.addEventListener('blur', () => host.report('focus', false))
   document.addEventListener('visibilitychange', () => host.report('visible', document.visibilityState === 'visible'))
 
-  tellWhenPainted(host)
   watchBounds(host)
   watchTheme(host)
   void watchScreenLock(host)
-}
-
-/** The page is read before its scripts run, and the second frame follows when the first one is on its way. */
-function tellWhenPainted(host: HostConnection): void {
-  const tell = () => requestAnimationFrame(() => requestAnimationFrame(() => host.report('painted', null)))
-  document.addEventListener('readystatechange', tell, { once: true })
 }
 
 /** A page hears of a new size but not of a new place, so it has to look. It tells once the window has come to rest. */

@@ -75,8 +75,6 @@ export interface WindowOptions {
 export interface WindowEvents {
   /** Its page has loaded for the first time. */
   ready: []
-  /** Its page shows itself for the first time. */
-  painted: []
   show: []
   closed: []
   /** It was to close, but could not save, and the person keeps it. */

@@ -129,8 +129,6 @@ export class ApplicationWindow extends ChromiumWindow {
         return this.emit(value ? 'focus' : 'blur')
       case 'visible':
         return value ? this.emit('show') : undefined
-      case 'painted':
-        return this.emit('painted')
       case 'bounds':
         return this.readPlacement()
       case 'open':

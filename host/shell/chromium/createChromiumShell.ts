@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { type PageFacts, secretHeader } from '../../../bridge/PageFacts'
 import { portsPath } from '../../../bridge/ports'
 import { scopedLogger } from '../../log/scopedLogger'
@@ -26,6 +27,9 @@ import type { PageSource } from './PageSource'
 import { socketPort } from './socketPort'
 
 const log = scopedLogger('desktop')
+
+/** From the end of loading on. */
+const LONGEST_PAINTING = 2000
 
 export interface ChromiumShellOptions {
   /** The browser's program. */
@@ -93,7 +97,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     createWindow(wanted) {
       const opened = openApplicationWindow(wanted, 'mainWindow.js')
       onFirstWindow()
-      opened.then(uncoverWhenPainted, uncover)
+      void endCover(opened)
       opened
         .then(() => native?.closeBubbles?.(browser.pid ?? 0))
         .catch((error: unknown) => log.error('Close the bubbles of the browser', error))
@@ -179,15 +183,15 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     })
   }
 
-  function uncoverWhenPainted(window: ShellWindow): void {
-    window.on('painted', uncover)
-    // A page that fails tells nothing.
-    void window.loaded.then(uncover)
-  }
-
-  function uncover(): void {
-    void cover?.then(end => end?.())
-    cover = undefined
+  /** It goes by itself when it sees the page. */
+  async function endCover(window: Promise<ShellWindow>): Promise<void> {
+    await window.then(
+      ({ loaded }) => loaded,
+      () => {},
+    )
+    await wait(LONGEST_PAINTING)
+    const uncover = await cover
+    uncover?.()
   }
 
   function requestsOf(sender: () => ShellWindow): PageRequests {

@@ -6,7 +6,7 @@ export interface NativeDesktop {
   opensPanelsUnseen?: boolean
   /** Those that the browser opens for purposes of its own. */
   closeBubbles?: (browser: number) => Promise<void>
-  /** Called before the browser's first window is there: it has this colour, 0xRRGGBB, until the answer is called. */
+  /** Gives the browser's first window this colour, 0xRRGGBB, until its page shows or the answer is called. */
   coverWindow?: (browser: number, color: number) => Promise<() => void>
   /** Called before the window is opened. `browser` is the id of its process. */
   expectPanel?: (browser: number) => Promise<NativePanel>
