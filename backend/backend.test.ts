@@ -77,6 +77,9 @@ describe('accounts', () => {
     expect(await guess('10.0.0.1')).toBe(429)
     expect((await own.auth.login(email, password)).status).toBe(200)
 
+    for (let others = 0; others < 200; others++) await post('127.0.0.1', 'reset', { email: `${others}@example.org` })
+    expect((await own.auth.login(email, password)).status).toBe(200)
+
     for (let caller = 2; caller < 11; caller++) {
       for (let attempt = 0; attempt < 10; attempt++) await guess(`10.0.0.${caller}`)
     }

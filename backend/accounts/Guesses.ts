@@ -15,7 +15,11 @@ export class Guesses {
   requireFew(email: string, ip: string): void {
     const caller = callerOf(email, ip)
     if (this.ofCaller.isReached(caller)) throw tooMany()
-    if (this.ofAll.isReached(email) && !this.ownersPlaces.get(caller)) throw tooMany()
+    if (this.ofAll.isReached(email) && !this.isOwnersPlace(email, ip)) throw tooMany()
+  }
+
+  isOwnersPlace(email: string, ip: string): boolean {
+    return this.ownersPlaces.get(callerOf(email, ip)) === true
   }
 
   addWrong(email: string, ip: string): void {

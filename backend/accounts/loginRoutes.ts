@@ -31,8 +31,9 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
   })
 
   server.post(`${root}/challenge`, forAnybody, ({ body, ip }) => {
-    byCaller.count(ip)
     const { email } = read(withEmail, body)
+    // Whoever shares the owner's network cannot use up what is left for the owner there.
+    byCaller.count(guesses.isOwnersPlace(email, ip) ? `${email} ${ip}` : ip)
     guesses.requireFew(email, ip)
     // An address without a password gets a challenge like any other, which nobody can meet.
     const account = accounts.byEmail(email)
