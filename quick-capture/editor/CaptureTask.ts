@@ -15,10 +15,11 @@ const createView: NodeViewRenderer = ({ node: first, editor, getPos }) => {
   const dom = createElement(
     '<div class="task-item-content"><span class="task-check" contenteditable="false"></span><div class="task-text"></div></div>',
   )
+  const contentDOM = dom.querySelector<HTMLElement>('.task-text')!
   const checkbox = new TaskCheckbox(() => {
     changeTask(editor, getPos() ?? 0, { completed: !node.attrs.completed })
     editor.commands.focus()
-  })
+  }, contentDOM)
   const show = () => {
     dom.id = String(node.attrs.id ?? '')
     checkbox.checked = node.attrs.completed === true
@@ -28,7 +29,7 @@ const createView: NodeViewRenderer = ({ node: first, editor, getPos }) => {
 
   return {
     dom,
-    contentDOM: dom.querySelector<HTMLElement>('.task-text'),
+    contentDOM,
     ignoreMutation: ({ type, target }) => type !== 'selection' && (target === dom || checkbox.dom.contains(target)),
     update(next) {
       if (next.type !== node.type) return false
