@@ -13,15 +13,28 @@ import { TestDesktop } from './harness/TestDesktop'
 
 const OTHER = 'Another program'
 
-test.skipIf(!hasTestDesktop())('the window has the colour of its theme from the first pixel on', async () => {
-  const desktop = await TestDesktop.start()
-  const colors = await desktop.watchColor(700, 450)
-  const application = await startApplication({ desktop })
-  await application.page.waitForSelector('::-p-text(Get Started)')
-  expect(colors.map(color => color.toString(16))).toEqual(['0', '16171a'])
-  await application.remove()
-  desktop.end()
-})
+test.skipIf(!hasTestDesktop())(
+  'the window has the colour of its theme from the first pixel on, and stays in sight',
+  async () => {
+    const desktop = await TestDesktop.start()
+    const colors = await desktop.watchColor(700, 450)
+    const application = await startApplication({ desktop })
+    const { page } = application
+    await page.waitForSelector('::-p-text(Get Started)')
+    expect(colors.map(color => color.toString(16))).toEqual(['0', '16171a'])
+
+    // Quick Capture opens now, as large as the window.
+    await page.evaluate(() =>
+      document.querySelector('#app')!.setAttribute('style', 'position: fixed; inset: 0; background: red'),
+    )
+    await page.evaluate(() => document.querySelector('#app')!.replaceChildren())
+    const target = await page.browser().waitForTarget(each => each.url().endsWith('/quick-capture/'))
+    await (await target.asPage()).waitForSelector('#app *')
+    expect(colors.map(color => color.toString(16))).toEqual(['0', '16171a', 'ff0000'])
+    await application.remove()
+    desktop.end()
+  },
+)
 
 describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () => {
   let desktop: TestDesktop

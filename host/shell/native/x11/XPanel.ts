@@ -16,6 +16,7 @@ const { PropertyChange, StructureNotify, SubstructureNotify, SubstructureRedirec
 /** The browser names the class of an application's window after its address. */
 const className = capturePath.replaceAll('/', '')
 const LONGEST_SEARCH = 15_000
+const FAR_AWAY = -20_000
 const ALL_DESKTOPS = 0xffffffff
 const WITHOUT_FRAME = [2, 0, 0, 0, 0]
 const panelStates = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER']
@@ -29,7 +30,6 @@ export class XPanel implements NativePanel {
 
   private constructor(
     private readonly display: XDisplay,
-    private readonly shape: Extensions['shape'] | null,
     browser: number,
   ) {
     this.found = this.find(browser).then(window => this.catchUnseen(window))
@@ -37,9 +37,8 @@ export class XPanel implements NativePanel {
     this.found.catch(() => {})
   }
 
-  static async expect(display: XDisplay, browser: number): Promise<XPanel> {
-    const shape = await ask<Extensions['shape']>(answer => display.client.require('shape', answer)).catch(() => null)
-    return new XPanel(display, shape, browser)
+  static expect(display: XDisplay, browser: number): XPanel {
+    return new XPanel(display, browser)
   }
 
   /** Called when the browser has opened the window. Until then it may take as long as it likes. */
@@ -106,19 +105,18 @@ export class XPanel implements NativePanel {
     )
   }
 
-  /** The browser shows every window that it opens. This one then has no pixels, and the window manager hears nothing. */
+  /** The browser shows every window that it opens. This one is then far away, and the window manager hears nothing. */
   private async catchUnseen(window: number): Promise<void> {
-    const { display, shape } = this
+    const { display } = this
     this.window = window
     const mapped = display.next(window, 'MapNotify', LONGEST_SEARCH)
     display.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
-    shape?.Rectangles(0, 0, window, 0, 0, [])
+    display.client.MoveWindow(window, FAR_AWAY, FAR_AWAY)
     const { mapState } = await ask<{ mapState: number }>(answer => display.client.GetWindowAttributes(window, answer))
     if (mapState === 0) await mapped
 
     await this.withdraw()
     display.client.ChangeWindowAttributes(window, { overrideRedirect: 0 })
-    shape?.Mask(0, 0, window, 0, 0, 0)
   }
 
   private async withdraw(): Promise<void> {
