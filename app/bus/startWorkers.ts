@@ -37,7 +37,7 @@ export function startWorkers(config: RuntimeConfig): { threads: WorkerThreads; s
   database.postMessage({ operation: 'database initialize', payload: { payload: { config } } } satisfies ServiceMessage)
   const later = {
     utils: new LaterWorker(
-      () => new Worker(new URL('../../workers/utils/worker.ts', import.meta.url), { type: 'module', name: 'utils' }),
+      () => new Worker(new URL('../../workers/markdown/worker.ts', import.meta.url), { type: 'module', name: 'utils' }),
     ),
     cloudService: new LaterWorker(
       () => new Worker(new URL('../../workers/cloud/worker.ts', import.meta.url), { type: 'module', name: 'cloud' }),

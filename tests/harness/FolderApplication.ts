@@ -1,7 +1,7 @@
 import type { TestVault } from '../../host/files/TestVault'
 import type { StoredDocument, Folder, Vault } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
-import { UtilsWorker } from '../../workers/utils/UtilsWorker'
+import { UtilsWorker } from '../../workers/markdown/UtilsWorker'
 import { TestWindow } from '../../workers/database/testing/TestWindow'
 
 /** The database worker with real files, a real watcher and the real converters. */

@@ -16,7 +16,10 @@ interface Converters {
 /** Milliseconds after which an import lets others have their turn: a page that is being saved must not wait for it. */
 const longestTurn = 30
 
-/** Converts pages between their stored form and markdown, and knows where every linked record lies. */
+/**
+ * The service "utils": converts pages between their stored form and markdown, and keeps the index of paths and names by
+ * which their links are found.
+ */
 export class UtilsWorker extends WorkerService {
   override serviceKey: ServiceKey = ServiceKey.UTILS
   override invokeTimeout = 60_000
