@@ -2,7 +2,10 @@ import { readDefinition } from '@/shared/pageHtml/patterns'
 import { closingFenceOf, fencePattern } from '../blockStarts'
 import type { LinkDefinitions } from './inline/lexInline'
 
-/** Addresses that links elsewhere refer to by name. The lines stay in the page: they are text like any other. */
+/**
+ * Finds the lines that give an address a name, such as `[p]: Plan.md`. Links refer to it: `[my plan][p]`. In the page
+ * these lines are text like any other.
+ */
 export function findDefinitions(lines: readonly string[]): LinkDefinitions {
   const definitions = Object.create(null) as LinkDefinitions
   let codeEnd: RegExp | null = null

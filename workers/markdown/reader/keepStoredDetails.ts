@@ -7,8 +7,11 @@ import { writeBlocks } from '../writer/writeBlocks'
 const taskName = 'taskItemContent'
 
 /**
- * A page holds more than its file: the ids of tasks and headings, colours, the widths of columns. Whatever the file
- * still says in the same words is taken from the page as it was stored before the file was changed.
+ * Gives a page that was read from its file the details that no file holds: the ids of tasks and headings, colours, the
+ * widths of columns. `stored` is the page before another program changed the file.
+ *
+ * Example: "- [ ] Call Ada" became "- [x] Call Ada" in the file. It is the same task, so it keeps its id. Blocks that
+ * the file still has word for word are taken from `stored` as they are.
  */
 export function keepStoredDetails(read: Node, stored: Node, context: ConversionContext): Node {
   const known = groupByText(stored, context)
@@ -32,7 +35,7 @@ export function keepStoredDetails(read: Node, stored: Node, context: ConversionC
   )
 }
 
-/** The first of each group stands last, where it is quickly taken. */
+/** The blocks of a page by their text, each group from the last to the first, so that `pop` takes the first. */
 function groupByText(page: Node, context: ConversionContext): Map<string, Node[]> {
   const groups = new Map<string, Node[]>()
   for (const block of page.content.content.toReversed()) {
@@ -48,7 +51,7 @@ function textOf(block: Node, context: ConversionContext): string {
   return writeBlocks(createNode('doc', null, [block]), context).join('\n')
 }
 
-/** The same words may be a link or a picture today that led nowhere before. */
+/** The links and images in a block. `[[Plan]]` was mere text before there was such a page, and is a link now. */
 function mentionsOf(block: Node): string {
   const mentions = [block.type.name]
   block.descendants(node => {
@@ -67,7 +70,8 @@ function tasksOf(list: Node): Node[] {
 }
 
 /**
- * Tasks with the same id or text belong together; one whose text was changed is found by its place between the others.
+ * Finds for each task that was read the stored one: by its id, by its text, or, where the text was changed, by its
+ * place between the others.
  */
 function pairTasks(stored: Node[], read: Node[]): Map<Node, Node> {
   const placesById = new Map(stored.map((task, place) => [task.attrs.id as unknown, place]))
@@ -92,7 +96,10 @@ function pairTasks(stored: Node[], read: Node[]): Map<Node, Node> {
   return pairs
 }
 
-/** No two tasks of a page have the same id: a line that was copied is another task. */
+/**
+ * Gives the tasks in a changed block their stored ids. `keptIds` belong to tasks of unchanged blocks: a copy of their
+ * line is another task and gets an id of its own.
+ */
 function replaceTasks(
   node: Node,
   pairs: ReadonlyMap<Node, Node>,

@@ -27,9 +27,10 @@ import { readMath } from './readMath'
 import { readTable } from './readTable'
 import { toParagraphs } from './toParagraphs'
 
-/** A block, or several, and the line after them. */
+/** What was read from a line and those that belong to it. */
 export interface ReadBlocks {
   blocks: Node[]
+  /** The index of the line after them. */
   end: number
   /** Of a list: the first line of each item in it. */
   itemStarts?: ItemStart[]
@@ -37,20 +38,20 @@ export interface ReadBlocks {
 
 export interface ItemStart {
   line: number
-  /** It belongs to another item. */
   isNested: boolean
 }
 
 export interface Span extends ReadBlocks {
   start: number
-  /** The empty line at `end` only sets the blocks apart from the next. */
+  /** The line at `end` is empty and only separates these blocks from the next: the page has no paragraph for it. */
   isSeparated: boolean
+  /** See `openColumnsOf`. */
   columnsAbove: readonly number[]
 }
 
 /**
- * The blocks of a page or a quote. In a page every line is a paragraph and an empty line an empty one, so the text
- * goes through line by line; what a line opens takes as many as belong to it.
+ * Reads the lines of a page or a quote. Lists, quotes, code and the like take as many lines as belong to them; of all
+ * others each is a paragraph.
  */
 export function readBlocks(
   lines: readonly string[],
@@ -88,12 +89,15 @@ export function* readSpans(
   }
 }
 
-/** What stands below a list belongs to its last item as long as it is indented. */
+/** Whether the lines below may still belong to a list further up: that ends with a line that is not indented. */
 function isBesideList(line: string): boolean {
   return /^(?:\s|$)/.test(line)
 }
 
-/** Empty lines at the end are the page's own. */
+/**
+ * Whether the empty line here only keeps two blocks apart. That is so below a list, a quote or a table, and between a
+ * text and a list that would otherwise be read as a part of it. At the end of a page every empty line is a paragraph.
+ */
 function isSeparator(lines: readonly string[], at: number, above: Node): boolean {
   const isSetApart = setApart.has(above.type.name)
   if ((!isSetApart && !isText(above)) || at >= lines.length || !isBlank(lines[at]!)) return false
@@ -144,7 +148,7 @@ function readQuote(lines: readonly string[], start: number, reading: InlineReadi
   for (; end < lines.length; end++) {
     const line = lines[end]!
     const isQuoted = quotePattern.test(line)
-    // The text of a quote goes on without its sign until a line is empty or begins something else.
+    // "b" belongs to the quote in "> a\nb": its text goes on until a line is empty or begins another block.
     const goesOn = !isQuoted && !isBlank(line) && isContinued(line, []) && isLineOfText(quoted.at(-1))
     if (!isQuoted && !goesOn) break
     quoted.push(isQuoted ? line.replace(quotePattern, '') : line)
@@ -156,7 +160,7 @@ function isLineOfText(line: string | undefined): boolean {
   return Boolean(line?.trim()) && !startsBlock(line!)
 }
 
-/** HTML and addresses of links are kept as they are written, line by line. */
+/** HTML blocks and lines such as `[plan]: Plan.md` become paragraphs with their text as it is written. */
 function readLiteralLines(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks | null {
   const count = definitionPattern.test(lines[start]!) ? 1 : countHtmlLines(lines, start)
   if (!count) return null
@@ -164,7 +168,7 @@ function readLiteralLines(lines: readonly string[], start: number, reading: Inli
   return { blocks: lines.slice(start, end).map(line => createParagraph(readHtmlText(line, [], reading))), end }
 }
 
-/** The time to read a text grows faster than its length, and no bold text is this long. */
+/** The lines that are read together at most: long texts take far too long, and no bold text goes on over so many. */
 const longestRun = 60
 
 /** Lines of text are read together, since bold text or a link may go on from one to the next. */
@@ -184,14 +188,16 @@ function readParagraphs(
   return { blocks: toParagraphs(readInline(lines.slice(start, end).join('\n'), reading)), end }
 }
 
-/** A far indented line goes on with the text before it, whatever it looks like. */
+/**
+ * Whether the line below a text goes on with it. One that is indented like code does: code begins below an empty line.
+ */
 function isContinued(line: string, columns: readonly number[]): boolean {
   return (
     !startsBlock(line) || isCodeIndent(line, columns) || (indentedPattern.test(line) && !startsBlock(line.trimStart()))
   )
 }
 
-/** The header of a single column needs no sign of its own. */
+/** A header of several columns has a "|" in it. Above "|---|" stands a single one, which may do without. */
 function isTableHeader(lines: readonly string[], at: number): boolean {
   const below = lines[at + 1]!
   return delimiterRowPattern.test(below) && (lines[at]!.includes('|') || !/-[ \t:]*\|[ \t:]*-/.test(below))

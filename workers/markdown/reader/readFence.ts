@@ -3,7 +3,7 @@ import { closingFenceOf, fencePattern } from '../blockStarts'
 import { createNode, createText } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 
-/** A fenced block of code, or a diagram. One that is never closed goes on to the end. */
+/** Reads a block of code between lines of "```" or "~~~", or a diagram. One that is never closed goes on to the end. */
 export function readFence(lines: readonly string[], start: number): ReadBlocks {
   const [, indent = '', , info = ''] = fencePattern.exec(lines[start]!)!
   const closing = closingFenceOf(lines[start]!)
@@ -16,7 +16,10 @@ export function readFence(lines: readonly string[], start: number): ReadBlocks {
   return { blocks: [block], end: Math.min(end + 1, lines.length) }
 }
 
-/** A backslash and "n" stand for a line break there; those that a label holds itself mean the same as "<br/>". */
+/**
+ * A page stores a diagram as one line, with a backslash and an "n" for each line break. Where a label holds these two
+ * letters itself, "<br/>" takes their place, which means the same in a diagram.
+ */
 function createDiagram(code: string[]): Node {
   return createNode('mermaid-component', { expression: code.map(line => line.replaceAll('\\n', '<br/>')).join('\\n') })
 }

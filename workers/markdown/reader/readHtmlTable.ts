@@ -4,8 +4,8 @@ import { parseMarkup } from '../parseMarkup'
 import type { ReadBlocks } from './readBlocks'
 
 /**
- * A table that markdown cannot express stands in the file as a page stores it. Another program's table is not read:
- * what the page could not hold of it would be lost.
+ * Reads a table that markdown cannot express, one with joined cells for example. The writer puts it into the file as
+ * pages store it. HTML tables that other programs have written stay text, because a page might lose parts of them.
  */
 export function readHtmlTable(line: string, at: number): ReadBlocks | null {
   if (!line.startsWith('<table><tbody>') || !line.endsWith('</table>')) return null

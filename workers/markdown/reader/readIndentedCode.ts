@@ -2,7 +2,10 @@ import { columnsOf, indentedPattern, isBlank, outdent } from '../blockStarts'
 import { createNode, createText } from '../pageNodes'
 import type { ReadBlocks } from './readBlocks'
 
-/** Code is indented by four columns more than the page or the list item that holds it. */
+/**
+ * Reads code that is indented by four columns more than the page, or than the text of the list item to which it
+ * belongs. `columns` are those of the items above (see `openColumnsOf`).
+ */
 export function readIndentedCode(
   lines: readonly string[],
   start: number,

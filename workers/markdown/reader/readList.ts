@@ -15,7 +15,7 @@ import { readFence } from './readFence'
 import { readTask } from './readTask'
 
 interface OpenList {
-  /** "-", "*" or "+", or what follows the numbers: another one begins another list. */
+  /** "-", "*" or "+", or what follows the numbers: "." or ")". An item with another sign begins another list. */
   sign: string
   start: number
   column: number
@@ -24,7 +24,7 @@ interface OpenList {
 
 interface OpenItem {
   text: string
-  /** Whatever is indented this far belongs to the item. */
+  /** Where its text begins, which is 2 for "- a". What is indented so far below it belongs to the item. */
   contentColumn: number
   lists: OpenList[]
 }
@@ -38,8 +38,8 @@ interface ItemLine {
 }
 
 /**
- * A list with all that is nested in it. An item holds one line and further lists; any other block in it ends the list
- * and stands behind it.
+ * Reads a list with all that is nested in it. In a page an item holds one line of text and further lists. Any other
+ * block in it, such as a quote, ends the list and becomes the next block of the page.
  */
 export function readList(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
   const first = readItemLine(lines[start]!)!
@@ -91,8 +91,9 @@ function readItemLine(line: string): ItemLine | null {
 }
 
 /**
- * How far a line below these must be indented to belong to their last item, or to one that holds it. `above` is the
- * same for what stands before them.
+ * The columns at which the text of the last list item begins, and of those that hold it: 2 and 4 for "- a\n  - b". A
+ * line below belongs to the last item whose column it reaches, and is code when it is indented by four more. `above` is
+ * the answer for the lines before these.
  */
 export function openColumnsOf(lines: readonly string[], above: readonly number[]): number[] {
   const columns = [...above]
@@ -100,13 +101,13 @@ export function openColumnsOf(lines: readonly string[], above: readonly number[]
     const item = readItemLine(line)
     if (!item) continue
     while (columns.length && item.column < columns.at(-1)!) columns.pop()
-    // Behind an empty line nothing belongs to an item without text.
+    // An item without text ends with the empty line below it.
     if (item.text) columns.push(item.contentColumn)
   }
   return columns
 }
 
-/** Empty lines between an item and what is nested in it do not end the list. */
+/** The line of the next item, if only empty lines go before it and it is nested in an item above them; otherwise -1. */
 function findNestedItem(lines: readonly string[], from: number, path: readonly OpenItem[]): number {
   let at = from
   while (at < lines.length && isBlank(lines[at]!)) at++
@@ -131,7 +132,10 @@ function addItem(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
   return true
 }
 
-/** An item of another kind that is indented is meant to belong to the last one, even if that takes a blank more. */
+/**
+ * An indented item with another sign is meant to be nested in the last one, even where it lacks a blank for that:
+ * "  - b" below "1. a" should have three.
+ */
 function addBelowLast(line: ItemLine, root: OpenList, path: OpenItem[]): boolean {
   const last = root.items.at(-1)
   if (!last || line.column <= root.column) return false

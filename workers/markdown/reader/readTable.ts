@@ -5,16 +5,19 @@ import type { ReadBlocks } from './readBlocks'
 import { readInline, type InlineReading } from './inline/readInline'
 import { toParagraphs } from './toParagraphs'
 
-/** A table without header cells is written below an empty line of this form. */
+/** Markdown has no tables without a header, so one that has none in the page is written with an empty one: "| | |". */
 const noHeaderPattern = /^\|(?: \|)+$/
 
-/** Short rows are filled up, so a few kilobytes can stand for a million cells. Such a table stays text. */
+/**
+ * Short rows are filled up to the width of the table, so that a few kilobytes can stand for a million cells. A table in
+ * which more cells than these are missing stays text.
+ */
 const mostMissingCells = 10_000
 
-/** The line of the header, the line below it, then the rows. */
+/** Reads the header, the line "|---|---|" below it, and the rows. */
 export function readTable(lines: readonly string[], start: number, reading: InlineReading): ReadBlocks {
   let end = start + 2
-  while (end < lines.length && !isBlank(lines[end]!) && !startsBlock(withoutPipe(lines[end]!))) end++
+  while (end < lines.length && isRow(lines[end]!)) end++
 
   const header = lines[start]!
   const alignments = splitCells(lines[start + 1]!).map(alignmentOf)
@@ -32,8 +35,8 @@ export function readTable(lines: readonly string[], start: number, reading: Inli
   return { blocks: [createNode('table', null, rows)], end }
 }
 
-function withoutPipe(line: string): string {
-  return line.trimStart().startsWith('|') ? 'x' : line
+function isRow(line: string): boolean {
+  return line.trimStart().startsWith('|') || (!isBlank(line) && !startsBlock(line))
 }
 
 function readRow(texts: string[], cell: string, alignments: (string | null)[], reading: InlineReading): Node {
@@ -44,7 +47,7 @@ function readRow(texts: string[], cell: string, alignments: (string | null)[], r
   return createNode('tableRow', null, cells)
 }
 
-/** The texts between the pipes that are not escaped, nor part of a link to a page. */
+/** The texts between the "|" of a row. An escaped one, or the one in `[[Plan|mine]]`, separates no cells. */
 function splitCells(line: string): string[] {
   const cells = line
     .trim()

@@ -6,7 +6,7 @@ import { readInline, type InlineReading } from './inline/readInline'
 
 const taskPattern = /^\[([ xX]?)\](?: +(.*))?$/
 const datePattern = /(?:^| )(start|end):((?:date|datetime|dateTime):(-?\d{1,16}))(?= |$)/g
-/** The task's id, then the rule. */
+/** The task's id, then the rule by which it repeats: "rrule:a1b2:FREQ=DAILY". */
 const rulePattern = /(?:^| )rrule:([\w-]+)(?::(\S*))?(?= |$)/
 
 interface TaskParts {
@@ -16,7 +16,7 @@ interface TaskParts {
   rrule?: string
 }
 
-/** The first line of a list item, if it is a task. Its dates and its rule stand behind the text. */
+/** Reads the line of a list item, if it is a task: "[x] Pack  start:date:1718000000000". */
 export function readTask(line: string, reading: InlineReading): Node | null {
   const match = taskPattern.exec(line)
   if (!match) return null
@@ -27,7 +27,10 @@ export function readTask(line: string, reading: InlineReading): Node | null {
   return createNode('taskItemContent', attributes, readInline(text, { ...reading, place: 'line' }))
 }
 
-/** In the copy of a file it is another task than the id in the text says, and the stored page knows which. */
+/**
+ * The copy of a file has the same ids in it as the original, but its page keeps the tasks under ids of their own
+ * (`copiedTaskId`), which have to stay.
+ */
 function idOnPage(taskId: string, { context: { entity } }: InlineReading): string {
   const ownId = entity.id && copiedTaskId(taskId, entity.id)
   const isCopied = ownId && [entity.storedContent, entity.content].some(content => content?.includes(ownId))
@@ -50,6 +53,6 @@ function takeParts(line: string): { text: string; parts: TaskParts } {
       return ''
     })
   }
-  // The writer puts a blank behind every text.
+  // The writer puts a blank behind the text of every task.
   return { text: text.replace(/ $/, ''), parts }
 }

@@ -1,8 +1,11 @@
 import type { Node } from '@tiptap/pm/model'
-import { freeBlanks } from './freeBlanks'
+import { unmarkOuterBlanks } from './unmarkOuterBlanks'
 import { createParagraph } from '../pageNodes'
 
-/** A paragraph for every line of the text. An image or an issue in it becomes a block between its two parts. */
+/**
+ * Makes a paragraph of every line of a text. An image or an issue in it becomes a block of its own:
+ * "see ![](a.png) here" is the paragraph "see", the image, and the paragraph "here".
+ */
 export function toParagraphs(nodes: readonly Node[]): Node[] {
   const blocks: Node[] = []
   const cutsMarks = nodes.some(node => node.marks.length && node.text?.includes('\n'))
@@ -11,7 +14,7 @@ export function toParagraphs(nodes: readonly Node[]): Node[] {
 
   const endLine = (beforeBlock: boolean) => {
     const trimmed = trimLine(line, afterBlock, beforeBlock)
-    const content = cutsMarks ? freeBlanks(trimmed) : trimmed
+    const content = cutsMarks ? unmarkOuterBlanks(trimmed) : trimmed
     if (content.length || !(afterBlock || beforeBlock)) blocks.push(createParagraph(content))
     line = []
     afterBlock = beforeBlock
@@ -34,7 +37,7 @@ export function toParagraphs(nodes: readonly Node[]): Node[] {
   return blocks
 }
 
-/** The blanks beside a block that stood in the text separate nothing any more. */
+/** Takes away the blanks between the text and an image that stood beside it. */
 function trimLine(line: Node[], atStart: boolean, atEnd: boolean): Node[] {
   if (!atStart && !atEnd) return line
   const trimmed = [...line]

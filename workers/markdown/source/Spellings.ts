@@ -2,8 +2,12 @@ import type { Node } from '@tiptap/pm/model'
 import { replaceEmptyLinks } from '../links/emptyLinks'
 import { extractWikilinks, resolveWikilink } from '../links/wikilinks'
 
-/** How a page's file spells its links and images. They are written so for as long as that leads to the same. */
+/**
+ * How a page's file spells its links and images. A link that was not changed is written in the same way again:
+ * `[[Work/Plan|mine]]` stays, although a new link to that page would be `[[Plan]]`.
+ */
 export class Spellings {
+  /** By what each leads to. */
   private readonly known = new Map<string, string>()
   private readonly links: ReadonlySet<string>
   private readonly escapedLinks: ReadonlySet<string>
@@ -26,16 +30,20 @@ export class Spellings {
     })
   }
 
-  /** It led nowhere when the file was read, so the page holds it as text. That there is such a page now changes nothing. */
+  /**
+   * Whether the page holds this link as text, because it led nowhere when the file was read. It stays text, even if
+   * there is such a page by now.
+   */
   isLinkInText(link: string): boolean {
     return this.links.has(link) && this.linksInText.has(link) && !this.escapedLinks.has(link)
   }
 
-  /** Text that the file takes care not to make a link of. */
+  /** Whether the file says that this is text and no link: `\[\[Plan\]\]`. */
   isEscaped(link: string): boolean {
     return this.escapedLinks.has(link)
   }
 
+  /** Whether the file has this link without a text, `[](Plan.md)`, or this picture without an address, `![photo]()`. */
   isEmptyLink(link: string): boolean {
     return this.emptyLinks.has(link)
   }
@@ -48,7 +56,7 @@ export class Spellings {
     return this.known.get(keyOf(node))
   }
 
-  /** For a link whose page is gone, or not known yet. */
+  /** How the file spells a link to a page that is gone or not known yet, by the title that the page last had. */
   findByTitle(title: string, oc: string | undefined): string | undefined {
     const names = (link: string) =>
       resolveWikilink(link.slice(2, -2)).some(
@@ -58,7 +66,7 @@ export class Spellings {
   }
 }
 
-/** In a table the sign before a name is escaped. */
+/** In a table a link is written `[[Plan\|mine]]`, which is the same link as `[[Plan|mine]]`. */
 function listLinks(text: string): string[] {
   if (!text.includes('[[')) return []
   return text.split('\n').flatMap(line => extractWikilinks(line).map(link => link.replaceAll('\\|', '|')))

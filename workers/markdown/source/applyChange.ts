@@ -1,8 +1,12 @@
 import { diffLists, type Difference } from '@/shared/diffLists'
 
 /**
- * Makes a change in a text that is spelled otherwise. `before` is what the writer makes of `source`, and `after` what it
- * makes of the changed blocks: where those two agree, the source stays. Whoever asks must see that the result reads right.
+ * Makes a change in lines of a file that are not spelled as the writer would do it. `before` is what the writer makes
+ * of the blocks in `source`, and `after` what it makes of the changed ones. Where those two agree, the source stays.
+ *
+ * Example: `* __a__ word` (source), `- **a** word` (before) and `- **a** words` (after) give `* __a__ words`.
+ *
+ * The result may be wrong where spelling and change touch, so the caller has to read it back.
  */
 export function applyChange(source: string[], before: string[], after: string[]): string[] {
   if (source.length !== before.length) return applyToWords(source, before, after)

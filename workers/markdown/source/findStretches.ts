@@ -4,21 +4,29 @@ import { isEmptyParagraph } from '../pageNodes'
 import type { Piece } from './readPieces'
 import type { Unit } from './units'
 
-/** A part of the page, and the pieces of the file that stood in its place. */
+/**
+ * A part of the page, and the pieces of the file that it takes the place of. It is either kept, which is one piece that
+ * says just what the page does, or changed. New text takes the place of no piece.
+ */
 export interface Stretch {
   units: Unit[]
   pieces: Piece[]
-  /** It is one piece, which says just what the page does. */
   isKept: boolean
-  /** A link in it refers to a line that is gone, and has to tell its address itself now. */
+  /** It holds a link such as `[plan][p]`, while the line `[p]: Plan.md` is gone: the link must say its address now. */
   hasLostAddress?: boolean
-  /** The block behind it. */
+  /** The block that follows it in the page. */
   next?: Node
 }
 
-/** The page from its first unit to its last. */
+/**
+ * Compares the pieces of a file with the units of a page, and divides the page into stretches, from its first unit to
+ * its last.
+ *
+ * Example: the file has the headings "A", "B" and "C", the page has "A", "X" and "C". That makes three stretches: "A"
+ * is kept, "X" takes the place of "B", and "C" is kept. Pieces that were only removed are in no stretch.
+ */
 export function findStretches(pieces: readonly Piece[], units: readonly Unit[]): Stretch[] {
-  const places = findPlaces(
+  const matches = matchUnits(
     pieces.flatMap(piece => piece.units),
     units,
   )
@@ -30,14 +38,14 @@ export function findStretches(pieces: readonly Piece[], units: readonly Unit[]):
     changed = []
   }
 
-  const left = new Map<string, Piece>()
+  const removed = new Map<string, Piece>()
   for (const piece of pieces) {
-    const start = places[former]
-    const isKept = start !== undefined && piece.units.every((_unit, at) => places[former + at] === start + at)
+    const start = matches[former]
+    const isKept = start !== undefined && piece.units.every((_unit, at) => matches[former + at] === start + at)
     former += piece.units.length
     if (!isKept) {
       changed.push(piece)
-      if (canMove(piece)) left.set(piece.units[0]!.key, piece)
+      if (canMove(piece)) removed.set(piece.units[0]!.key, piece)
       continue
     }
     endChange(start)
@@ -45,31 +53,33 @@ export function findStretches(pieces: readonly Piece[], units: readonly Unit[]):
     stretches.push({ units: units.slice(start, next), pieces: [piece], isKept })
   }
   endChange(units.length)
-  return stretches.map(stretch => findMoved(stretch, left) ?? stretch)
+  return stretches.map(stretch => findMoved(stretch, removed) ?? stretch)
 }
 
-/** For each former unit its place among the present ones, if it has one. */
-function findPlaces(former: readonly Unit[], units: readonly Unit[]): (number | undefined)[] {
+/** For each unit of the file the index of the same unit in the page, or undefined where the page has none. */
+function matchUnits(former: readonly Unit[], units: readonly Unit[]): (number | undefined)[] {
   const keysOf = (list: readonly Unit[]) => list.map(({ key }) => key)
-  const places: (number | undefined)[] = []
+  const matches: (number | undefined)[] = []
   let shift = 0
   for (const { from, to, newTo } of diffLists(keysOf(former), keysOf(units))) {
-    while (places.length < to) places.push(places.length < from ? places.length + shift : undefined)
+    while (matches.length < to) matches.push(matches.length < from ? matches.length + shift : undefined)
     shift = newTo - to
   }
-  while (places.length < former.length) places.push(places.length + shift)
-  return places
+  while (matches.length < former.length) matches.push(matches.length + shift)
+  return matches
 }
 
 function canMove({ units, columnsAbove }: Piece): boolean {
   return units.length === 1 && !columnsAbove.length && !isEmptyParagraph(units[0]!.node)
 }
 
-function findMoved({ units, pieces }: Stretch, left: ReadonlyMap<string, Piece>): Stretch | undefined {
-  const piece = units.length === 1 && !pieces.length ? left.get(units[0]!.key) : undefined
+/** A block that was moved as a whole takes along its lines from elsewhere in the file. */
+function findMoved({ units, pieces }: Stretch, removed: ReadonlyMap<string, Piece>): Stretch | undefined {
+  const piece = units.length === 1 && !pieces.length ? removed.get(units[0]!.key) : undefined
   return piece && { units, pieces: [piece], isKept: true }
 }
 
+/** `goneNames` are those that links use but no line of the page defines any more. */
 export function findLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>): Stretch {
   let hasLostAddress = false
   for (const { node } of stretch.isKept ? stretch.pieces[0]!.units : [])
@@ -80,8 +90,9 @@ export function findLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>
 }
 
 /**
- * The same with the changes grown by so many blocks to each side, for those that get in each other's way. So can blocks
- * between which something was taken out.
+ * Adds to each change the kept stretches beside it, `reach` of them on each side: their lines may mean something else
+ * next to the new text. The same goes for the two sides of a place where something was removed. Example: without the
+ * text between them, two indented blocks of code would be read as one.
  */
 export function widenChanges(stretches: readonly Stretch[], pieces: readonly Piece[], reach: number): Stretch[] {
   const places = new Map(pieces.map((piece, at) => [piece, at]))

@@ -3,8 +3,12 @@ import { Fragment, type Mark, type Node } from '@tiptap/pm/model'
 const addressOf = (node: Node) => linkOf(node)?.attrs.href as string | undefined
 
 /**
- * A link that refers to an address by its name leads where that line of the page says. The stored page has the address
- * that stood there when its file was read; `read` is the file as it is now.
+ * Gives the links of a page the addresses that its file defines for them now. `stored` is the page before the change
+ * that is being written, `read` is its file.
+ *
+ * Example: a page has the link `[plan][p]` and the line `[p]: Plan.md`. Somebody edits that line to `[p]: Aim.md`. The
+ * file is right, but the link in the stored page still has the address "Plan.md". At the next save that would look like
+ * a change of the link, and the file would get `[plan](Plan.md)`.
  */
 export function followDefinitions(page: Node, stored: Node, read: Node): Node {
   const [former, present] = [stored, read].map(listLinks) as [Node[], Node[]]

@@ -4,8 +4,9 @@ import { writeImage } from '../writer/writeImage'
 import { writeStoredElement } from '../writer/writeStoredElement'
 
 /**
- * A page that was saved before the file of its image holds the image's element. That says the same as the page, and
- * would be kept for ever; but no other program shows it.
+ * Replaces `<image-component id="…">` in the text of a file by `![bay](bay.png)`, once the image has a file. Such an
+ * element was written when the page was saved before its image. To us it means the same and would be kept as it is, but
+ * no other program shows an image there.
  */
 export function nameArrivedImages(source: string, page: Node, context: ConversionContext): string {
   if (!source.includes('<image-component')) return source

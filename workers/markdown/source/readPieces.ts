@@ -4,20 +4,30 @@ import { readSpans } from '../reader/readBlocks'
 import { isCodeIndent } from '../reader/readIndentedCode'
 import { toUnits, type Unit } from './units'
 
-/** Lines of a file that can only be read together, with what they stand for. */
+/**
+ * A part of the file: lines that can only be read together, with the units that they stand for. It is mostly one block
+ * or one list item. Lines of text that touch each other are one piece with a unit for each line, since bold text may go
+ * on from one to the next.
+ */
 export interface Piece {
   lines: string[]
-  /** What ends each of the lines; nothing ends the last of a file. */
+  /** The line end of each line, "\n" or "\r\n". The last line of a file has none. */
   ends: string[]
   units: Unit[]
-  /** The empty line behind a list, a quote and their like, with its end. It is no paragraph. */
+  /** The empty line below a list, a quote or a table, with its line end. The page has no paragraph for it. */
   separator?: { line: string; end: string }
-  /** Code may go on to the end of the file. It needs this line when something is to follow. */
+  /**
+   * Of code that is never closed and goes on to the end of the file: the line that closes it if text is added below.
+   */
   missingFence?: string
-  /** Where the text of the list items above begins. What is indented so far belongs to them, for other programs. */
+  /**
+   * The columns at which the text of the list items above begins; below "- a" that is 2. Other programs take a line
+   * that is indented so far for a part of the item.
+   */
   columnsAbove: readonly number[]
 }
 
+/** With `splitsItems` an item that is nested in another one is a piece of its own. */
 export function readPieces(lines: string[], ends: string[], context: ConversionContext, splitsItems: boolean): Piece[] {
   const pieces: Piece[] = []
   for (const span of readSpans(lines, { place: 'page', context, taskIds: new Set() })) {

@@ -1,13 +1,13 @@
 import type { Node } from '@tiptap/pm/model'
 
 /**
- * The text of a page whose file cannot be read: it is shown line by line, and so it is written back. Lines that say the
- * same keep their bytes.
+ * Writes a page back whose markdown could not be converted, and which was therefore shown as one paragraph for each
+ * line of the file. All lines above and below the change keep their bytes.
  */
-export function writeAsLines(page: Node, source: string, usualEnd: string): string {
+export function writeAsLines(page: Node, source: string, defaultLineEnd: string): string {
   const former = source.split(/\r\n|\n|\r/)
   const ends = source.match(/\r\n|\n|\r/g) ?? []
-  const lineEnd = ends[0] ?? usualEnd
+  const lineEnd = ends[0] ?? defaultLineEnd
   const lines = page.content.content.map(block => block.textBetween(0, block.content.size, lineEnd, ' '))
 
   const isSame = (line = '', other = '') => line.trim().replace(/\s+/g, ' ') === other.trim().replace(/\s+/g, ' ')

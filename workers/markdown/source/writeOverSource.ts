@@ -14,35 +14,46 @@ import { goesOnWithList, isSameUnit, toUnits, type Unit } from './units'
 import { findListModels, isSetApart, joinsText, keepPiece, writeAnew, writeChange, writePlainly } from './writeStretch'
 
 /**
- * Ways to write the changed blocks, each of which touches more of the file than the one before. The first whose text
- * reads back as the page is taken. `reach` is how many blocks beside a change are written with it.
+ * Ways to write the changed parts of a page, each of which touches more of the file than the one before. The first
+ * whose text reads back as the page is taken. `reach` is how many unchanged blocks on each side are written with a
+ * change.
  */
 const attempts = [
-  // The changed lines, in single items of nested lists.
+  // The change alone, where each item of a nested list is compared by itself.
   { write: writeChange, reach: 0, splitsItems: true },
-  // The changed lines.
+  // The change alone, where an item is compared with all that is nested in it.
   { write: writeChange, reach: 0 },
-  // The changed blocks as a whole, where their former lines would make something else of them.
+  // The changed blocks as a whole. `<!-- a` is written `\<!-- a` when the line that closed the comment is removed.
   { write: writeAnew, reach: 0 },
-  // With an empty line more than the page has. Without it, HTML above would take the text below it for its own.
+  // With an empty line that the page does not have. Text that touched `</details>` above it would be read as HTML.
   { write: writeChange, reach: 0, keepsGaps: true },
-  // Blocks that have left their list, without the indent they had in it.
+  // As in a new file. When "1. e" becomes the text "e", what was indented below that item must lose its indent.
   { write: writePlainly, reach: 4 },
 ]
 
+/** A way to read the written text, and what it makes of the page as a new file would have it. */
 interface Reading {
   read: (text: string) => readonly Unit[]
   unitsOfPlain: () => readonly Unit[]
 }
 
 /**
- * The text of a page whose file says `source` so far. What was not changed keeps its bytes: people keep these files under
- * version control, and other programs read more in them than a page holds. No text counts until it reads back as the page.
+ * Writes a changed page into the text that its file has so far (`source`). What was not changed keeps its bytes: people
+ * keep these files under version control, and other programs read more in them than a page can hold.
+ *
+ * Example: the file says "* one\n* __two__", and in the page "one" was changed to "once". The answer is
+ * "* once\n* __two__", while `writeMarkdown` would answer "- once\n- **two**".
+ *
+ * - `readPieces` divides the file into pieces, such as the line "* one", and `toUnits` the page into units, such as the
+ *   list item "once".
+ * - `findStretches` compares them. Kept stretches are copied, and changed ones are written in one of the `attempts`.
+ * - The text is read again. If that does not give the page, the next attempt follows, and at last the page is written
+ *   as if it were new.
  */
-export function writeOverSource(page: Node, source: string, usualEnd: string, given: ConversionContext): string {
+export function writeOverSource(page: Node, source: string, defaultLineEnd: string, given: ConversionContext): string {
   const lines = nameArrivedImages(source, page, given).split(/\r\n|\n|\r/)
   const ends = source.match(/\r\n|\n|\r/g) ?? []
-  const lineEnd = commonestOf(ends) ?? usualEnd
+  const lineEnd = commonestOf(ends) ?? defaultLineEnd
   const context = { ...given, spellings: new Spellings(source, page), definitions: findDefinitions(lines) }
   const blocks = page.content.content
   const units = toUnits(blocks)
@@ -59,13 +70,14 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
   const [byItem, byBlock] = [once(() => compare(true)), once(() => compare(false))]
 
   const plain = once(() => writeMarkdown(page, context))
-  // Whoever edits the line that defines an address has not touched the links that refer to it. In the line itself the
-  // name may be mere text from now on.
+  // The text is read with the addresses that the file defined before, and with its own. When `[p]: Plan.md` is edited,
+  // the links `[plan][p]` of the page still have the old address, so only the first reading finds them unchanged. When
+  // it becomes `[p]: Plan.md or so`, it defines nothing any more, and only the second reading takes its `[p]` for text.
   const readings = [context.definitions, {}].map(definitions => {
     const read = (text: string) => toUnits(readMarkdown(text, context, definitions).content.content)
     return { read, unitsOfPlain: once(() => read(plain())) }
   })
-  // What is written anew refers only to what the page still defines.
+  // Changed blocks must not refer to names that the page no longer defines.
   const presentContext = { ...context, definitions: findDefinitions(textsOf(page)) }
   for (const { write, reach, keepsGaps, splitsItems } of attempts) {
     if (splitsItems && !hasNested) continue
@@ -79,12 +91,16 @@ export function writeOverSource(page: Node, source: string, usualEnd: string, gi
     })
     const lines = keepsGaps ? withGaps(tried, written, pieces) : written
     const text = joinStretches(tried, lines, pieces, lineEnd, write !== writeChange)
-    if (keepsGaps ? differsInGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings)) return text
+    if (keepsGaps ? isSameApartFromGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings))
+      return text
   }
   return plain().replaceAll('\n', lineEnd)
 }
 
-/** Names by which links refer to lines that are gone from the page. One that is being changed is still there. */
+/**
+ * The names of definitions, such as `[p]: Plan.md`, that were removed from the page. A line that still begins with
+ * `[p]` is only being edited.
+ */
 function findGoneNames(definitions: LinkDefinitions, page: Node): ReadonlySet<string> {
   const names = Object.keys(definitions)
   if (!names.length) return new Set()
@@ -98,7 +114,10 @@ function commonestOf(ends: readonly string[]): string | undefined {
   return withReturn * 2 > ends.length ? '\r\n' : ends.find(end => end !== '\r\n')
 }
 
-/** Every page ends with a paragraph, also when its file ends with the last sign of another block. */
+/**
+ * Every page ends with a paragraph. Below a list at the very end of a file it is empty and stands for no line, so it is
+ * not compared with one.
+ */
 function withoutImpliedEnd(units: Unit[], pieces: readonly Piece[]): Unit[] {
   const isBlock = (unit: Unit | undefined) => unit !== undefined && unit.node.type.name !== 'paragraph'
   const isImplied =
@@ -106,7 +125,10 @@ function withoutImpliedEnd(units: Unit[], pieces: readonly Piece[]): Unit[] {
   return isImplied ? units.slice(0, -1) : units
 }
 
-/** Where text was typed into an empty line, or that was removed: what follows HTML without one would belong to it. */
+/**
+ * Adds an empty line between two blocks where the file had one that has been removed or written into. Example: "n"
+ * typed into the empty line below `</details>` would belong to the HTML if it touched it.
+ */
 function withGaps(stretches: Stretch[], written: string[][], pieces: readonly Piece[]): string[][] {
   const places = new Map(pieces.map((piece, at) => [piece, at]))
   const isGap = (place: number) => pieces[place]?.units.every(unit => !isFilled(unit)) ?? false
@@ -119,11 +141,17 @@ function withGaps(stretches: Stretch[], written: string[][], pieces: readonly Pi
   })
 }
 
-function differsInGaps(found: readonly Unit[], meant: readonly Unit[]): boolean {
+/** Whether the text reads back as the page, apart from empty lines. */
+function isSameApartFromGaps(found: readonly Unit[], meant: readonly Unit[]): boolean {
   const [one, other] = [found.filter(isFilled), meant.filter(isFilled)]
   return one.length === other.length && one.every((unit, at) => isSameUnit(unit, other[at]))
 }
 
+/**
+ * The text of the file, with the line ends that its lines had. Blocks that need an empty line between them get one, as
+ * a list and the text below it do, unless they touched each other in the file. With `setsChangesApart` changed ones
+ * always get it.
+ */
 function joinStretches(
   stretches: Stretch[],
   written: string[][],
@@ -152,7 +180,7 @@ function joinStretches(
   return parts.slice(0, -1).join('')
 }
 
-/** Blocks that did without an empty line between them go on so. */
+/** Whether these two blocks touched each other in the file, and may still do so. */
 function touches(former: Piece, last: Unit, { units, pieces }: Stretch): boolean {
   const below = pieces[0]?.units[0]
   if (!below || former.separator || isSetApart(former.units.at(-1)!) !== isSetApart(last)) return false
@@ -163,7 +191,10 @@ function isFilled({ node }: Unit): boolean {
   return !isEmptyParagraph(node)
 }
 
-/** Some things never read back just as they are: an address becomes a link. They are as good as in the plain text. */
+/**
+ * Whether the text reads back as the page. Some blocks never do, even in a new file: the text "https://a.org" becomes a
+ * link. For these it is enough to read back as they do there.
+ */
 function saysTheSame(text: string, meant: readonly Unit[], readings: readonly Reading[]): boolean {
   const found = readings.map(({ read }) => once(() => read(text)))
   const isSame = (units: readonly Unit[], others: readonly Unit[], at: number) =>

@@ -9,7 +9,10 @@ import type { Stretch } from './findStretches'
 import type { Piece } from './readPieces'
 import { depthOf, goesOnWithList, numberOf, type Unit } from './units'
 
-/** By list, the first line of an item that the file has of it. Another sign would begin another list. */
+/**
+ * For each list of the page a line that the file has of it, such as "* a". New items take their sign and indent from
+ * it: "- b" below "* a" would begin another list.
+ */
 export type ListModels = ReadonlyMap<Node | undefined, string>
 
 export function findListModels(stretches: readonly Stretch[]): ListModels {
@@ -28,15 +31,18 @@ function isLike(former: Unit | undefined, unit: Unit): boolean {
   return former?.list?.type === unit.list?.type && depthOf(former!) === depthOf(unit)
 }
 
-/** An item that has stayed goes by the sign of its list, and by its new place where the items were counted. */
+/**
+ * The lines of a piece that is kept. In a counted list the number may change: "2. b" becomes "3. b" below a new item.
+ * Lists whose items are all "1." stay so.
+ */
 export function keepPiece({ lines, units: [former] }: Piece, unit: Unit, models: ListModels): string[] {
   if (!unit.list || !former) return lines
   const written = parseInt(lines[0]!, 10)
-  const number = unit.place === 0 || written === numberOf(former) ? numberOf(unit) : written
+  const number = unit.index === 0 || written === numberOf(former) ? numberOf(unit) : written
   return [withMarker(lines[0]!, number, models.get(unit.list)), ...lines.slice(1)]
 }
 
-/** The changed blocks as the writer has them, still in the list item that held them. */
+/** The changed blocks as in a new file, but with the indent by which they belong to a list item above them. */
 export function writeAnew({ units, pieces, next }: Stretch, models: ListModels, context: ConversionContext): string[] {
   const indent = columnsOf(indentOf(pieces))
   const column = Math.max(0, ...(pieces[0]?.columnsAbove ?? []).filter(column => column <= indent))
@@ -45,7 +51,7 @@ export function writeAnew({ units, pieces, next }: Stretch, models: ListModels, 
   return indented(writeUnits(units, models, context, next, pieces[0]?.columnsAbove), margin)
 }
 
-/** The changed blocks as in a new file, for those that have lost the list item that held them. */
+/** The changed blocks as in a new file, without an indent: the list item to which they belonged may be gone. */
 export function writePlainly({ units, next }: Stretch, _models: ListModels, context: ConversionContext): string[] {
   const blocks: Node[] = []
   for (let at = 0; at < units.length;) {
@@ -58,7 +64,7 @@ export function writePlainly({ units, next }: Stretch, _models: ListModels, cont
   return writeBlocksAbove(next, blocks, context, [])
 }
 
-/** The lines of the file with nothing but the change made in them. */
+/** The lines of the file with nothing but the change made in them: `* __a__ word` becomes `* __a__ words`. */
 export function writeChange(
   stretch: Stretch,
   models: ListModels,
@@ -81,7 +87,7 @@ export function isSetApart({ list, node }: Unit): boolean {
   return setApart.has((list ?? node).type.name)
 }
 
-/** Whether other programs would take the list that these lines open for a part of the text above. */
+/** Whether other programs would take the first line below for a part of this text, as they do with "2. b". */
 export function joinsText({ list, node }: Unit, below: readonly string[]): boolean {
   return !list && isText(node) && needsGapBelowText(below.find(line => !isBlank(line)) ?? '')
 }
@@ -128,7 +134,7 @@ function writeItem(unit: Unit, list: Node, models: ListModels, context: Conversi
   return indented([withMarker(first, numberOf(unit), model), ...nested], /^[ \t]*/.exec(model ?? '')![0])
 }
 
-/** A list that is new in an item is indented as the writer does it, and has the sign of the list around it. */
+/** For a new list within an item: indented as in a new file, with the sign of the list around it. */
 function createModel({ list, parent }: Unit, models: ListModels): string | undefined {
   if (!parent) return undefined
   const above = models.get(parent.list) ?? createModel(parent, models) ?? ''
@@ -155,7 +161,7 @@ function linesOf(pieces: readonly Piece[]): string[] {
   )
 }
 
-/** What all lines begin with. */
+/** The white space with which all lines begin. */
 function indentOf(pieces: readonly Piece[]): string {
   const lines = linesOf(pieces).filter(line => !isBlank(line))
   let indent = /^[ \t]*/.exec(lines[0] ?? '')![0]

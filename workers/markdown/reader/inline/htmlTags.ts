@@ -6,7 +6,7 @@ import type { InlineToken } from './lexInline'
 import { literal, readTokens, type InlineReading } from './readInline'
 import { readStoredElement, storedElements } from './readStoredElement'
 
-/** HTML in a line that a page can hold; all other HTML stays text. */
+/** The HTML elements within a line that a page can hold, as marks. All others stay text. */
 const markOfTag: Record<string, string> = {
   b: 'bold',
   strong: 'bold',
@@ -21,7 +21,7 @@ const markOfTag: Record<string, string> = {
   kbd: 'kbd',
   code: 'code',
 }
-/** Their text is taken as it is written. */
+/** Markdown means nothing within these: `<kbd>*</kbd>` is the key "*". */
 const rawTags = new Set(['kbd', 'code'])
 
 export function isReadTag(name: string): boolean {
@@ -57,7 +57,7 @@ export function readHtmlTag(
   }
 
   const mark = markOf(tag, name)
-  // A linked image would leave its link behind.
+  // A page cannot hold an image with a link, so both stay text.
   if (!mark || !inner.length || (name === 'a' && inner.some(({ raw }) => /^(?:!\[|<img)/i.test(raw)))) return null
   const innerMarks = mark.addToSet(marks)
   if (!mark.isInSet(innerMarks)) return null
@@ -78,7 +78,7 @@ function markOf(tag: string, name: string): Mark | null {
   return isBare && markOfTag[name] ? createMark(markOfTag[name]) : null
 }
 
-/** Only where a page can hold all that it says. */
+/** Null for a link with further attributes, which the page would lose. */
 function readLinkTag(tag: string): Mark | null {
   const { href, title = null } =
     /^<a(?: (?:href="(?<href>[^"]+)"|title="(?<title>[^"]+)"|target="_blank"))+>$/i.exec(tag)?.groups ?? {}

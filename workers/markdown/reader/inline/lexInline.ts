@@ -2,7 +2,7 @@ import { Lexer, Marked, type Token, type TokenizerExtension, type Tokens } from 
 import type { LinkDefinition } from '@/shared/pageHtml/patterns'
 import { extractWikilinks } from '../../links/wikilinks'
 
-/** A link to a page of the vault, or with a "!" in front what it leads to. */
+/** `[[Plan]]` is a link to a page of the vault, and `![[Plan]]` shows that page, or a picture. */
 export interface WikilinkToken {
   type: 'wikilink'
   raw: string
@@ -33,18 +33,18 @@ export type InlineToken =
   | Tokens.Image
   | Tokens.Tag
 
-/** The signs hug the text, so that a comparison is no highlight. */
+/** Highlighted text, `==like this==`. The signs have to touch it, so that "a == b" is none. */
 const highlightPattern = /^==(?![\s=])([^=\n]*[^\s=])==(?!=)/
 /**
- * The signs hug the formula and no digit follows, so that two prices are no formula. A dollar behind a backslash belongs
- * to it.
+ * A formula such as `$x^2$`. The dollars have to touch it and no digit may follow, so that "$5 and $6" is none. `\$`
+ * belongs to the formula.
  */
 const formula = /\$(?![\s$])((?:[^$\\]|\\[^])*)(?<![\s\\])\$(?!\d)/
 const mathPattern = new RegExp(`^${formula.source}`)
 const masked = new RegExp(`\\[\\[[^\\n]*?\\]\\]|(?<!\\\\)${formula.source}`, 'g')
-/** Looking further would take very long in a text full of opening brackets. */
+/** In how many letters the end of a `[[link]]` is looked for. More would take very long in a text full of "[[". */
 const longestLink = 2000
-/** Paths in files hold blanks, which the rules for markdown links do not foresee. */
+/** `![](my photo.png)`: strictly an address has no blanks, but people write the names of their files as they are. */
 const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+?)(?: +"([^"\n]*)")?\)/
 
 const wikilink: TokenizerExtension = {
@@ -99,9 +99,9 @@ const math: TokenizerExtension = {
 const marked = new Marked({
   gfm: true,
   extensions: [wikilink, image, highlight, math],
-  // A line break stays in the text: it separates paragraphs, whatever stands before it.
+  // Two blanks or a backslash before a line break mean nothing here: each line is a paragraph anyway.
   tokenizer: { br: () => undefined },
-  // An asterisk in a link or a formula does not end an emphasis around it.
+  // The asterisk in `[[a*b]]` or `$a*b$` begins or ends no emphasis.
   hooks: {
     emStrongMask: source =>
       source.includes('[[') || source.includes('$')

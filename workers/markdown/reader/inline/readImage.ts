@@ -10,7 +10,10 @@ interface ImageSource {
   title?: string | null
 }
 
-/** A video, an image of the vault, an embedded page, or an image that is known by its address only. */
+/**
+ * What `![text](address)` shows: a video, an image of the vault, another page, or an image on the web. An image file of
+ * the vault that has no record yet gets one.
+ */
 export function readImage(source: ImageSource, context: ConversionContext): Node[] | null {
   const { href } = source
   if (!href) return null
@@ -31,7 +34,7 @@ export function readImage(source: ImageSource, context: ConversionContext): Node
   return isSafeImageAddress(href) ? [createNode('image', { src: href, alt, title, width })] : null
 }
 
-/** The width in pixels may follow the text: "The harbour|300". */
+/** The text may end with the width in pixels: "The harbour|300". */
 function readAlt(text: string): { alt: string; width: number | null } {
   const match = /^(.*)\|(\d{1,5})$/.exec(text)
   return match ? { alt: match[1]!, width: Number(match[2]) } : { alt: text, width: null }

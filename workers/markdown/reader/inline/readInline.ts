@@ -12,15 +12,15 @@ import { readMention } from './readMention'
 import { readWikilink } from './readWikilink'
 
 /**
- * "page": images may stand in the text; whoever asked makes blocks of them. "cell": line breaks too. "line": there is
- * no room for either, as in headings and list items, and they stay as they are written.
+ * Where the text stands. "page": images are answered among the text, and the caller makes blocks of them. "cell": so
+ * are line breaks (`<br>`). "line": a heading or a list item can hold neither, so they stay text.
  */
 type InlinePlace = 'page' | 'cell' | 'line'
 
 export interface InlineReading {
   place: InlinePlace
   context: ConversionContext
-  /** Given already on this page: a copied line must not make the same task twice. */
+  /** Those that the page has so far. A copied line must not make a second task with the same id. */
   taskIds: Set<string>
 }
 
@@ -32,17 +32,23 @@ export function mayHoldMarkup(text: string): boolean {
   return markup.test(text)
 }
 
-/** What a page has no place for stays in the text as it was written, so that it returns to the file unchanged. */
+/**
+ * Reads text with its marks, links and images. What a page cannot hold stays text as it was written, so that it returns
+ * to the file unchanged.
+ */
 export function readInline(text: string, reading: InlineReading): Node[] {
   if (!text) return []
   if (!mayHoldMarkup(text)) return [createText(text)]
   return splitBySigns(text).flatMap(part => readTokens(lexInline(part, reading.context.definitions), [], reading))
 }
 
-/** From each sign the lexer looks to the end of the text, which would take hours for a data file of a single line. */
+/**
+ * From each sign of markdown the lexer may look to the end of the text, which would take hours for a data file of a
+ * single line. A text with more signs is read in parts.
+ */
 const MOST_SIGNS = 1000
 
-/** Nearly always one part. Others end with a line, or at least with a word. */
+/** Each part ends with a line, or at least with a word, where that is possible. */
 function splitBySigns(text: string): string[] {
   if (text.length <= MOST_SIGNS) return [text]
   const parts: string[] = []
@@ -74,20 +80,26 @@ export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineR
   return nodes
 }
 
-/** "[![a](b)][c]" stays text, as any linked image does, while the line that says where "c" leads is being changed. */
+/**
+ * A page cannot hold an image with a link, so `[![a](b)][c]` stays text. That must not change while somebody edits the
+ * line `[c]: …`, without which it is no link for a moment.
+ */
 function isInBrokenLink(tokens: InlineToken[], at: number): boolean {
   if (tokens[at]!.type !== 'image') return false
   const [before, after] = [tokens[at - 1], tokens[at + 1]]
   return before?.type === 'text' && before.raw.endsWith('[') && /^\][[(]/.test(after?.raw ?? '')
 }
 
-/** HTML that a page has no place for. The window draws the images in it, and finds their files by the records. */
+/**
+ * HTML that a page cannot hold, as text. The window draws the images in it all the same, and finds their files by the
+ * records that `readImage` makes.
+ */
 export function readHtmlText(html: string, marks: Marks, { context }: InlineReading): Node[] {
   for (const { src } of findPictures(html, new Map())) readImage({ href: src, text: '' }, context)
   return literal(html, marks)
 }
 
-/** One construct that fails does not take the page with it. */
+/** If one token cannot be read it stays text, and the rest of the page is read. */
 function guardToken(token: InlineToken, marks: Marks, reading: InlineReading): Node[] | null {
   try {
     return readToken(token, marks, reading)
@@ -97,7 +109,7 @@ function guardToken(token: InlineToken, marks: Marks, reading: InlineReading): N
   }
 }
 
-/** Null when a page cannot hold this here. */
+/** Null when a page cannot hold this here, so that it has to stay text. */
 function readToken(token: InlineToken, marks: Marks, reading: InlineReading): Node[] | null {
   switch (token.type) {
     case 'text':
@@ -123,7 +135,8 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
         ) ?? null
       )
     case 'image': {
-      // Also where there is no room for it: the window shows the text as a picture, and finds its file by the record.
+      // Called in a list item too, for the record that it makes: the window draws the text as an image and needs its
+      // file.
       const nodes = readImage(withPlainTexts(token), reading.context)
       return reading.place !== 'line' ? noteSpelling(nodes, token, reading) : null
     }
@@ -147,13 +160,14 @@ function readLink(token: InlineToken & { type: 'link' }, marks: Marks, reading: 
   const { href, title } = withPlainTexts(token)
   if (!isSafeAddress(href)) return null
   const link = createMark('link', { href, title, reference: referenceOf(token) })
-  // A linked image would leave its link behind. That it is one may be said by a line that is just being changed.
+  // An image with a link stays text, or the page would lose the link. So does `[![a][b]](c)` while somebody edits the
+  // line `[b]: …`, without which there is no image for a moment.
   const nodes = readInside(token.tokens, link, marks, { ...reading, place: 'line' })
   const hasImage = /^!\[[^[\]]*\][[(]/.test(token.text) || token.tokens.some(child => child.type === 'image')
   return nodes.length > 0 && !hasImage ? nodes : null
 }
 
-/** What the link calls its address: "[text][name]", or "[name]" alone. */
+/** The name by which a link refers to its address: "p" in `[my plan][p]` and in `[p]`. */
 function referenceOf({ raw }: Tokens.Link): string | null {
   if (!raw.startsWith('[') || !raw.endsWith(']')) return null
   const name = /\]\[([^[\]]+)\]$/.exec(raw)?.[1] ?? raw.replace(/^\[|\](?:\[\])?$/g, '')
@@ -173,7 +187,7 @@ export function literal(text: string, marks: Marks): Node[] {
   return text ? [createText(text, marks)] : []
 }
 
-/** The lexer turns line breaks into blanks; here they separate paragraphs. */
+/** The lexer turns line breaks in code into blanks. Here they are needed, because each line is a paragraph. */
 function codeOf(raw: string, text: string): string {
   if (!raw.includes('\n')) return text
   const fence = /^`+/.exec(raw)![0].length

@@ -5,7 +5,10 @@ import { findAddressedFile, isSafeAddress } from '@/shared/pageHtml/patterns'
 import { withSlashes, type ConversionContext } from '../../ConversionContext'
 import { createNode } from '../../pageNodes'
 
-/** Links to issues, and to pages whose names do not fit between "[[" and "]]", say in their title what they are. */
+/**
+ * Reads links that say in their title what they lead to. These are issues, and pages whose names do not fit between
+ * "[[" and "]]": `[Bob #1](Bob%20%231.md "preview:velnor/page")`.
+ */
 export function readMention({ href, title, text }: Tokens.Link, context: ConversionContext): Node[] | null {
   if (title === 'preview:velnor/page') return readPagePath(href, text, context)
   const kind = /^preview:velnor\/(github|jira|linear)\/(.*)$/.exec(title ?? '')

@@ -3,7 +3,7 @@ import { readPageHtml } from '@/shared/pageHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
 import { parseMarkup } from '../../parseMarkup'
 
-/** Elements of a page that stand in a file as they are, because markdown had no form for them. */
+/** Elements that files have in the same form as pages, because markdown has none for them. */
 export const storedElements = new Set(['inline-event', 'jira-issue', 'image-component'])
 
 /** Only what the page's schema knows is taken from the tag. */

@@ -7,14 +7,14 @@ import type { WikilinkToken } from './lexInline'
 import { readImage } from './readImage'
 import type { InlineReading } from './readInline'
 
-/** A link or an embed whose target is known. */
+/** Reads `[[Plan]]` or `![[Plan]]`. Null when no such page, event, issue or image is known. */
 export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
   const { storage, vaultId } = context
   const readFile = () => {
     const file = isEmbed ? readEmbeddedFile(text, context) : null
     return place !== 'line' ? file : null
   }
-  // A file is text only where there is no room for an image, and that says nothing of its other places.
+  // `![[photo.png]]` is text in a list item, which cannot hold it, and may still be an image elsewhere in the page.
   if (context.spellings?.isLinkInText(`[[${text}]]`)) return readFile()
   if (/^\s*jira:/.test(text)) {
     const [issue] = storage.getByIndex(vaultId, EntityType.INTEGRATION_DATA, text.trim(), false)
@@ -26,7 +26,7 @@ export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context 
     if (linked?.kind === EntityType.EVENT) return [createNode('inlineEvent', { id: linked.record.id })]
     if (linked?.kind !== EntityType.DOCUMENT) continue
     const title = linked.record.title ?? ''
-    // The alias that the writer would give anyway is not kept: it follows the page's title.
+    // In `[[Work/Plan|Plan]]` the name is the page's own title. The writer adds it, and it follows when that changes.
     const oc = address.oc === `|${title}` ? null : address.oc
     return [createNode('inlineDocumentLink', { id: linked.record.id, title, oc: oc ?? null, preview: isEmbed || null })]
   }

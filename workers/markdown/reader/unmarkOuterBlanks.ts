@@ -1,19 +1,23 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 
-/** Marks whose signs must hug the text. */
+/** Marks whose signs in markdown must touch the text: `** a**` is not bold. */
 const huggingMarks = ['bold', 'italic', 'strike', 'highlight', 'link']
 
-/** The pieces of a line, with blanks at the ends of bold text and its like taken out of the mark: nobody sees them. */
-export function freeBlanks(line: readonly Node[]): readonly Node[] {
+/**
+ * Takes the mark from blanks at the ends of bold text and the like, where nobody sees it: `<strong>a </strong>b`
+ * becomes `<strong>a</strong> b`. Such blanks remain when bold text that goes on over several lines is divided into
+ * paragraphs.
+ */
+export function unmarkOuterBlanks(line: readonly Node[]): readonly Node[] {
   let nodes = line
   for (const name of huggingMarks) {
     if (nodes.some(node => findMark(node, name)))
-      nodes = nodes.flatMap((node, at) => freeBlanksOf(node, at, nodes, name))
+      nodes = nodes.flatMap((node, at) => unmarkBlanksOf(node, at, nodes, name))
   }
   return nodes
 }
 
-function freeBlanksOf(node: Node, at: number, nodes: readonly Node[], name: string): Node[] {
+function unmarkBlanksOf(node: Node, at: number, nodes: readonly Node[], name: string): Node[] {
   const mark = findMark(node, name)
   if (!mark || !node.isText) return [node]
   const goesOnBefore = at > 0 && mark.isInSet(nodes[at - 1]!.marks)
@@ -21,14 +25,14 @@ function freeBlanksOf(node: Node, at: number, nodes: readonly Node[], name: stri
   const text = node.text!
   const start = goesOnBefore ? 0 : text.length - text.trimStart().length
   const end = goesOnAfter ? text.length : Math.max(start, text.trimEnd().length)
-  const free = mark.removeFromSet(node.marks)
+  const otherMarks = mark.removeFromSet(node.marks)
   return [
-    { text: text.slice(0, start), marks: free },
+    { text: text.slice(0, start), marks: otherMarks },
     { text: text.slice(start, end), marks: node.marks },
-    { text: text.slice(end), marks: free },
+    { text: text.slice(end), marks: otherMarks },
   ]
-    .filter(piece => piece.text)
-    .map(piece => node.type.schema.text(piece.text, piece.marks))
+    .filter(part => part.text)
+    .map(part => node.type.schema.text(part.text, part.marks))
 }
 
 function findMark(node: Node, name: string): Mark | undefined {
