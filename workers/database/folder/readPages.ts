@@ -52,7 +52,6 @@ export async function convertTexts(
     id: page.id,
     vaultId: vault.id,
     filepath: file.filepath,
-    parentId: page.parentId,
     content: file.content,
     storedContent: stored.get(page.id)?.content,
   }))

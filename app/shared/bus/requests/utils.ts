@@ -29,8 +29,6 @@ export interface ConvertedRecord {
   id?: string
   vaultId?: string
   filepath?: string | null
-  /** The page's folder. */
-  parentId?: string | null
   /** The text of the page's file as it is stored. What `content` still says the same way keeps its bytes. */
   mdContent?: string | null
   /** The lines of its header, where they are known. */
