@@ -18,6 +18,10 @@ declare module 'x11' {
 
   export interface Extensions {
     xinerama: { QueryScreens(answer: Answer<Rectangle[]>): void }
+    shape: {
+      Rectangles(operation: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void
+      Mask(operation: number, kind: number, window: number, x: number, y: number, bitmap: number): void
+    }
   }
 
   export interface Client {
