@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { startOfTomorrow } from 'date-fns'
 import { taskDateChoices } from '@/entities/task/taskDateChoices'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
-import { formatStoredDate, parseStoredDate } from '@/shared/dates'
+import { parseStoredDate } from '@/shared/dates'
 import { TabType } from '@/shared/constants'
 import type { Task } from '@/shared/records'
 import { windowPlaces } from '@/ui/namedScreens'
@@ -14,10 +14,7 @@ import { findTask } from './findTask'
 
 type TaskChange = Partial<TaskNodeAttributes> & { id: string }
 
-/**
- * What a person does with the tasks of a page. Every change is written into the page and then told to the
- * service of tasks, so that calendars and reminders follow at once.
- */
+/** What a person does with the tasks of a page. */
 export function createTaskActions(context: EditorContext) {
   const { dropdown, entities, modalStack, pane, tracking, utils } = context.services
   const service = entities.task
@@ -27,7 +24,6 @@ export function createTaskActions(context: EditorContext) {
     if (!task || !editor.isEditable) return
     const completed = !task.node.attrs.completed
     write(editor, { id, completed })
-    void service.updateTask({ id, completed })
     if (completed) track('Complete')
   }
 
@@ -45,7 +41,7 @@ export function createTaskActions(context: EditorContext) {
     })
   }
 
-  /** The record of a task that was typed a moment ago exists only when the page has been read again. */
+  /** The page is read again at once, so that the task's record, calendars and reminders follow without a delay. */
   function write(editor: Editor, change: TaskChange): void {
     const task = findTask(editor, change.id)
     if (task) changeTask(editor, task.pos, change)
@@ -103,10 +99,12 @@ export function createTaskActions(context: EditorContext) {
   function dateChoices(editor: Editor, id: string, onChoice = track) {
     return taskDateChoices(service, {
       current: () => readTask(editor, id),
-      origin: { origin: 'editor', tabType: tabType() ?? 'Unknown' },
+      options: {
+        origin: 'editor',
+        tabType: tabType() ?? 'Unknown',
+        write: task => write(editor, service.toNodeAttributes(task)),
+      },
       track: onChoice,
-      write: ({ start, end, rrule }) =>
-        write(editor, { id, start: formatStoredDate(start), end: formatStoredDate(end), rrule }),
     })
   }
 

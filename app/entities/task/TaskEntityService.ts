@@ -23,10 +23,14 @@ import { closestStartTime, endTimeOptions, startTimeOptions } from './timeOption
 
 type TaskChange = Partial<Task> & { id: string }
 
-/** Where a change came from, for the usage events. */
-export interface TaskChangeOrigin {
+type Dates = Partial<Pick<Task, 'start' | 'end' | 'rrule'>>
+
+export interface DateChangeOptions {
+  /** Where the change came from, for the usage events. */
   origin?: string
   tabType?: string
+  /** An editor writes the task with its new dates into the page that it shows. Without it, the store finds the page. */
+  write?(task: Task): void
 }
 
 export interface PageContentChange {
@@ -149,7 +153,7 @@ export class TaskEntityService extends EntityController<Task> {
     this.context.utils.haptics.light()
   }
 
-  async setRecurrence(task: Task, rrule: string | null): Promise<void> {
+  async setRecurrence(task: Task, rrule: string | null, options: DateChangeOptions = {}): Promise<void> {
     const { entities, tracking } = this.context
     if (rrule === null) {
       const exceptions = this.getRecurringExceptions(task.id)
@@ -157,7 +161,7 @@ export class TaskEntityService extends EntityController<Task> {
       entities.page.removeFromExceptions(exceptions)
     }
     tracking.trackEvent('task', { action: rrule === null ? 'recurrence-remove' : 'recurrence-add' })
-    await this.updateTask({ id: task.id, rrule })
+    await this.writeDates(task, { rrule }, options)
   }
 
   // Dates
@@ -173,13 +177,13 @@ export class TaskEntityService extends EntityController<Task> {
     }
   }
 
-  async moveToDate(chosen: Task | null | undefined, day: Date, _options: TaskChangeOrigin = {}): Promise<void> {
+  async moveToDate(chosen: Task | null | undefined, day: Date, options: DateChangeOptions = {}): Promise<void> {
     const task = chosen && this.seriesAt(chosen)
     if (!task) return
     const moved = this.setToDate(task, day)
     const { notification, tracking, utils } = this.context
     const { start, end, rrule } = moved
-    await this.updateTask({ id: task.id, start, end, ...(rrule && { rrule }) })
+    await this.writeDates(task, { start, end, ...(rrule && { rrule }) }, options)
     tracking.trackEvent('task', { action: 'schedule' })
     // An editor knows its tasks without their texts.
     if (!utils.isMobile) notification.showTask?.({ ...moved, ...this.byId(task.id) }, TaskActions.SCHEDULE)
@@ -191,45 +195,34 @@ export class TaskEntityService extends EntityController<Task> {
     return parent ? { ...parent, start: task.start, end: task.end } : task
   }
 
-  setToday(task: Task, origin?: TaskChangeOrigin): Promise<void> {
-    return this.setDate(task, new Date(), origin)
+  setToday(task: Task, options?: DateChangeOptions): Promise<void> {
+    return this.setDate(task, new Date(), options)
   }
 
-  setTomorrow(task: Task, origin?: TaskChangeOrigin): Promise<void> {
-    return this.setDate(task, addDays(new Date(), 1), origin)
+  setTomorrow(task: Task, options?: DateChangeOptions): Promise<void> {
+    return this.setDate(task, addDays(new Date(), 1), options)
   }
 
-  setNextWeek(task: Task, origin?: TaskChangeOrigin): Promise<void> {
-    return this.setDate(task, this.nextWeek(), origin)
+  setNextWeek(task: Task, options?: DateChangeOptions): Promise<void> {
+    const { weekdayStart } = useAppSettingsStore().calendarOptions
+    return this.setDate(task, nextWeekStart(new Date(), weekdayStart), options)
   }
 
-  async setDate(task: Task, day: Date, origin: TaskChangeOrigin = {}): Promise<void> {
-    await this.moveToDate(task, day, origin)
-    this.trackReschedule(origin)
+  async setDate(task: Task, day: Date, options: DateChangeOptions = {}): Promise<void> {
+    await this.moveToDate(task, day, options)
+    this.trackReschedule(options)
   }
 
-  setDateToNextWeek(task: Task): Task {
-    return this.setToDate(task, this.nextWeek())
+  setTime(task: Task, times: { start: Date; end: Date | null }, options?: DateChangeOptions): Promise<void> {
+    return this.reschedule(task, { ...spanAtTimes(task, times), ...ruleToKeep(task) }, options)
   }
 
-  createDateTimeObject(task: Task, times: { start: Date; end: Date | null }) {
-    return { ...spanAtTimes(task, times), ...ruleToKeep(task) }
+  clearTime(task: Task, options?: DateChangeOptions): Promise<void> {
+    return this.reschedule(task, { ...spanWithoutTimes(task), ...ruleToKeep(task) }, options)
   }
 
-  setTime(task: Task, times: { start: Date; end: Date | null }, origin?: TaskChangeOrigin): Promise<void> {
-    return this.reschedule(task, this.createDateTimeObject(task, times), origin)
-  }
-
-  clearDateTime(task: Task): Task {
-    return { ...task, ...spanWithoutTimes(task), ...ruleToKeep(task) }
-  }
-
-  clearTime(task: Task, origin?: TaskChangeOrigin): Promise<void> {
-    return this.reschedule(task, { ...spanWithoutTimes(task), ...ruleToKeep(task) }, origin)
-  }
-
-  clearDate(task: Task, origin?: TaskChangeOrigin): Promise<void> {
-    return this.reschedule(task, { start: null, end: null, rrule: null }, origin)
+  clearDate(task: Task, options?: DateChangeOptions): Promise<void> {
+    return this.reschedule(task, { start: null, end: null, rrule: null }, options)
   }
 
   get timeFormat(): string {
@@ -310,20 +303,17 @@ export class TaskEntityService extends EntityController<Task> {
     }
   }
 
-  private nextWeek(): Date {
-    return nextWeekStart(new Date(), useAppSettingsStore().calendarOptions.weekdayStart)
+  private async reschedule(task: Task, dates: Dates, options: DateChangeOptions = {}): Promise<void> {
+    await this.writeDates(task, dates, options)
+    this.trackReschedule(options)
   }
 
-  private async reschedule(
-    task: Task,
-    dates: Partial<Pick<Task, 'start' | 'end' | 'rrule'>>,
-    origin: TaskChangeOrigin = {},
-  ): Promise<void> {
-    await this.updateTask({ id: task.id, ...dates })
-    this.trackReschedule(origin)
+  private async writeDates(task: Task, dates: Dates, { write }: DateChangeOptions): Promise<void> {
+    if (write) write({ ...task, ...dates })
+    else await this.updateTask({ id: task.id, ...dates })
   }
 
-  private trackReschedule({ origin, tabType }: TaskChangeOrigin): void {
+  private trackReschedule({ origin, tabType }: DateChangeOptions): void {
     if (origin) this.context.tracking.trackEvent('task', { action: 'reschedule', origin, tabType })
   }
 }

@@ -25,10 +25,10 @@ export function useTaskActions(place: TaskPlace) {
   const service = entities.task
   const { agenda = false, reviewPanel = false, delay = false } = place
   const source = place.source ?? (reviewPanel ? 'Overdue' : agenda ? 'Agenda' : undefined)
-  const origin = { origin: reviewPanel ? 'review' : agenda ? 'agenda' : 'unknown' }
+  const options = { origin: reviewPanel ? 'review' : agenda ? 'agenda' : 'unknown' }
 
   const track = (action: TrackingAction) => tracking.trackEventV2('Task', { action, source })
-  const dateChoices = ({ id }: Task) => taskDateChoices(service, { current: () => service.byId(id), origin, track })
+  const dateChoices = ({ id }: Task) => taskDateChoices(service, { current: () => service.byId(id), options, track })
 
   function tick(task: Task): void {
     if (!useTasksStore().isTicked(task)) track('Complete')
