@@ -19,6 +19,7 @@ export function ask<Value>(request: (answer: Answer<Value>) => void): Promise<Va
 export class XDisplay {
   readonly client: Client
   readonly root: number
+  private readonly atoms = new Map<string, Promise<number>>()
 
   private constructor(readonly setup: Display) {
     this.client = setup.client
@@ -32,8 +33,11 @@ export class XDisplay {
     })
   }
 
+  /** An atom stays the same, and whoever catches a window before it is shown has no time to ask twice. */
   atom(name: string): Promise<number> {
-    return ask(answer => this.client.InternAtom(false, name, answer))
+    const known = this.atoms.get(name) ?? ask<number>(answer => this.client.InternAtom(false, name, answer))
+    this.atoms.set(name, known)
+    return known
   }
 
   /** Empty where the window has no such property. */
