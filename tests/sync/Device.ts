@@ -209,7 +209,7 @@ async function importOwnWindow(): Promise<[databases: IDBFactory, Window: typeof
   return [factory, (await import('../../workers/database/testing/TestWindow')).TestWindow]
 }
 
-/** The pauses before a retry pass ten times as fast. Time-outs and heartbeats, which are longer, stay. */
+/** The pauses before a retry pass ten times as fast. Time-outs, which are longer, stay. */
 export function hastenRetries(): void {
   for (const name of ['setTimeout', 'setInterval'] as const) {
     const real = globalThis[name]

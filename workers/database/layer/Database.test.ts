@@ -294,7 +294,7 @@ test('the heads of long rows follow them from the first, and none is kept of a r
 test('changes stay in the log until every reader has passed them', async () => {
   const database = await openDatabase()
   await database.write([SYNC_NODES], {}, transaction =>
-    transaction.table(SYNC_NODES).put({ type: 'remote', url: 'x', myRevision: 1, isMaster: 0 }),
+    transaction.table(SYNC_NODES).put({ type: 'remote', url: 'x', myRevision: 1 }),
   )
   for (const row of numbered(0, 3)) await put(database, row)
   await database.changeLog.read()

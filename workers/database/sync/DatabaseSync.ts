@@ -188,7 +188,7 @@ export class DatabaseSync {
     console.debug(`[${url} ${this.database.name}]: Protocol ${name.toLowerCase()}`)
     if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
     if (isAtRest(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
-    // Where another tab is the master, that one has synced.
+    // Where another tab leads, that one has synced.
     if (changed === SyncStatusCode.ONLINE && url === this.url) this.onFirstSync()
   }
 }

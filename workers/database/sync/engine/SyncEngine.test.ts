@@ -109,17 +109,17 @@ test('neither a late answer nor a retry brings back a connection that was ended'
   expect([calls.length, continuation.disconnect.mock.calls.length]).toEqual([2, 1])
 })
 
-test('another instance has the master connect, and takes over when that closes', async () => {
-  const master = await open()
-  const other = await open(master.database.name)
-  registerEndpoint(master)
+test('another instance has the one that leads connect, and takes over when that closes', async () => {
+  const leader = await open()
+  const other = await open(leader.database.name)
+  registerEndpoint(leader)
   const endpoint = registerEndpoint(other)
   const statuses: SyncStatusCode[] = []
   other.engine.on('statusChanged', status => statuses.push(status))
   await other.engine.connect(url)
   await vi.waitFor(() => expect(statuses.at(-1)).toBe(SyncStatusCode.ONLINE))
 
-  const late = await open(master.database.name)
+  const late = await open(leader.database.name)
   registerEndpoint(late)
   const listener = vi.fn()
   late.engine.on('statusChanged', listener)
@@ -127,7 +127,7 @@ test('another instance has the master connect, and takes over when that closes',
   expect(listener).toHaveBeenCalledExactlyOnceWith(SyncStatusCode.ONLINE, url)
   await late.database.close()
 
-  await master.database.close()
+  await leader.database.close()
   await other.put('pages', { id: 'p' })
   await vi.waitFor(() => expect(endpoint).toMatchObject({ calls: 1, slices: [['p']] }))
 })
