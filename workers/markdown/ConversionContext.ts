@@ -11,11 +11,11 @@ export interface ConversionContext {
   /** The vault's folder with "/" between and after its folders; empty for a vault without one. */
   vaultFolder: string
   entity: ConvertedRecord
-  /** Addresses that the text gives its links by name. */
+  /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions
   /**
-   * While a page is written over the text of its file. Links are then read as other programs do: they lead only to where
-   * pages and images are now, not to where they were.
+   * Given while a changed page is written into the text of its file. Links are then read as other programs do: they
+   * lead only to where pages and images are now, not to where they were.
    */
   spellings?: Spellings
   report: (error: Error) => void

@@ -38,7 +38,7 @@ export class MarkdownConverter {
     return records.map(record => this.readPage(record, this.contextOf(vaultId, record)))
   }
 
-  /** Pages after others to which they link have got new names or places. */
+  /** Renews the links in pages after files have got other paths. For these see `createFollowAddress`. */
   renewLinks(
     vaultId: string,
     records: readonly ConvertedRecord[],
@@ -106,7 +106,7 @@ export class MarkdownConverter {
     }
   }
 
-  /** A text that cannot be read is shown line by line as it is. */
+  /** If the markdown cannot be converted, its lines are shown as they are. */
   private readPage({ content, storedContent }: ConvertedRecord, context: ConversionContext): string {
     const markdown = content ?? ''
     try {

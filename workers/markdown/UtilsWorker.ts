@@ -9,7 +9,7 @@ import type { MarkdownConverter } from './MarkdownConverter'
 
 interface Converters {
   storage: EntityStorage
-  /** Loaded when there is first something to convert: it is large, and the start of the application has other cares. */
+  /** Loaded when the first page has to be converted. It is large and would slow down the start of the application. */
   converter: () => Promise<MarkdownConverter>
 }
 
@@ -24,7 +24,7 @@ export class UtilsWorker extends WorkerService {
   override serviceKey: ServiceKey = ServiceKey.UTILS
   override invokeTimeout = 60_000
 
-  /** Requests of other workers may arrive before the window has said how to begin. */
+  /** Requests of other workers may arrive before "utils initialize", and wait for it. */
   private converters: Promise<Converters>
   private begin!: (converters: Converters) => void
   private lastImport: Promise<unknown> = Promise.resolve()
@@ -34,7 +34,7 @@ export class UtilsWorker extends WorkerService {
       const converters = this.createConverters(config)
       this.begin(converters)
       this.converters = Promise.resolve(converters)
-      // A browser has to fetch it, and could not save a page if the line were gone by then.
+      // A browser has to fetch it, and must be able to save a page when the connection is lost later.
       if (config.platform === 'web') converters.converter().catch(console.error)
     },
     'utils index entity': async ({ vaultId, type, entity }) => {

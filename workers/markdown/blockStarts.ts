@@ -2,7 +2,7 @@ import { definitionPattern, formulaStart } from '@/shared/pageHtml/patterns'
 
 /** The signs by which a line of markdown is more than text. Reader and writer go by the same. */
 
-/** An empty line stands behind these blocks, so that what follows does not join them. */
+/** Below these blocks a file has an empty line. Without it "b" would belong to the list in "- a\nb". */
 export const setApart = new Set(['bulletList', 'orderedList', 'blockquote', 'table', 'horizontalRule'])
 
 /** Other kinds of white space, such as a no-break space, are text. */
@@ -14,7 +14,7 @@ export const headingPattern = /^ {0,3}(#{1,6})(?:[ \t]+(.*))?$/
 export const rulePattern = /^ {0,3}(?:(?:-[ \t]*){3,}|(?:\*[ \t]*){3,}|(?:_[ \t]*){3,})$/
 export const quotePattern = /^ {0,3}> ?/
 export const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})(.*)$/
-/** As long as the opening one, or longer. */
+/** Code ends with a fence of the same signs that is as long as the opening one, or longer. */
 export function closingFenceOf(opening: string): RegExp {
   const fence = fencePattern.exec(opening)![2]!
   return new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
@@ -40,7 +40,7 @@ const untilClosed: [start: RegExp, end: RegExp][] = [
   [/^ {0,3}<![A-Za-z]/, />/],
 ]
 
-/** As it has to be written to be one. */
+/** A tag that is written as HTML wants it. Anything else between "<" and ">" is text. */
 export const htmlTag =
   /<\/?([A-Za-z][A-Za-z0-9-]*)(?:\s+[A-Za-z_:][\w.:-]*(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'=<>`]+))?)*\s*\/?>/
 
@@ -70,7 +70,7 @@ function countUntil(
   return lines.length - start
 }
 
-/** Where the text of a line begins; a tab leads to the next fourth column. */
+/** The width of white space at the beginning of a line. A tab goes to the next multiple of four. */
 export function columnsOf(space: string): number {
   let columns = 0
   for (const character of space) columns += character === '\t' ? 4 - (columns % 4) : 1
@@ -87,8 +87,8 @@ export function outdent(line: string, columns: number): string {
 }
 
 /**
- * Whether a list that opens with this line would be taken for a part of the text above. An empty line keeps them apart,
- * and is no paragraph.
+ * Whether other programs would take the first line of a list for a part of the text above it. They do so with "2. b",
+ * and with "-" alone. The file has an empty line between them, for which the page has no paragraph.
  */
 export function needsGapBelowText(line: string): boolean {
   const [, , marker = '', , text = ''] = listItemPattern.exec(line) ?? []
@@ -114,7 +114,7 @@ export function startsBlock(line: string): boolean {
   )
 }
 
-/** The line as the text that it is. */
+/** "# a" becomes "\# a", and "1. a" becomes "1\. a". */
 export function escapeBlockStart(line: string): string {
   return line.replace(/^([ \t]*\d*)(?=_|[^\\\w\s])/, '$1\\')
 }

@@ -7,7 +7,7 @@ export function describeFailure(cause: unknown, part: string, input: string): Er
   return new Error(`${message} Extension: ${part}. Input: ${form}`, { cause })
 }
 
-/** Signs and blanks stay, every letter and digit becomes another one. */
+/** Reports must not hold what people wrote: signs and blanks stay, every letter and digit becomes another one. */
 function anonymizeInput(input: string): string {
   return input
     .replace(/[\p{L}\p{M}_]/gu, () => String.fromCharCode(97 + Math.floor(Math.random() * 26)))

@@ -36,7 +36,7 @@ export function isEmptyParagraph(node: Node): boolean {
 
 const linesOfText = new Set(['paragraph', 'image', 'imageComponent', 'youtube', 'jira-issue', 'blockKatex'])
 
-/** A line, or several, that are nothing but text to other programs. */
+/** Whether other programs read this block as text. Images are text to them, too. */
 export function isText(node: Node): boolean {
   return linesOfText.has(node.type.name) && !isEmptyParagraph(node)
 }

@@ -15,8 +15,9 @@ interface KindIndex {
 }
 
 /**
- * Every page, folder, event, image and issue of all vaults in a thin copy, by id and by path. Both converters look up
- * here what a link or an image stands for.
+ * Finds pages, folders, events, images and issues of all vaults by id and by path. The database worker sends each
+ * record that changes, and it is kept here without its text. Reader and writer look up what a link or an image leads
+ * to: `[[Plan]]` is the page whose path ends with "Plan.md".
  */
 export class EntityStorage {
   readonly sep: string
@@ -37,8 +38,8 @@ export class EntityStorage {
   }
 
   /**
-   * The records whose path ends with this one; an address (`split` off) must be the same as a whole. Removed ones lead
-   * nowhere any more: another may have taken their place.
+   * The records whose path ends with this one. An address on the web (`split` off) must be the same as a whole. Removed
+   * records are not found, since others may have their paths now.
    */
   getByIndex(vaultId: string, kind: EntityType, path: string, split = true): IndexedRecord[] {
     const index = this.indexOf(vaultId, kind)
@@ -53,7 +54,9 @@ export class EntityStorage {
     return id === undefined || index?.removedIds.has(id) ? undefined : index?.records.get(id)
   }
 
-  /** The shortest end of the path that names one record only. */
+  /**
+   * The shortest end of the path that only one record has: "Plan.md", or "Work/Plan.md" if there are two of that name.
+   */
   getLeastCommonPath(vaultId: string, kind: EntityType, path: string): string {
     return this.indexOf(vaultId, kind)?.paths.findSingle(path) ?? ''
   }
@@ -72,7 +75,7 @@ export class EntityStorage {
     }
   }
 
-  /** What is known of removed records stays, for the links that pages still hold. */
+  /** Removed records can still be got by id, for the links to them that pages hold. */
   remove(vaultId: string, kind: EntityType | undefined, records: IndexedRecord | IndexedRecord[]): void {
     this.set(vaultId, kind, records)
     const removedIds = kind && this.indexOf(vaultId, kind)?.removedIds
@@ -101,7 +104,7 @@ export class EntityStorage {
     if (kind === EntityType.INTEGRATION_DATA && record.key) index.paths.add(`jira:${record.key}`, record.id, false)
 
     if (!record.filepath) return
-    // Links name every page as if its file ended like ours.
+    // The page in "Plan.markdown" is found as "Plan.md", since links are looked up with that ending.
     const name = withoutPageEnding(record.filepath)
     const isPageFile = kind === EntityType.DOCUMENT && name !== record.filepath
     index.paths.add(isPageFile ? `${name}.md` : record.filepath, record.id)
@@ -130,8 +133,8 @@ function keyOf(vaultId: string, kind: EntityType): string {
 }
 
 /**
- * A removed record may come with its id alone: what was known of it stays. Texts are not kept, and a record without a
- * file is found by its name.
+ * What is known of a record, without its text. A removed one may come with its id alone, so earlier values stay. A
+ * record without a file is found by its name.
  */
 function mergeRecords(stored: IndexedRecord | undefined, given: IndexedRecord): IndexedRecord {
   const record: IndexedRecord = { id: given.id }

@@ -1,9 +1,9 @@
 import { pathKey } from '@/shared/vaultFolder'
 
-interface Place {
+/** A path and the record that has it. "Work/2024/Plan.md" has the name "Plan.md" and the folders "2024" and "Work". */
+interface Entry {
   id: string
   name: string
-  /** From the last folder to the first. */
   folders: string[]
 }
 
@@ -12,62 +12,62 @@ interface Place {
  * short lists, and these are compared folder by folder.
  */
 export class PathTrie {
-  /** By the names as file systems compare them that ignore case. */
-  private readonly placesByName = new Map<string, Place[]>()
+  /** The keys do not tell small letters from capitals: "plan.md" and "Plan.md" have the same. */
+  private readonly entriesByName = new Map<string, Entry[]>()
 
-  /** On Windows links are written with "/" too. */
   constructor(private readonly sep: string) {}
 
-  /** An address is no path: it is found as a whole or not at all. */
+  /** An address on the web is no path. With `split` off it is found as a whole or not at all. */
   add(path: string, id: string, split = true): void {
     const [name, ...folders] = this.reversedSegments(path, split)
     if (!name) return
-    const place = { id, name, folders }
-    const places = this.placesByName.get(pathKey(name))
-    if (!places) this.placesByName.set(pathKey(name), [place])
-    else if (!places.some(known => known.id === id && isSamePath(known, place))) places.push(place)
+    const entry = { id, name, folders }
+    const entries = this.entriesByName.get(pathKey(name))
+    if (!entries) this.entriesByName.set(pathKey(name), [entry])
+    else if (!entries.some(known => known.id === id && isSamePath(known, entry))) entries.push(entry)
   }
 
   /**
-   * The ids of all whose path ends with this one, in the order in which they were added. Where there is none, those whose
-   * path differs in case alone.
+   * The ids of all records whose path ends with this one, in the order in which they were added. If there is none,
+   * those whose path differs only in case.
    */
   find(path: string, split = true): string[] {
     const [name, ...folders] = this.reversedSegments(path, split)
     if (!name) return []
-    const exact = idsOf(this.placesEndingWith(name, folders))
+    const exact = idsOf(this.entriesEndingWith(name, folders))
     if (exact.length > 0 || !split) return exact
     const keys = folders.map(pathKey)
-    const places = this.placesByName.get(pathKey(name)) ?? []
-    return idsOf(places.filter(place => keys.every((key, at) => pathKey(place.folders[at] ?? '') === key)))
+    const entries = this.entriesByName.get(pathKey(name)) ?? []
+    return idsOf(entries.filter(entry => keys.every((key, at) => pathKey(entry.folders[at] ?? '') === key)))
   }
 
-  /** As much of the path's end as it takes to name one record only. */
+  /** The shortest end of the path that only one record has. */
   findSingle(path: string): string {
     const [name, ...folders] = this.reversedSegments(path, true)
     if (!name) return ''
     let depth = 0
-    while (depth < folders.length && idsOf(this.placesEndingWith(name, folders.slice(0, depth))).length > 1) depth++
+    while (depth < folders.length && idsOf(this.entriesEndingWith(name, folders.slice(0, depth))).length > 1) depth++
     return [name, ...folders.slice(0, depth)].reverse().join(this.sep)
   }
 
-  private placesEndingWith(name: string, folders: string[]): Place[] {
-    const places = this.placesByName.get(pathKey(name)) ?? []
-    return places.filter(place => place.name === name && folders.every((folder, at) => place.folders[at] === folder))
+  private entriesEndingWith(name: string, folders: string[]): Entry[] {
+    const entries = this.entriesByName.get(pathKey(name)) ?? []
+    return entries.filter(entry => entry.name === name && folders.every((folder, at) => entry.folders[at] === folder))
   }
 
   private reversedSegments(path: string, split: boolean): string[] {
     if (!split) return [path]
+    // On Windows links are written with "/" too.
     const segments = path.split(this.sep === '\\' ? /[\\/]/ : '/')
     return segments.filter(segment => segment !== '').reverse()
   }
 }
 
-function idsOf(places: Place[]): string[] {
-  return places.length > 1 ? [...new Set(places.map(place => place.id))] : places.map(place => place.id)
+function idsOf(entries: Entry[]): string[] {
+  return entries.length > 1 ? [...new Set(entries.map(entry => entry.id))] : entries.map(entry => entry.id)
 }
 
-function isSamePath(one: Place, other: Place): boolean {
+function isSamePath(one: Entry, other: Entry): boolean {
   if (one.name !== other.name || one.folders.length !== other.folders.length) return false
   return one.folders.every((folder, at) => folder === other.folders[at])
 }

@@ -1,4 +1,4 @@
-/** The way from one file to another. Both paths with "/". */
+/** The path by which one file names another: from "/v/Work/Plan.md" to "/v/img/a.png" it is "../img/a.png". */
 export function pathBetween(from: string, to: string): string {
   const folders = from.split('/').slice(0, -1)
   const segments = to.split('/')
@@ -7,7 +7,7 @@ export function pathBetween(from: string, to: string): string {
   return [...folders.slice(shared).fill('..'), ...segments.slice(shared)].join('/')
 }
 
-/** Whoever reads an address decodes it; a blank or a bracket would end it. */
+/** Writes a path as an address, which a blank or a bracket would end: "My plan.md" becomes "My%20plan.md". */
 export function escapePath(path: string): string {
   return path.replace(/[%#?:\s()<>"\\]/g, sign => `%${sign.charCodeAt(0).toString(16).padStart(2, '0').toUpperCase()}`)
 }

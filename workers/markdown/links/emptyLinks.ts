@@ -1,4 +1,7 @@
-/** How a link without a text begins, or a picture without an address; or an escaped sign, which opens neither. */
+/**
+ * Finds the beginning of `[](Plan.md)`, and `![photo]()`. Escaped signs are matched first, so that `\[](Plan.md)` is
+ * not found.
+ */
 const pattern = /\\.|(?<!!)\[\]\([^)[!\n]*|!\[[^[\]\n]*\]\([ \t]*\)/g
 
 export function replaceEmptyLinks(markdown: string, replace: (link: string) => string): string {

@@ -10,7 +10,7 @@ interface LinkedRecord {
   record: IndexedRecord
 }
 
-/** The page, event or task to which a path leads. */
+/** The page, event or task to which a link such as "/Work/Plan.md" leads. */
 export function findLinkedRecord(link: string, context: ConversionContext): LinkedRecord | undefined {
   const { storage, vaultId } = context
   const kinds: EntityType[] = [EntityType.DOCUMENT]
@@ -27,7 +27,10 @@ export function findLinkedRecord(link: string, context: ConversionContext): Link
   return undefined
 }
 
-/** The one whose whole path within the vault the link is, else the one nearest to the linking page. */
+/**
+ * Of several with this end of a path: the one at exactly this path in the vault, else the one nearest to the page with
+ * the link.
+ */
 function pickLinkTarget(
   link: string,
   candidates: IndexedRecord[],
@@ -38,7 +41,7 @@ function pickLinkTarget(
   const exact = candidates.filter(candidate => endOf(candidate) === link)
   const present = exact.length ? exact : candidates.filter(candidate => pathKey(endOf(candidate)) === pathKey(link))
   if (!present.length) return context.spellings ? undefined : candidates[0]
-  // A page that is being copied into the vault still has its own neighbours.
+  // A page that is being copied into the vault means those that are copied with it, not one that the vault has there.
   const isElsewhere = context.entity.filepath && !pathOf(context.entity).startsWith(context.vaultFolder)
   const whole = isElsewhere ? null : context.vaultFolder + link.slice(1)
   return present.find(candidate => pathOf(candidate) === whole) ?? pickClosestPath(present, context)

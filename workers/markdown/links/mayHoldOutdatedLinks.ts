@@ -3,10 +3,12 @@ import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
 import { extractWikilinks, resolveWikilink } from './wikilinks'
 
-/** By the names that the files had, since a whole folder of them may have moved: their paths, and where they are now. */
+/**
+ * Moved files with their former and present paths, grouped by the names that they had, by which links are looked up.
+ */
 export type MovedFiles = ReadonlyMap<string, readonly { from: string; to: string }[]>
 
-/** The former paths stand by the ids of pages and pictures. */
+/** `formerPaths` has the former path of each moved page or picture by its id. */
 export function findMovedFiles(
   formerPaths: Record<string, string>,
   { storage, vaultId }: Pick<ConversionContext, 'storage' | 'vaultId'>,
@@ -22,7 +24,10 @@ export function findMovedFiles(
   return moved
 }
 
-/** Whether a link of the text may lead elsewhere since these files have moved. */
+/**
+ * Whether a link of the text may lead elsewhere since these files have moved. `hasMoved` is true if the page is one of
+ * them.
+ */
 export function mayHoldOutdatedLinks(
   markdown: string,
   movedFiles: MovedFiles,
@@ -30,7 +35,7 @@ export function mayHoldOutdatedLinks(
   { storage, vaultId }: ConversionContext,
 ): boolean {
   if (markdown.includes('"preview:velnor/page"')) return true
-  // Of namesakes a link means the nearest.
+  // `[[Plan]]` means the nearest of several pages called "Plan". After a move that may be another one.
   const isAmbiguous = (link: string) =>
     storage.getByIndex(vaultId, EntityType.DOCUMENT, link).length > 1 ||
     storage.getByIndex(vaultId, EntityType.IMAGE, link.slice(0, -'.md'.length)).length > 1
@@ -45,7 +50,7 @@ export function mayHoldOutdatedLinks(
     .some(({ link }) => isOutdated(link))
 }
 
-/** Where the file is that had this end of a path, and has it no more. */
+/** Where the file of this link is now, if it was moved or renamed so that the link does not find it any more. */
 export function findMovedFile(link: string, movedFiles: MovedFiles): string | undefined {
   const key = pathKey(withoutPageEnding(link))
   const endsSo = (path: string) => pathKey(withoutPageEnding(path)).endsWith(key)

@@ -1,6 +1,6 @@
 import { withoutPageEnding } from '@/shared/vaultFolder'
 
-/** A file's path as links write it: within the vault, without its ending. Both paths with "/". */
+/** The path of a file as links have it: "Work/Plan" for "/v/Work/Plan.md" in the vault "/v/". */
 export function normalizeDocumentLink(vaultFolder: string, filepath: string): string {
   const path = vaultFolder && filepath.startsWith(vaultFolder) ? filepath.slice(vaultFolder.length) : filepath
   return withoutPageEnding(path)

@@ -8,7 +8,7 @@ import { escapePath, pathBetween } from './addresses'
 const attributes = /(<(?:a|img) [^>]*?(?:href|src)=")([^"]+)/g
 /** Lines such as "[plan]: Plan.md", which give links their address. */
 const definitions = /(<p>\[[^\]^<][^\]<]*\]: *)([^<\s?#]+\.\w+(?:[?#][^<\s]*)?)(?=(?: +["'(][^<]*)?<\/p>)/g
-/** Pictures within a line, which a page keeps as they are written. */
+/** Pictures that a page has as text, in a list item for example. Code is matched first, so that none is found in it. */
 const writtenPictures = /<code[ >][^]*?<\/code>|(!\[[^\]<]*\]\()((?:[^()<>\s&]|&amp;|\([^()<>\s]*\))+)/g
 const code = '```[^]*?(?:```|$)|~~~[^]*?(?:~~~|$)|`[^`\\n]+`'
 const pictures = new RegExp(
@@ -20,8 +20,11 @@ const pictures = new RegExp(
 export type FollowAddress = (address: string) => string
 
 /**
- * Files and the page itself may have moved. Their former paths stand by the ids of their records; of files without one the
- * paths stand by the former paths.
+ * `formerPaths` has the former path of each moved page or picture by its id, and maybe that of the page with the links
+ * itself. `otherFiles` has the present paths of files without a record, such as "sketch.pdf", by their former ones.
+ *
+ * Example: "Work/Plan.md" was moved into the folder "Old". The address "Work/Plan.md#goals" becomes
+ * "Old/Plan.md#goals".
  */
 export function createFollowAddress(
   formerPaths: Record<string, string>,
@@ -29,7 +32,7 @@ export function createFollowAddress(
   context: ConversionContext,
 ): FollowAddress {
   const { storage, vaultId, entity } = context
-  // A whole folder may have moved, and most pages hold no address.
+  // Made when it is first needed: a whole folder may have moved, and most pages hold no address.
   const idsByPath = once(
     () => new Map(Object.entries(formerPaths).map(([id, path]) => [withSlashes(path, storage.sep), id])),
   )
@@ -59,8 +62,8 @@ export function createFollowAddress(
 }
 
 /**
- * The page with links and pictures to where their files are now. Only those that name a file by the way there need it: the
- * others know their page or image by its id.
+ * Renews links and pictures in a page that have a path, `<a href="Work/Plan.md">`. All others know their page or image
+ * by its id.
  */
 export function renewAddresses(html: string, follow: FollowAddress): string {
   if (!/<a |<img |!\[/.test(html)) return html
@@ -72,7 +75,7 @@ export function renewAddresses(html: string, follow: FollowAddress): string {
     )
 }
 
-/** The same for the pictures in the text of a file: the page knows most of them by their ids. */
+/** Renews the pictures in the text of a file. There all have a path, also those that the page knows by their ids. */
 export function renewPictures(markdown: string, follow: FollowAddress): string {
   if (!/!\[|<img\s/.test(markdown)) return markdown
   return markdown.replace(pictures, (all: string, ...[start, address, tag, src]: (string | undefined)[]) => {
@@ -89,7 +92,7 @@ function pathOf(filepath: string | null | undefined, { storage }: ConversionCont
   return withSlashes(filepath ?? '', storage.sep)
 }
 
-/** In the manner of the link's former address. */
+/** The new address is like the former one: with "./" in front, or without ".md", where that was so. */
 function writeAddress(from: string, to: string, former: string, isWhole: boolean): string {
   const [path = ''] = former.split(/[?#]/, 1)
   const way = escapePath(pathBetween(from, to))

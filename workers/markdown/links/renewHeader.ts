@@ -3,7 +3,7 @@ import { withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
 import { findMovedFile, type MovedFiles } from './mayHoldOutdatedLinks'
 
-/** Other programs read links in a page's properties, such as `prev: "[[Plan]]"`. They follow the pages as those in its text do. */
+/** Renews links in the front matter of a page, such as `prev: "[[Plan]]"`, which other programs read. */
 export function renewHeader(header: string, movedFiles: MovedFiles, { storage, vaultId }: ConversionContext): string {
   if (!header.includes('[[')) return header
   return header.replace(/('?)\[\[([^[\]|#\n]+)/g, (all, quote: string, name: string) => {

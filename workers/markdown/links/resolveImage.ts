@@ -8,21 +8,23 @@ import { findLinkedRecord } from './findLinkedRecord'
 import { pickClosestPath } from './pickClosestPath'
 import { resolveWikilink } from './wikilinks'
 
-/** What an image's target turns out to be: an image of the vault, a page to embed, or nothing that is known. */
+/** What `![](target)` shows: an image of the vault, a page, or nothing that is known here. */
 export type ImageTarget = { image: IndexedRecord } | { page: IndexedRecord; oc: string | undefined } | null
 
 export function resolveImageLink(target: string, context: ConversionContext): ImageTarget {
   const { storage, vaultId } = context
   const address = decodeAddress(target)
   if (/^https?:\/\//.test(address)) {
-    // A record may have its address in either form.
+    // The record may have the address with "%20" or with a blank.
     const [image] = [target, address].flatMap(form => storage.getByIndex(vaultId, EntityType.IMAGE, form, false))
     return image ? { image } : resolvePageEmbed(address, context)
   }
   return resolveDeviceImage(address, context)
 }
 
-/** A file of the vault folder: where the page says that it lies, else by the end of its path, the nearest one. */
+/**
+ * The image at this path from the page. If there is none, the nearest whose path ends so, wherever it is in the vault.
+ */
 function resolveDeviceImage(path: string, context: ConversionContext): ImageTarget {
   const { storage, vaultId } = context
   const besidePage = pathFromPage(path, context)
@@ -52,7 +54,7 @@ function resolvePageEmbed(target: string, context: ConversionContext): ImageTarg
   return null
 }
 
-/** The first page that shows a media file makes its image record, which is stored with that page. */
+/** A media file gets an image record when a page first shows it. The record is stored with that page. */
 function createImageForMedia(media: IndexedRecord, context: ConversionContext): IndexedRecord {
   const { storage, vaultId, entity } = context
   const sep = storage.sep === '\\' ? '\\' : '/'
@@ -86,7 +88,7 @@ function pathFromPage(path: string, { storage, entity }: ConversionContext): str
   return segments.join(storage.sep)
 }
 
-/** A "%" that escapes nothing belongs to the name. */
+/** In "100%.png" the "%" escapes nothing and belongs to the name. */
 function decodeAddress(address: string): string {
   try {
     return decodeURIComponent(address)

@@ -1,17 +1,17 @@
 export interface PageAddress {
-  /** The page's path as it ends, with a leading "/" and ".md". */
+  /** The end of the page's path, with a leading "/": "/Work/Plan.md". */
   link: string
-  /** What followed it, from its "#" or "|" on. */
+  /** What follows the path in the link, from its "#" or "|" on: "#Goals|the goals". */
   oc: string | undefined
 }
 
 /**
- * The pages that the text between "[[" and "]]" may mean, the likeliest first. A name may itself hold a "#", so the
- * longest one goes before a shorter one with an anchor.
+ * The pages that the text between "[[" and "]]" may mean, the likeliest first. "Bob #1" may be the page "Bob #1", or
+ * else the heading "1" of the page "Bob".
  */
 export function resolveWikilink(text: string): PageAddress[] {
   const trimmed = text.trim()
-  // A heading of the linking page itself.
+  // `[[#Goals]]` is a heading of the page with the link itself.
   if (trimmed.startsWith('#')) return []
   const [names = ''] = trimmed.split('|', 1)
   const anchors = [...names.matchAll(/#/g)].map(({ index }) => index)
@@ -20,7 +20,7 @@ export function resolveWikilink(text: string): PageAddress[] {
 
 function addressOf(text: string, nameEnd: number): PageAddress | undefined {
   const oc = text.slice(nameEnd) || undefined
-  // A lone name stands for the page that it names.
+  // `[[|Plan]]` means the page "Plan".
   const path = text.slice(0, nameEnd).trim() || oc?.slice(1).trim()
   if (!path) return undefined
 
@@ -28,7 +28,7 @@ function addressOf(text: string, nameEnd: number): PageAddress | undefined {
   return { link: file.startsWith('/') ? file : `/${file}`, oc }
 }
 
-/** The outermost links of a line with their brackets; a link may hold others, and a name single brackets. */
+/** The links of a line with their brackets. Of links within a link only the outermost is answered. */
 export function extractWikilinks(text: string): string[] {
   const links: string[] = []
   let depth = 0
@@ -47,7 +47,7 @@ export function extractWikilinks(text: string): string[] {
   return links
 }
 
-/** "[[List [draft]]]": the first of the three belongs to the name. */
+/** In "[[List [draft]]]" the first of the three last brackets belongs to the name. */
 function endsWithOpenBracket(text: string): boolean {
   return /(?:^|[^[])\[[^[\]]*$/.test(text)
 }

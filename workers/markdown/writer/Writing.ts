@@ -1,12 +1,15 @@
 import type { ConversionContext } from '../ConversionContext'
 
-/** How far the writer goes to have a text read back as what it is. */
+/**
+ * What is done to have a text read back as what it is. The writer tries the `cautions` in their order and takes the
+ * first with which that succeeds.
+ */
 export interface Caution {
-  /** Signs that mean something in markdown are escaped. */
+  /** Signs that mean something in markdown are escaped: `\*a\*`. */
   signs: boolean
   /** So is every "<". */
   angles: boolean
-  /** Bold text and its like are written as HTML, which holds where the signs of markdown do not. */
+  /** Bold text and the like are written as HTML, `<strong>a</strong>`, where `**a**` would not be read as bold. */
   tags: boolean
 }
 
@@ -21,6 +24,6 @@ export const cautions: readonly Caution[] = [
 export interface Writing {
   context: ConversionContext
   caution: Caution
-  /** Names of the HTML elements that the text holds on purpose. */
+  /** The names of HTML elements in the text. See `findHtmlNames`. */
   htmlNames: ReadonlySet<string>
 }

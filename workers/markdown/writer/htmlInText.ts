@@ -5,8 +5,9 @@ const tagPattern = /<(\/?)([A-Za-z][A-Za-z0-9-]*)(?:\s[^<>]*)?\/?>/g
 const withoutEnd = ['br', 'img', 'wbr', 'hr', 'source', 'track', 'area', 'col', 'embed']
 
 /**
- * The reader leaves HTML that a page cannot hold in the text, and it must return to the file as HTML. But a name
- * between angle brackets, as in "Landed in <commit>", would vanish in other programs. HTML closes what it opens.
+ * The names of the HTML elements in a text. A page holds HTML that it has no form for as text, and this has to return
+ * to the file as HTML. But "Landed in <commit>" must be escaped, or other programs would not show "<commit>". That it
+ * is no HTML is seen from the missing "</commit>".
  */
 export function findHtmlNames(text: string): Set<string> {
   const opened = new Set<string>()
@@ -24,14 +25,14 @@ export function escapeNames(text: string, htmlNames: ReadonlySet<string>): strin
   return text.replace(tagPattern, (tag, _slash, name: string) => (htmlNames.has(name.toLowerCase()) ? tag : `\\${tag}`))
 }
 
-/** Every "<", save for those of HTML that the reader will not touch. */
+/** Escapes every "<" but those of HTML that the reader leaves as it is. */
 export function escapeAngles(text: string, htmlNames: ReadonlySet<string>): string {
   return text.replace(/<(?:\/?([A-Za-z][A-Za-z0-9-]*))?/g, (opening, name: string | undefined) => {
     return name && isLeftAlone(name, htmlNames) ? opening : `\\${opening}`
   })
 }
 
-/** The tags of that HTML. A backslash in one of them would stay there. */
+/** The tags of HTML that the reader leaves as it is. A backslash in them would stay as well. */
 export function findTagsLeftAlone(text: string, htmlNames: ReadonlySet<string>): RegExpExecArray[] {
   if (!text.includes('<')) return []
   return [...text.matchAll(new RegExp(htmlTag, 'g'))].filter(([, name = '']) => isLeftAlone(name, htmlNames))

@@ -5,7 +5,7 @@ import { createText } from '../pageNodes'
 import { isAddressOf } from './writeLink'
 import { writeMention } from './writeMention'
 
-/** Whether two lines are the same to a reader. An address in the text becomes a link by itself. */
+/** Whether a text that was read back is what was meant. An address such as "https://a.org" may have become a link. */
 export function isSameText(found: readonly Node[], meant: readonly Node[], context: ConversionContext): boolean {
   const description = describe(meant, false, context)
   return describe(found, false, context) === description || describe(found, true, context) === description
@@ -36,7 +36,10 @@ function describe(nodes: readonly Node[], ignoresOwnAddresses: boolean, context:
   return description
 }
 
-/** Of a link to a page a file keeps only what is written, not the title as last seen. One that leads nowhere is text. */
+/**
+ * A link to a page as it comes back from a file: without the title that its page last had. A link to a page that is not
+ * known comes back as text.
+ */
 function asInFile(node: Node, context: ConversionContext): Node[] {
   if (node.type.name !== 'inlineDocumentLink') return [node]
   const id = String(node.attrs.id)

@@ -12,7 +12,7 @@ import { writeList } from './writeList'
 import { writeParagraphs } from './writeParagraphs'
 import { writeTable } from './writeTable'
 
-/** The lines of a page or a quote. `columnsAbove` tells of the list that goes before them. */
+/** Writes the blocks of a page or a quote as lines. For `columnsAbove` see `openColumnsOf`. */
 export function writeBlocks(parent: Node, context: ConversionContext, columnsAbove: readonly number[] = []): string[] {
   const lines: string[] = []
   const lastFilled = findLastFilled(parent)
@@ -22,7 +22,7 @@ export function writeBlocks(parent: Node, context: ConversionContext, columnsAbo
   for (let at = 0; at < parent.childCount;) {
     const block = parent.child(at)
     const { written, count } = writeFrom(parent, at, context, columns)
-    // Below a text, dashes would make a heading of it.
+    // Otherwise it is `***`: directly below a line `---` would make a heading of it.
     if (block.type.name === 'horizontalRule' && lines.at(-1) === '') written[0] = '---'
     if (isBelowText && needsGapBelowText(written[0] ?? '')) lines.push('')
     if (!isEmptyParagraph(block)) isBelowText = isText(parent.child(at + count - 1))
@@ -42,7 +42,7 @@ function findLastFilled(parent: Node): number {
   return last
 }
 
-/** One block, or as many paragraphs as are read together, with the images between them. */
+/** Writes the next block, or all paragraphs that touch each other, with the images between them. */
 function writeFrom(
   parent: Node,
   at: number,
@@ -60,7 +60,11 @@ function writeFrom(
   return { written: writeParagraphs(run, context, columnsAbove, below), count: run.length }
 }
 
-/** What HTML above must not take along. Any block will do, and some HTML goes on past an empty line. */
+/**
+ * Stands for what follows a text. The text is tried out together with it, because HTML that is left open, such as
+ * `<!--`, would swallow the next block. Any block will do. Below an empty line there has to be one too, since a comment
+ * goes on past that.
+ */
 export function blocksBelow(next: Node | null | undefined): Node[] {
   if (!next) return []
   const block = createNode('heading')
@@ -68,6 +72,7 @@ export function blocksBelow(next: Node | null | undefined): Node[] {
   return next.type.name === 'paragraph' ? [] : [block]
 }
 
+/** Paragraphs that touch each other, with the images between them. */
 function collectParagraphs(parent: Node, start: number, context: ConversionContext): Node[] {
   const run: Node[] = []
   for (let at = start; at < parent.childCount; at++) {
@@ -79,7 +84,10 @@ function collectParagraphs(parent: Node, start: number, context: ConversionConte
   return run
 }
 
-/** HTML that the reader left as it was: nothing in it is escaped. */
+/**
+ * The lines of an HTML block, or a line such as `[p]: Plan.md`. The reader left them as they were, so nothing in them
+ * is escaped.
+ */
 function collectLiteralLines(parent: Node, start: number): string[] {
   const first = parent.child(start).textContent
   if (isUnmarked(parent.child(start)) && definitionPattern.test(first)) return [first]
@@ -88,14 +96,14 @@ function collectLiteralLines(parent: Node, start: number): string[] {
   let at = start
   for (; at < parent.childCount && isUnmarked(parent.child(at)); at++) lines.push(parent.child(at).textContent)
   const count = lines.length ? countHtmlLines(lines, 0) : 0
-  // What comes next would be taken for HTML as well.
+  // The HTML does not end here, so the next block would be read as a part of it.
   const isOpen = count === lines.length && at < parent.childCount
   return isOpen ? [] : lines.slice(0, count)
 }
 
 const htmlNamesIn = new WeakMap<Node, ReadonlySet<string>>()
 
-/** "<name>" alone on its line, which no HTML around it closes. */
+/** Whether a line such as "<commit>" is a name between angle brackets and no HTML: nothing in the page closes it. */
 function isNameInText(line: string, parent: Node): boolean {
   if (startsBlock(line) || !startsWithLoneTag(line)) return false
   if (!htmlNamesIn.has(parent)) htmlNamesIn.set(parent, findHtmlNames(parent.textContent))

@@ -11,7 +11,7 @@ export function writeDiagram(block: Node): string[] {
   return writeFenced(source ? source.replaceAll('\\n', '\n').split('\n') : [], 'mermaid')
 }
 
-/** A fence within the lines must not end them. */
+/** Lines that hold "```" themselves stand between longer fences. */
 function writeFenced(lines: readonly string[], description: string): string[] {
   const fences = lines.flatMap(line => /^[ \t]*(`{3,})/.exec(line)?.[1] ?? [])
   const fence = '`'.repeat(Math.max(2, ...fences.map(({ length }) => length)) + 1)

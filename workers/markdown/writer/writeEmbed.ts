@@ -3,7 +3,7 @@ import type { ConversionContext } from '../ConversionContext'
 import { writeImage, writeVideo } from './writeImage'
 import { writeIssueBlock } from './writeIssueBlock'
 
-/** Blocks that the reader finds in the text, on a line of their own. Null for any other block. */
+/** Writes a block that is an inline element in markdown, such as `![](bay.png)`. Null for any other block. */
 export function writeEmbed(block: Node, context: ConversionContext): string | null {
   switch (block.type.name) {
     case 'image':

@@ -21,7 +21,7 @@ function mayBeChanged(text: string): boolean {
   return mayHoldMarkup(text) || text.includes('#')
 }
 
-/** A no-break space is text. */
+/** Unlike `trim`, this leaves no-break spaces, which people mean. */
 function trimBlanks(line: string): string {
   return line.replace(/^[ \t]+|[ \t]+$/g, '')
 }

@@ -16,7 +16,7 @@ export function writeImage(image: Node, context: ConversionContext): string {
   const record = id ? context.storage.getById(context.vaultId, EntityType.IMAGE, String(id)) : null
   const target = record && targetOf(record, context)
   const address = target || normalizeFileAddress(String(src ?? ''), context.vaultFolder)
-  // An image that is not known here may be on its way; its element keeps it.
+  // An image that is not known here may still come from another device. Until then its element keeps the id.
   if (!address) return id ? writeStoredElement(image) : ''
   const text = escapeReferences(String(alt || (target && record?.name) || ''))
     .replaceAll('\n', ' ')
@@ -24,7 +24,7 @@ export function writeImage(image: Node, context: ConversionContext): string {
   return `![${text}${width ? `|${width}` : ''}](${/[()<>&]/.test(address) ? escapeAddress(address) : address}${title ? ` "${escapeQuotes(String(title))}"` : ''})`
 }
 
-/** The way from the page to the file, as every program reads it, or its address on the web. */
+/** The path from the page to the image, such as "../img/bay.png", or the image's address on the web. */
 function targetOf(image: IndexedRecord, { storage, vaultFolder, entity }: ConversionContext): string {
   if (!image.filepath || !/[\\/]/.test(image.filepath)) return image.remoteUri ?? ''
   const path = withSlashes(image.filepath.replace(/^file:\/\//, ''), storage.sep)

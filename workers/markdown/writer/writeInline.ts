@@ -17,7 +17,8 @@ const tags: Record<string, string> = {
 }
 
 /**
- * The text of a line. Marks that go on over several pieces are written once around all of them, the longest outermost.
+ * Writes text with its marks. A mark that goes on over several nodes is written once around all of them, and the
+ * longest outermost: `**a *b***`.
  */
 export function writeInline(nodes: readonly Node[], writing: Writing, written: readonly Mark[] = []): string {
   let text = ''
@@ -37,7 +38,7 @@ function writeMarked(nodes: readonly Node[], mark: Mark, writing: Writing, writt
   const { name } = mark.type
   if (name === 'code') {
     const code = textOf(nodes)
-    // Parsers look for the end of a link without minding how many backticks there are.
+    // Within a link code with a backtick is HTML: parsers that look for the end of the link do not count the backticks.
     const isSafe = !code.includes('`') || !written.some(({ type }) => type.name === 'link')
     return isSafe ? writeCode(code) : `<code>${writeReferences(code)}</code>`
   }
@@ -61,7 +62,7 @@ function longestMark(
   for (const mark of nodes[start]!.marks) {
     if (isAmong(mark, written)) continue
     const isCode = mark.type.name === 'code'
-    // What stands between backticks is not read any further, so code comes innermost.
+    // Other marks mean nothing between backticks, so code has to be the innermost.
     if (isCode && nodes[start]!.marks.length > written.length + 1) continue
     let end = start + 1
     while (
@@ -92,13 +93,13 @@ function wrap(mark: Mark, inner: string, writing: Writing): string {
   return tags[name] ? `<${tags[name]}>${inner}</${tags[name]}>` : inner
 }
 
-/** The signs must touch the text; nobody sees whether a blank beside it is bold. */
+/** `**a** ` and not `**a **`, which is not bold: the signs must touch the text. Nobody sees whether a blank is bold. */
 function hug(text: string, sign: string): string {
   const core = text.trim()
   return core ? text.replace(core, () => sign + core + sign) : text
 }
 
-/** Backticks in the code call for more of them around it. */
+/** Code with backticks in it needs more of them around it. */
 function writeCode(code: string): string {
   const longestRun = Math.max(0, ...[...code.matchAll(/`+/g)].map(([run]) => run.length))
   const fence = '`'.repeat(longestRun + 1)
@@ -106,12 +107,11 @@ function writeCode(code: string): string {
   return needsSpace ? `${fence} ${code} ${fence}` : fence + code + fence
 }
 
-/** A key may itself be a sign of markdown. */
 function writeKey(key: string): string {
   return `<kbd>${writeReferences(key)}</kbd>`
 }
 
-/** The signs of markdown as HTML has them. */
+/** Writes the signs of markdown as HTML can, "*" as "&#42;". A backslash would be shown. */
 function writeReferences(text: string): string {
   return breakAddresses(text.replace(/[&<>`*_~=$|![\]\\]/g, sign => `&#${sign.charCodeAt(0)};`))
 }
@@ -122,24 +122,30 @@ function writeLeaf(nodes: readonly Node[], at: number, writing: Writing): string
   const { caution, htmlNames } = writing
   const text = escapeEmptyLinks(keepEscapedLinks(escapeSigns(node.text!, caution, htmlNames), writing), writing)
   if (!caution.signs) return text
-  // Before a link an exclamation mark would embed it.
+  // "!" before a link would show what it leads to: `![[Plan]]`.
   const ended = nodes[at + 1] ? text.replace(/!$/, '\\!') : text
-  // A digit behind a formula would make its sign that of a price.
+  // `$x$5` is no formula, so that texts with prices are none.
   return nodes[at - 1]?.type.name === 'inlineKatex' ? ended.replace(/^\d/, digit => `&#${digit.charCodeAt(0)};`) : ended
 }
 
-/** Text that looks like a link to a missing page is written as one, unless the file says that it is none. */
+/**
+ * The text `[[Plan]]` is mostly a link to a page that is not there yet. Where the file has it escaped, `\[\[Plan\]\]`,
+ * it stays so.
+ */
 function keepEscapedLinks(text: string, { context: { spellings } }: Writing): string {
   if (!spellings || !text.includes('[[')) return text
   return text.replace(/\[\[[^[\]\n]+\]\]/g, link => (spellings.isEscaped(link) ? link.replace(/[[\]]/g, '\\$&') : link))
 }
 
-/** A page has none and keeps them as text. Others show nothing of them, which is meant only where the file had them. */
+/**
+ * Escapes `[](Plan.md)`, which a page holds as text. Other programs take it for a link without a text and show nothing.
+ * Where the file had such a link, it stays one.
+ */
 function escapeEmptyLinks(text: string, { context: { spellings } }: Writing): string {
   return replaceEmptyLinks(text, link => (spellings?.isEmptyLink(link) ? link : link.replace('[', '\\[')))
 }
 
-/** Addresses, and what a page keeps as text: links that lead nowhere yet, images that have no place, HTML. */
+/** Parts of a text that are not escaped: addresses, links that lead nowhere yet, images in list items, and HTML. */
 const asWritten =
   /(?:https?:\/\/|www\.)[^\s<]*|!?\[\[[^[\]\n]+\]\]|\[?!\[(?:[^[\]\n]|\[[^[\]\n]*\])*\](?:\([^()\n]*\)|\[[^[\]\n]*\])(?:\](?:\([^()\n]*\)|\[[^[\]\n]*\]))?|<\/?[A-Za-z][^<>\n]*>/g
 
@@ -150,7 +156,7 @@ function escapeSigns(text: string, { signs, angles }: Caution, htmlNames: Readon
   return escapeAround(text, findTagsLeftAlone(text, htmlNames), escape)
 }
 
-/** Text that follows an address without a blank would become a part of it. */
+/** Keeps an address from becoming a link, of which the text behind it would be a part: `https://a.org**b**`. */
 function breakAddresses(text: string): string {
   return text
     .replaceAll('://', '&#58;//')
@@ -158,7 +164,7 @@ function breakAddresses(text: string): string {
     .replace(/(\w)@(?=\w)/g, '$1&#64;')
 }
 
-/** A backslash would belong to an address, and what means nothing to a page may mean something to others. */
+/** In an address a backslash would become a part of it, and links or HTML may mean something to other programs. */
 function escapeAround(text: string, keptParts: Iterable<RegExpExecArray>, escape: (part: string) => string): string {
   let escaped = ''
   let end = 0

@@ -3,7 +3,7 @@ import { EntityType } from '@/shared/constants'
 import type { ConversionContext } from '../ConversionContext'
 import { writeStoredElement } from './writeStoredElement'
 
-/** An issue is linked by its key. One that is not known here keeps its element, or it would be gone. */
+/** An issue is written by its key, `[[jira:ABC-12]]`. One that is not known here keeps its element with the id. */
 export function writeIssueBlock(block: Node, { storage, vaultId }: ConversionContext): string {
   const id = String(block.attrs.id ?? '')
   if (!id) return ''

@@ -6,8 +6,8 @@ import { cautions } from './Writing'
 import { writeInline } from './writeInline'
 
 /**
- * The text of one line in the plainest form that reads back as the same. `readBack` reads a candidate as the reader
- * will find it, or answers nothing when it would be something else altogether.
+ * Writes the text of a heading or a list item, with as little escaped as possible. `readBack` reads a candidate where
+ * it will stand, behind "# " or "- ", and answers null when that gives another kind of block.
  */
 export function writeLine(
   content: Fragment,
@@ -21,7 +21,7 @@ export function writeLine(
     line = writeInline(nodes, { context, caution, htmlNames })
       .replaceAll('\n', ' ')
       .replace(/^[ \t]+/, '')
-    // Behind a list's sign two dashes would make a rule.
+    // A list item with the text "--" would be `- --`, which is a rule.
     if (caution.signs && /^[ \t]*[-_][-_ \t]*$/.test(line)) line = `\\${line}`
     const found = readBack(line)
     if (found && isSameLine(found, nodes, context)) return line

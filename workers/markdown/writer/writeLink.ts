@@ -3,7 +3,7 @@ import type { LinkDefinition } from '@/shared/pageHtml/patterns'
 import type { LinkDefinitions } from '../reader/inline/lexInline'
 import type { Writing } from './Writing'
 
-/** An address that is its own text is written as it is, between "<" and ">" where something adjoins it. */
+/** A link whose text is its address is written as that address, or as `<https://a.org>` where text touches it. */
 export function writeOwnAddress({ href, title }: Attrs, text: string, { caution }: Writing): string | null {
   if (title || !isAddressOf(text, String(href))) return null
   if (!caution.angles) return text
@@ -19,7 +19,9 @@ export function writeLink({ href, title }: Attrs, text: string, { context }: Wri
 
 const definitionsByTarget = new WeakMap<LinkDefinitions, Map<string, LinkDefinition>>()
 
-/** A page can define thousands of addresses, and refer to each. */
+/**
+ * The line of the page that defines this address, `[p]: Plan.md`. There may be thousands, and as many links to them.
+ */
 function definitionOf(definitions: LinkDefinitions, href: string, title?: string | null): LinkDefinition | undefined {
   const keyOf = (target: { href: string; title?: string | null }) => `${target.href}\n${target.title ?? ''}`
   let known = definitionsByTarget.get(definitions)
@@ -33,7 +35,7 @@ function definitionOf(definitions: LinkDefinitions, href: string, title?: string
   return known.get(keyOf({ href, title }))
 }
 
-/** Whether a text becomes a link to this address by itself. */
+/** Whether this text becomes a link to the address by itself, as "www.a.org" does. */
 export function isAddressOf(text: string, address: string): boolean {
   return text.length > 0 && [text, `http://${text}`, `mailto:${text}`].includes(address)
 }

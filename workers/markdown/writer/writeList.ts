@@ -15,7 +15,7 @@ export function writeList(list: Node, context: ConversionContext, indent = 0, us
     const line = writeItemLine(item.firstChild!, context)
     lines.push(`${' '.repeat(indent)}${marker} ${line}`)
 
-    // Behind a long number more blanks are needed to belong to the item.
+    // Below "1000. a" more blanks are needed to belong to the item.
     const nestedIndent = indent + Math.max(indentPerLevel, marker.length + 1)
     let isOther = false
     for (let place = 1; place < item.childCount; place++) {
@@ -29,7 +29,7 @@ export function writeList(list: Node, context: ConversionContext, indent = 0, us
   return lines
 }
 
-/** Of two nested lists side by side the second has another sign, or they would be one. */
+/** The second of two lists that follow each other in an item has another sign, or they would be read as one. */
 function markerOf(list: Node, at: number, usesOtherSign: boolean): string {
   if (list.type.name === 'bulletList') return usesOtherSign ? '*' : '-'
   return `${Number(list.attrs.start) + at}${usesOtherSign ? ')' : '.'}`
@@ -39,7 +39,7 @@ function writeItemLine(line: Node, context: ConversionContext): string {
   return line.type.name === 'taskItemContent' ? writeTask(line, context) : writeText(line, '', context)
 }
 
-/** A blank stands behind every task's text, and two before its dates. */
+/** "[ ] Pack  start:date:1718000000000": a blank stands behind the text of every task, and another before its dates. */
 function writeTask(task: Node, context: ConversionContext): string {
   const { id, completed, start, end, rrule } = task.attrs as Record<string, string | boolean | null>
   const parts = [start && `start:${start}`, end && `end:${end}`, rrule && `rrule:${id}:${rrule}`].filter(Boolean)
@@ -61,6 +61,6 @@ function writeText(line: Node, box: string, context: ConversionContext): string 
     const found = list?.firstChild?.firstChild
     return found?.type === line.type && list?.childCount === 1 ? found.content.content : null
   })
-  // Here an item holds a line of text, elsewhere any block.
+  // `- # a` is the text "# a" to a page, whose items hold no headings. Other programs would show a heading.
   return !box && startsBlock(text) ? escapeBlockStart(text) : text
 }

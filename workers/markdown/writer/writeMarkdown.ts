@@ -4,14 +4,21 @@ import type { ConversionContext } from '../ConversionContext'
 import { findDefinitions } from '../reader/findDefinitions'
 import { writeBlocks } from './writeBlocks'
 
-/** The text of a page's file. Every paragraph is a line, and the last one has no line end of its own. */
+/**
+ * Writes a page as the text of a new file. Where there is a file already, `writeOverSource` writes the page into its
+ * text.
+ *
+ * Example: the heading "Trip" and the paragraphs "Rome" and "1. May" are "# Trip\nRome\n1\. May". Each paragraph is a
+ * line, and text that looks like markdown is escaped, but only where it would otherwise be read as something else:
+ * "a * b" stays as it is.
+ */
 export function writeMarkdown(page: Node, context: ConversionContext): string {
   const lines = writeBlocks(page, { ...context, definitions: findDefinitions(textsOf(page)) })
   if (setApart.has(page.lastChild?.type.name ?? '')) lines.push('')
   return lines.join('\n')
 }
 
-/** Of the paragraphs: in them stand the addresses that links refer to by name. */
+/** The texts of the paragraphs, among which `findDefinitions` finds lines such as `[p]: Plan.md`. */
 export function textsOf(page: Node): string[] {
   return page.content.content.map(block => (block.type.name === 'paragraph' ? block.textContent : ''))
 }

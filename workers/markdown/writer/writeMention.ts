@@ -7,7 +7,7 @@ import { escapePath, pathBetween } from '../links/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
 import { writeStoredElement } from './writeStoredElement'
 
-/** What stands in a line without being text. Search boxes and pickers that wait for a choice write nothing. */
+/** Writes links, formulas and the like within a line. A picker in which nothing has been chosen yet is not written. */
 export function writeMention(node: Node, context: ConversionContext): string {
   const { attrs } = node
   const [id, url] = [String(attrs.id ?? ''), String(attrs.url ?? '')]
@@ -24,7 +24,7 @@ export function writeMention(node: Node, context: ConversionContext): string {
       return writeIssue(url, url, id && `jira/${id}`)
     case 'linear-link': {
       const name = [attrs.identifier, attrs.title].filter(Boolean).join(' ')
-      // A sign that opens something would pair with the next one in the paragraph.
+      // A "$" or "`" in the name would pair with the next one in the paragraph.
       return writeIssue(name.replace(/[\\[\]`<$]/g, '\\$&') || url, url, id && `linear/${id}`)
     }
     case 'autocomplete':
@@ -38,7 +38,10 @@ function writeIssue(text: string, url: string, kind: string): string {
   return kind ? `[${text}](${url} "preview:velnor/${kind}")` : `[${text}](${url})`
 }
 
-/** As much of the page's path as it takes to find it, then the anchor or the name that belong to the link. */
+/**
+ * `[[Plan]]`, or `[[Work/Plan]]` where other pages have the same name. `oc` is what the link has behind that, such as
+ * "#Goals|the goals".
+ */
 function writePageLink(node: Node, context: ConversionContext): string {
   const { storage, vaultId, vaultFolder, spellings } = context
   const { id, preview, oc, title: lastTitle } = node.attrs as Record<string, string | undefined>
@@ -54,7 +57,7 @@ function writePageLink(node: Node, context: ConversionContext): string {
   const path = normalizeDocumentLink(vaultFolder, withSlashes(page.filepath ?? '', storage.sep)) || title
   const shortest = storage.getLeastCommonPath(vaultId, EntityType.DOCUMENT, `${path}.md`)
   const target = withSlashes(shortest, storage.sep).replace(/\.md$/, '')
-  // Other programs take what follows the sign for a heading.
+  // In `[[Bob #1]]` other programs would look for the heading "1" of a page "Bob".
   if (target.includes('#') && !preview && page.filepath) return writePagePath(page.filepath, title, oc ?? '', context)
   if (oc && !(oc.startsWith('|') && oc.slice(1).trim() === target)) return `${prefix}[[${target}${oc}]]`
 
@@ -70,7 +73,7 @@ function writePagePath(filepath: string, title: string, oc: string, context: Con
   return writeIssue((alias ?? title).replace(/[\\[\]]/g, '\\$&'), address, 'page')
 }
 
-/** An event without a file cannot be linked; its element keeps it, and its name shows wherever HTML does. */
+/** An event without a file cannot be linked, so it is written as its element, with its name for other programs. */
 function writeEvent(node: Node, { storage, vaultId, vaultFolder }: ConversionContext): string {
   const id = String(node.attrs.id)
   if (!id || id === 'new') return ''

@@ -11,9 +11,11 @@ import { writeEmbed } from './writeEmbed'
 import { writeInline } from './writeInline'
 
 /**
- * Paragraphs that follow each other, and the images between them, a line each. They are read together, so together
- * they are tried: first as they are, then ever more carefully, until they read back as the same. HTML must not take
- * the blocks `below` along.
+ * Writes paragraphs that touch each other, and the images between them, as a line each. They are first written without
+ * escaping anything and read back. Only if that gives something else are single lines escaped, and at last all of them.
+ *
+ * They are read back together, because the "*" of one line may pair with that of the next, and with the blocks `below`,
+ * which HTML in the text must not swallow.
  */
 export function writeParagraphs(
   blocks: readonly Node[],
@@ -45,13 +47,13 @@ export function writeParagraphs(
   })
   if (isRead(careful, blocks)) return careful
 
-  // Mostly it is one line that would go on into the next.
+  // Mostly there is one line whose markup goes on into the next. The others stay as they are.
   const mostCareful = blocks.map(block => write(block, cautions.at(-1)!))
   const candidates = mostCareful.map((line, at) => careful.with(at, line))
   return candidates.find(lines => isRead(lines, blocks)) ?? mostCareful
 }
 
-/** Somewhere below there may be a formula, and a "$$" in the text above would go on to the first sign of it. */
+/** A "$$" in the text may pair with the first one of a formula further down, so it is read back with one below it. */
 const formulaEnd = [createNode('heading'), createParagraph([createText('$$')])]
 
 function isPlain(paragraph: Node): boolean {
@@ -61,7 +63,7 @@ function isPlain(paragraph: Node): boolean {
   return !mayHoldMarkup(text) && !startsBlock(text) && !text.includes('\n') && !isBlank(text)
 }
 
-/** At the end of a line others take it for a line break. */
+/** A backslash at the end of a line, which other programs take for a line break. It is escaped. */
 const lastBackslash = /(?<!\\)((?:\\\\)*)\\$/
 
 function writeParagraph(nodes: readonly Node[], writing: Writing): string {

@@ -3,8 +3,8 @@ import { writePageHtml } from '@/shared/pageHtml/writePageHtml'
 import { createNode } from '../pageNodes'
 
 /**
- * What markdown has no form for is written as the page stores it, on one line, and read back from that. `label` shows
- * in programs that do not know the element.
+ * Writes what markdown has no form for as pages store it, on one line. An event without a file, for example, is
+ * `<inline-event id="…">Lunch</inline-event>`. Programs that do not know the element show the `label` in it.
  */
 export function writeStoredElement(node: Node, label = ''): string {
   const block = node.isBlock ? node : createNode('paragraph', null, [node.mark([])])

@@ -10,7 +10,7 @@ import { writeImage } from './writeImage'
 import { writeInline } from './writeInline'
 import { writeStoredElement } from './writeStoredElement'
 
-/** Rows between pipes. What these cannot hold, such as joined cells, is written as the page stores it. */
+/** Writes a table as markdown. One that markdown cannot express, with joined cells for example, is written as HTML. */
 export function writeTable(table: Node, context: ConversionContext): string[] {
   const rows = childrenOf(table)
   if (!fitsPipes(rows)) return [writeStoredElement(table)]
@@ -45,7 +45,7 @@ function writeCell(cell: Node, context: ConversionContext): string {
   const blocks = childrenOf(cell)
   const meant = blocks.map(block => block.content.content)
   const htmlNames = findHtmlNames(cell.textContent)
-  // There it is a line break.
+  // `<br>` is a line break in a cell. As the text of the page it has to be escaped.
   htmlNames.delete('br')
   let text = ''
   for (const caution of cautions) {
