@@ -7,8 +7,9 @@ export interface WordPart {
 }
 
 /**
- * How the record that an element refers to is called now: `<inline-event id="…">` says nothing by itself. Without an
- * answer, the words are those that the page remembers.
+ * Answers the present name of the record to which an element refers. `<inline-event id="…">` has no name itself, and
+ * the title in `<inline-document-link id="…" title="Plan">` may be an old one (`remembered`). That is taken when there
+ * is no answer.
  */
 export type NameOf = (element: string, id: string, remembered: string) => string | undefined
 
@@ -18,7 +19,7 @@ const tags = /(<\/?[a-z][^<>]*>|<!--[^<>]*-->)/i
 const tagName = /^<\/?([a-z][\w-]*)/i
 const attributePattern = /([\w:-]+)=(?:"([^"]*)"|'([^']*)')/g
 const unreadable = new Set(['script', 'style'])
-/** These stand within a line, some of them within a word. Any other tag parts what is before it from what follows. */
+/** Elements that do not separate words: `<b>W</b>ord` is one word. Any other tag does, as in `<p>a</p><p>b</p>`. */
 const inlineElements = new Set(
   (
     'a abbr b big code del em font i ins kbd mark s small span strong sub sup u inline-document-link vue-document ' +
@@ -26,7 +27,7 @@ const inlineElements = new Set(
   ).split(' '),
 )
 
-/** What the page itself remembers of a thing that it refers to. */
+/** The words that a page has itself for the things to which it refers. */
 const rememberedWords: Record<string, (attributes: Attributes) => string | undefined> = {
   'inline-document-link': ({ title }) => title,
   'vue-document': ({ title }) => title,
@@ -41,30 +42,33 @@ const rememberedWords: Record<string, (attributes: Attributes) => string | undef
   'linear-link': ({ identifier, title, url }) => [identifier, title].filter(Boolean).join(' ') || url,
 }
 
-/** The words that a reader of stored HTML sees, one after the other. It may also be the HTML of others. */
+/**
+ * The words that a person sees in a stored page, or in HTML from elsewhere.
+ * `<p>See <a href="https://a.org">this</a></p>` is "See " and "this" with its address, between blanks.
+ */
 export function readWords(html: string, nameOf?: NameOf): WordPart[] {
   const parts: WordPart[] = []
   let href: string | undefined
   let hidden = ''
-  // Pieces in odd places are tags.
-  for (const [place, piece] of html.split(tags).entries()) {
-    if (!piece) continue
-    if (place % 2 === 0) {
-      if (!hidden) parts.push({ text: decodeHTML(piece), ...(href && { href }) })
+  // `split` answers texts and tags in turn.
+  for (const [index, part] of html.split(tags).entries()) {
+    if (!part) continue
+    if (index % 2 === 0) {
+      if (!hidden) parts.push({ text: decodeHTML(part), ...(href && { href }) })
       continue
     }
-    const name = tagName.exec(piece)?.[1]?.toLowerCase() ?? ''
-    const isEnd = piece.startsWith('</')
+    const name = tagName.exec(part)?.[1]?.toLowerCase() ?? ''
+    const isEnd = part.startsWith('</')
     if (unreadable.has(name)) hidden = isEnd ? '' : name
     if (hidden || !name) continue
-    if (name === 'a') href = isEnd ? undefined : readAttributes(piece).href
+    if (name === 'a') href = isEnd ? undefined : readAttributes(part).href
     if (!inlineElements.has(name)) parts.push({ text: ' ' })
-    if (!isEnd) parts.push({ text: wordsOfElement(name, piece, nameOf), ...(href && { href }) })
+    if (!isEnd) parts.push({ text: wordsOfElement(name, part, nameOf), ...(href && { href }) })
   }
   return parts.filter(({ text }) => text)
 }
 
-/** The same in one line. */
+/** The words as one line of text. */
 export function plainWords(html: string, nameOf?: NameOf): string {
   return readWords(html, nameOf)
     .map(({ text }) => text)

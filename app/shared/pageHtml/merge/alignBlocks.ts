@@ -1,17 +1,23 @@
 import { diffLists } from '../../diffLists'
 import { htmlOf, taskIdOf, type PageNode } from './elements'
 
-/** What became of some blocks on one side. */
+/** What one side made of the blocks of the former page (`base`). */
 export interface Alignment {
-  /** By the block's place: its new form, or null where it was taken out. */
+  /** For each block of `base` its new version, or null where it was removed. */
   versions: (PageNode | null)[]
-  /** What was put in before each block, and at the end. */
+  /** For each block of `base` what was inserted before it, and at last what was inserted at the end. */
   insertions: PageNode[][]
 }
 
-/** How far from its place the former state of a block is looked for. */
+/** In how many blocks of `base` the former version of a changed block is looked for. */
 const LOOK_AHEAD = 30
 
+/**
+ * Finds out which block of `side` is which of `base`.
+ *
+ * Example: "Rome" and "Paris" became "Rome in May", "Oslo" and "Paris". Then "Rome in May" is the new version of
+ * "Rome", and "Oslo" was inserted before "Paris".
+ */
 export function alignBlocks(base: readonly PageNode[], side: readonly PageNode[]): Alignment {
   const versions: (PageNode | null)[] = [...base]
   const insertions: PageNode[][] = Array.from({ length: base.length + 1 }, () => [])
@@ -36,7 +42,7 @@ function isSameTask(one: PageNode, other: PageNode): boolean | null {
   return id && otherId ? id === otherId : null
 }
 
-/** They share half of their words, or one begins with all of the other. */
+/** Whether they share half of their words, or the new one begins with all words of the former. */
 function isSimilar(former: PageNode, block: PageNode): boolean {
   const [formerWords, words] = [wordsOf(former), wordsOf(block)]
   const known = new Set(formerWords)

@@ -1,7 +1,7 @@
-/** An element of a stored page. Its text is taken apart without a DOM or a schema, which workers would have to load. */
+/** An element of a stored page, read without a DOM or the schema of pages, which workers would have to load for it. */
 export interface PageElement {
   name: string
-  /** With their values as they are written. */
+  /** The values are as they are written, with their quotes. */
   attributes: ReadonlyMap<string, string>
   children: readonly PageNode[]
 }
@@ -51,14 +51,14 @@ export function isTask(node: PageNode | undefined): node is PageElement {
   return typeof node === 'object' && node.attributes.get('data-type') === '"taskItemContent"'
 }
 
-/** Of a task, or of the list item that it opens. */
+/** The id of a task, or of a list item that is one. */
 export function taskIdOf(node: PageNode): string | undefined {
   const task = typeof node === 'object' && node.name === 'li' ? node.children[0] : node
   const id = isTask(task) ? task.attributes.get('id') : undefined
   return id === '""' ? undefined : id
 }
 
-/** It holds words, not blocks. */
+/** Whether it holds words and no blocks. */
 export function isLine(element: PageElement): boolean {
   return /^(?:p|h[1-6]|pre)$/.test(element.name) || isTask(element)
 }

@@ -14,6 +14,7 @@ import { holdsLine, mergeLines } from './mergeLines'
 
 type Blocks = readonly PageNode[]
 
+/** Joins what both sides made of the blocks of a page, or of those in a list, a quote or a table. */
 export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks): PageNode[] {
   const [our, their] = [alignBlocks(base, ours), alignBlocks(base, theirs)]
   return our.insertions.flatMap((inserted, place) => [
@@ -22,7 +23,7 @@ export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks): PageNod
   ])
 }
 
-/** A block that one side changed outlives its removal by the other, and what cannot be joined is kept twice. */
+/** A block that one side changed and the other removed stays. If two changes cannot be joined, both versions stay. */
 function mergeBlock(base: PageNode, ours: PageNode | null, theirs: PageNode | null): PageNode[] {
   const isSame = (one: PageNode | null, other: PageNode | null) => (one && htmlOf(one)) === (other && htmlOf(other))
   if (isSame(ours, base)) return theirs ? [theirs] : []
@@ -32,11 +33,14 @@ function mergeBlock(base: PageNode, ours: PageNode | null, theirs: PageNode | nu
   const areElements = typeof base === 'object' && typeof ours === 'object' && typeof theirs === 'object'
   const merged = areElements ? mergeElement(base, ours, theirs) : null
   if (!merged) return [ours, theirs]
-  // Each side has taken out what the other has left.
+  // A list is empty when each side removed the items that the other kept.
   return isContainer(merged) && !merged.children.length && !/^t[dh]$/.test(merged.name) ? [] : [merged]
 }
 
-/** Null when one element cannot hold both changes. */
+/**
+ * Null when the changes cannot be joined in one element, for example because one made a paragraph a large heading and
+ * the other a small one.
+ */
 export function mergeElement(base: PageElement, ours: PageElement, theirs: PageElement): PageElement | null {
   const all = [base, ours, theirs]
   const name = pick(base.name, ours.name, theirs.name)
@@ -53,7 +57,7 @@ export function mergeElement(base: PageElement, ours: PageElement, theirs: PageE
   return isContainer(base) || children.length <= 1 ? { name, attributes, children } : null
 }
 
-/** A paragraph can have become a heading, and a list another kind of list. */
+/** Elements of one kind can be joined, such as a paragraph and the heading that the other side made of it. */
 function kindOf(element: PageElement): string {
   if (isLine(element) && element.name !== 'pre') return 'line'
   return /^[uo]l$/.test(element.name) ? 'list' : element.name
@@ -64,7 +68,7 @@ function mergeAttributes(base: PageElement, ours: PageElement, theirs: PageEleme
   const keys = new Set([...ours.attributes.keys(), ...theirs.attributes.keys()])
   for (const key of isTask(ours) || isTask(theirs) ? new Set([...taskAttributes, ...keys]) : keys) {
     const [former = '', our = '', their = ''] = [base, ours, theirs].map(({ attributes }) => attributes.get(key))
-    // Widths and ids are not worth a second copy.
+    // If both changed the width of a column, ours counts. That is not worth a second table.
     const value = pick(former, our, their) ?? (isContainer(base) || key === 'data-id' ? our : null)
     if (value === null) return null
     if (value) merged.set(key, value)
@@ -72,7 +76,7 @@ function mergeAttributes(base: PageElement, ours: PageElement, theirs: PageEleme
   return merged
 }
 
-/** Tasks are found by the text of their element, so these keep their order. */
+/** The order of the attributes of a task, on which the patterns rely that find tasks (`taskElementById`). */
 const taskAttributes = ['data-type', 'id', 'completed', 'start', 'rrule', 'end']
 
 /** Null when both changed it, each in its own way. */
@@ -81,7 +85,10 @@ function pick(base: string, ours: string, theirs: string): string | null {
   return theirs === base || theirs === ours ? ours : null
 }
 
-/** What both put in at one place. A change that has come both ways counts once. */
+/**
+ * Joins what both sides inserted at one place. What both have stays once, and so does a line that one of them has
+ * written on: "Oslo" and "Oslo in May".
+ */
 function joinInsertions(ours: Blocks, theirs: Blocks): PageNode[] {
   const joined: Blocks[] = []
   let next = 0

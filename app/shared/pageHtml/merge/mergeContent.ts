@@ -7,14 +7,20 @@ type Blocks = readonly PageNode[]
 type Tasks = Map<string | undefined, PageElement>
 
 /**
- * Joins two changes of one page that began from the same content. Where both changed the same thing, both stay: a
- * person can take out what is too much, but nobody can bring back what was lost.
+ * Joins two changes of one page, for example one made here and one made on another device. `base` is the content from
+ * which both began.
+ *
+ * Example: "Call Ada" became "Call Ada today" here, and "Phone Ada" there. The answer is "Phone Ada today". Where both
+ * changed the same words, both versions stay: a person can remove what is too much, but nobody can bring back what was
+ * lost.
+ *
+ * Tasks are joined first, by their ids, then blocks (`mergeBlocks`), and within a line its words (`mergeLines`).
  */
 export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
   const pages = [readElements(base), readElements(ours), readElements(theirs)] as const
-  // With the same tasks in all three, one that was moved on one side is not held back by its tick on the other.
+  // All three pages get the joined tasks. A task that was moved here and ticked there is then only a moved one.
   const tasks = mergeTasks(...pages)
   const merged = mergeBlocks(withTasks(pages[0], tasks), withTasks(pages[1], tasks), withTasks(pages[2], tasks))
   return withEachTaskOnce(merged, new Map()).map(htmlOf).join('') || '<p></p>'
@@ -32,7 +38,7 @@ function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks): Tasks {
   return merged
 }
 
-/** An id that stands twice names no task. */
+/** The tasks by their ids. If two have the same id, nobody knows which is meant, and both are left out. */
 function findTasks(blocks: Blocks): Map<string | undefined, PageElement> {
   const list = (nodes: Blocks): PageElement[] =>
     nodes.flatMap(node =>
@@ -57,7 +63,10 @@ function withTasks(blocks: Blocks, tasks: Tasks): Blocks {
   })
 }
 
-/** An item that both sides have moved stands once. One that differs from its twin is a task of its own from now on. */
+/**
+ * A task that both sides have moved is there twice by now. The second one is removed, or becomes a task of its own if
+ * it differs from the first.
+ */
 function withEachTaskOnce(blocks: Blocks, seen: Map<string, string>): Blocks {
   return blocks.flatMap(node => {
     if (typeof node === 'string' || !isContainer(node)) return node

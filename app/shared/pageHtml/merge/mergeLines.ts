@@ -1,10 +1,10 @@
 import { diffLists, type Difference } from '../../diffLists'
 import { htmlOf, openingOf, type PageNode } from './elements'
 
-/** A word, a sign, blanks, or something that stands in a line as a whole. */
+/** A word with its signs, the blanks between two words, or an element such as a link to a page. */
 interface Word {
   text: string
-  /** The opening tags around it, from the outermost. */
+  /** The opening tags of its marks, such as "<strong>", from the outermost. */
   marks: readonly string[]
 }
 
@@ -12,7 +12,10 @@ type Line = readonly PageNode[]
 
 const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
 
-/** Joins two changes of a line word by word, and the marks of each word by themselves. Answers its HTML. */
+/**
+ * Joins two changes of a line word by word and answers its HTML. "Call Ada" that became "Call Ada today" and
+ * "Phone Ada" is "Phone Ada today". A word that neither side changed gets the marks of both.
+ */
 export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line): string {
   const base = wordsOf(baseLine)
   const sides = [new Side(base, wordsOf(ourLine)), new Side(base, wordsOf(theirLine))] as const
@@ -31,14 +34,15 @@ export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line): stri
   return writeWords(merged.flat())
 }
 
-/** One holds all words of the other: it is the same change, typed on. */
+/** Whether `line` holds all words of the other in a row, as "Oslo in May" holds "Oslo". */
 export function holdsLine(line: Line, other: Line): boolean {
   return holds(wordsOf(line), wordsOf(other))
 }
 
-/** What one side made of the line, gone through from its beginning. */
+/** What one side made of the line. It is gone through once, from the first word of the base to the last. */
 class Side {
   readonly changes: Difference[]
+  /** How many words further on a word of the base is found on this side, at the point that has been reached. */
   private shift = 0
 
   constructor(
@@ -56,7 +60,7 @@ class Side {
     return this.words[at + this.shift]!.marks
   }
 
-  /** Its words for this stretch of the base; null when it has left them alone. */
+  /** What it has in place of these words of the base, or null when it has not changed them. */
   take(from: number, to: number): Word[] | null {
     const start = from + this.shift
     let isChanged = false
@@ -69,7 +73,10 @@ class Side {
   }
 }
 
-/** Of the changes that begin here, with all that reach into them. What is only put in comes first. */
+/**
+ * The end of the changes that begin at this word of the base, together with all that overlap them. Null when none
+ * begins here. Words that are only inserted come first and by themselves.
+ */
 function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
   const beginning = sides.flatMap(({ next }) => (next?.from === at ? next : []))
   if (!beginning.length) return null
@@ -81,6 +88,7 @@ function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
   return end
 }
 
+/** What both sides have in place of the same words. If one holds the other, it is enough. */
 function keepBoth(ours: Word[] | null, theirs: Word[] | null): Word[] {
   if (!ours || !theirs) return ours ?? theirs ?? []
   if (holds(ours, theirs)) return ours
@@ -97,7 +105,7 @@ function holds(words: Word[], others: Word[]): boolean {
   return spell(words).includes(spell(others))
 }
 
-/** Of two links or colours for one word ours counts. */
+/** If both sides gave a word a link or a colour, ours counts. */
 function mergeMarks(base: readonly string[], ours: readonly string[], theirs: readonly string[]): string[] {
   const kept = ours.filter(mark => theirs.includes(mark) || !base.includes(mark))
   const names = kept.map(nameOf)

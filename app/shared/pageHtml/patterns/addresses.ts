@@ -9,7 +9,7 @@ export function isSafeAddress(address: string): boolean {
   return scheme === undefined || allowedSchemes.has(scheme.toLowerCase())
 }
 
-/** Images may also hold their own bytes. */
+/** Images may also be files, or have their bytes in the address: "data:image/png;base64,…". */
 export function isSafeImageAddress(address: string): boolean {
   return isSafeAddress(address) || /^(?:data:image\/|file:|blob:)/i.test(address)
 }

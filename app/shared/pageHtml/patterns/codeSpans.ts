@@ -4,8 +4,8 @@ interface TextSpan {
 }
 
 /**
- * Whether an index lies in inline code, in a code block or between two fences of backticks. What is never closed is no
- * code. To be asked in order: it goes through the code only once.
+ * Answers a function that tells whether an index of the page lies in code: in a `<code>` element, or between two "```"
+ * in the text. Ask it for indexes in ascending order, since it goes through the page only once.
  */
 export function codeIn(html: string): (index: number) => boolean {
   const elements = findCodeElements(html)

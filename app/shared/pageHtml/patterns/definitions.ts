@@ -1,4 +1,4 @@
-/** Gives an address to the links that refer to it by name. */
+/** A line that gives an address a name, `[p]: Plan.md "My plan"`. Links refer to it: `[see here][p]`. */
 export const definitionPattern =
   /^ {0,3}\[((?:\\.|[^\\\]^])(?:\\.|[^\\\]])*)\]:[ \t]*<?([^\s>]+)>?(?:[ \t]+["'(](.*)["')])?[ \t]*$/
 
@@ -17,7 +17,10 @@ export function readDefinition(line: string): LinkDefinition | null {
 
 const LONG_LINE = 10_000
 
-/** Such a line holds a picture for others. Drawn, a single one takes a window many seconds. */
+/**
+ * Whether a line defines a picture with all its bytes: `[photo]: data:image/png;base64,…`. To draw such a line as text
+ * takes the window many seconds.
+ */
 export function holdsPictureBytes(line: string): boolean {
   return line.length > LONG_LINE && readDefinition(line)?.href.startsWith('data:') === true
 }

@@ -4,7 +4,7 @@ interface FormulaLines {
   expression: string
   /** What stands behind the formula on its last line. */
   rest: string
-  /** The line after it. */
+  /** The index of the line after it. */
   end: number
 }
 
@@ -22,7 +22,7 @@ export function readFormulaLines(lines: readonly string[], start: number): Formu
   const last = formula.pop()!
   const closing = last.indexOf('$$')
   const expression = [...formula, last.slice(0, closing)].join('\n').trim()
-  // On lines of their own the signs leave no doubt, and TeX has dollars in its texts.
+  // TeX may have a "$" within a formula. That it is one is only certain when both "$$" are on lines of their own.
   const standsApart = !opening.trim() && !last.slice(0, closing).trim()
   if (!expression || (expression.includes('$') && !standsApart)) return null
   return { expression, rest: last.slice(closing + 2).trim(), end: end + 1 }

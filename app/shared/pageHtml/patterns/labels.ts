@@ -4,7 +4,7 @@ import { definitionPattern } from './definitions'
 
 export interface FoundLabel {
   label: string
-  /** Where its "#" stands. */
+  /** Of its "#" in the HTML. */
   index: number
 }
 
@@ -16,12 +16,12 @@ export function findLabels(html: string): FoundLabel[] {
   const lastOpening = lastBefore(html, '<')
   const lastClosing = lastBefore(html, '>')
   let line = { start: -1, isDefinition: false }
-  // To go from "#" to "#" is many times as fast as to try the pattern everywhere.
+  // Going from "#" to "#" is many times faster than trying the pattern everywhere.
   for (let index = html.indexOf('#'); index !== -1; index = html.indexOf('#', index + 1)) {
     labelHere.lastIndex = Math.max(index - 1, 0)
     const match = labelHere.exec(html)
     const isThisOne = match && match.index + match[0].length - match[1]!.length === index
-    // Texts and values never hold a bare "<" or ">".
+    // Behind a "<" that is not closed yet is an attribute, such as a colour. Texts have "&lt;" instead.
     if (!isThisOne || lastOpening(index) > lastClosing(index)) continue
     const start = lastClosing(index) + 1
     if (start !== line.start) line = { start, isDefinition: isDefinition(html, start) }
@@ -32,7 +32,7 @@ export function findLabels(html: string): FoundLabel[] {
   return found.filter(({ index }) => !isCode(index))
 }
 
-/** Where the sign stands last before an index. To be asked in order: it goes through the text only once. */
+/** Answers a function that finds the last such sign before an index. Ask it for indexes in ascending order. */
 function lastBefore(html: string, sign: string): (index: number) => number {
   let last = -1
   let end = 0
@@ -44,7 +44,7 @@ function lastBefore(html: string, sign: string): (index: number) => number {
   }
 }
 
-/** A line that gives links their address by name: "[install]: #install". In a list it is a line like any other. */
+/** Whether the line defines an address, `[install]: #install`, which holds no label. In a list it is mere text. */
 function isDefinition(html: string, start: number): boolean {
   if (!html.endsWith('<p>', start) || html.endsWith('<li><p>', start)) return false
   const end = html.indexOf('<', start)

@@ -1,8 +1,8 @@
 import { decodePath } from './pictures'
 
 /**
- * The file that an address names by the way from the file in which it stands, as links and pictures of markdown do. Null
- * for an address that leads elsewhere. Both paths with "/".
+ * The file to which an address leads: "../img/a.png" in the file "/v/Work/Plan.md" (`from`) is "/v/img/a.png". Null for
+ * an absolute path or an address on the web.
  */
 export function findAddressedFile(address: string, from: string): string | null {
   const [path = ''] = address.split(/[?#]/, 1)
@@ -16,7 +16,7 @@ export function findAddressedFile(address: string, from: string): string | null 
   return segments.join('/')
 }
 
-/** The same for a page, whose address may do without its ending. */
+/** The same for the file of a page: the address "Plan" leads to "Plan.md", too. */
 export function findLinkedFile(address: string, from: string): string | null {
   return findAddressedFile(address, from)?.replace(/(?:\.md)?$/, '.md') ?? null
 }

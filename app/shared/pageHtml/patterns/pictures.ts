@@ -2,9 +2,9 @@ import { unescape } from 'lodash-es'
 import type { Image } from '../../records'
 import { readDefinition } from './definitions'
 
-/** An image within a line of text. A page keeps it as it is written: only blocks are images there. */
+/** An image within a line, such as `![bay](bay.png)`. A page holds it as text, since only blocks can be images. */
 export interface Picture {
-  /** Where it stands in the text, with the link around it. */
+  /** Its indexes in the text, with the link around it. */
   from: number
   to: number
   src: string
@@ -12,11 +12,11 @@ export interface Picture {
   /** In pixels, where the text says so. */
   width?: string
   height?: string
-  /** The picture is a link to it, as the badges of a project are. */
+  /** Where the picture leads when it is a link: `[![build](badge.svg)](https://a.org)`. */
   href: string | null
 }
 
-/** The lines of a text that tell the addresses of others, by their name in lower case. */
+/** The addresses that lines such as `[photo]: bay.png` define, by their names in lower case. */
 export type Addresses = ReadonlyMap<string, string>
 
 const target = String.raw`(?:\((?<address>[^()\n]*(?:\([^()\n]*\)[^()\n]*)*)\)|\[(?<name>[^[\]\n]*)\])`
@@ -98,7 +98,7 @@ function readHtmlAttribute(attributes: string, name: keyof typeof attributePatte
   return unescape(values.find(value => value !== undefined) ?? '').trim()
 }
 
-/** What the pictures in the lines of a stored page are taken from. */
+/** The addresses of all pictures that a stored page holds as text. */
 export function collectPictureAddresses(html: string | null | undefined): string[] {
   if (!html || !/!\[|&lt;img\s/i.test(html)) return []
   const lines = html.split(/<[^<>]*>/).map(text => unescape(text))
@@ -121,7 +121,7 @@ export function findImageByName<Named extends Pick<Image, 'name' | 'ext'> & { en
   return named.find(({ entityId }) => entityId && entityId === pageId) ?? (named.length === 1 ? named[0] : undefined)
 }
 
-/** A "%" that escapes nothing belongs to the name. */
+/** In "100%.png" the "%" escapes nothing and belongs to the name. */
 export function decodePath(src: string): string {
   try {
     return decodeURIComponent(src)

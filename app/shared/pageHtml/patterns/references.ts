@@ -13,7 +13,7 @@ export const referencePatterns = {
   githubLinks: elementWithAddress('github-link', address),
 }
 
-/** Most pages refer only to other pages, which one look tells sooner than five. */
+/** Whether a page refers to anything but pages. Most do not, and one search is faster than one for each pattern. */
 export function refersBeyondPages(html: string): boolean {
   return /<(?:inline-event|image-component|jira-link|linear-link|github-link) /.test(html)
 }

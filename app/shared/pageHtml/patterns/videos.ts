@@ -15,7 +15,7 @@ function videoIdOf(address: string): string | null {
   return id?.[1] ?? null
 }
 
-/** Any other address of the site, such as that of a playlist, would be lost in a player. */
+/** Whether the address is that of one video. A playlist, for example, cannot be shown in a player. */
 export function namesVideo(address: string): boolean {
   return videoIdOf(address) !== null
 }
@@ -25,7 +25,7 @@ export function videoStartOf(address: string): number {
   return Number(/[?&#](?:t|start)=(\d+)/.exec(address)?.[1] ?? 0)
 }
 
-/** The address that a player shows. Only ever one of YouTube's player pages, or none. */
+/** The address of the player for this video. Empty for any address that is not one of YouTube's. */
 export function videoEmbedAddress(address: string): string {
   const id = videoIdOf(address)
   return id ? embedFolder + id : ''
