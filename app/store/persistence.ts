@@ -5,7 +5,7 @@ import { watch } from 'vue'
 export const PERSISTED_STATE_KEY = 'velnor-window'
 const persistedModules = ['version', 'ordering', 'misc', 'panel']
 
-/** The window's own state outlives the window. */
+/** Keeps the state of these modules in the local storage, so that the next start finds the window as it was left. */
 export const persistence: PiniaPlugin = ({ store }) => {
   if (!persistedModules.includes(store.$id)) return
   const saved = readSaved()[store.$id]

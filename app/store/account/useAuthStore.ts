@@ -52,7 +52,10 @@ export const useAuthStore = defineStore('auth', () => {
     if (!useVaultStore().active) await services.router.replace('/auth/login')
   }
 
-  /** False when the backend has not done it. With the account it ends the session, and nobody is to sign in again. */
+  /**
+   * Answers false when the backend has not deleted the account. When it has, the session is over too; `isLeaving` keeps
+   * the window from asking the person to sign in again.
+   */
   async function deleteAccount(): Promise<boolean> {
     const { user } = account
     if (!user) return false

@@ -15,7 +15,7 @@ export const useUserStore = defineStore('user', () => {
     user.value = changed
   }
 
-  /** The record without a change that was made on another device meanwhile is of no use to a screen. */
+  /** Reads the account again, which another device may have changed meanwhile. */
   async function checkForUpdate(): Promise<void> {
     const stored = await services.serviceRegistry.invoke(ServiceKey.DATABASE, DatabaseOperation.GET_USER)
     user.value = stored && 'id' in stored ? (stored as User) : null

@@ -4,7 +4,7 @@ import type { WeekStart } from '@/shared/dates/ranges'
 export type ColorScheme = 'DARK' | 'LIGHT'
 
 export interface AssistantUsage {
-  /** The requests of that day. */
+  /** How many questions were asked on that day. */
   usage: number
   lastUsageDate: Date
 }

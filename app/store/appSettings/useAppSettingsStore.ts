@@ -17,7 +17,7 @@ import { rememberedTheme, rememberTheme, systemColorScheme } from './themeMemory
 
 type StoredSettings = Partial<AppSettings> & { id: string }
 
-/** The host needs these before there is a window. */
+/** The host reads these settings before there is a window, so it gets a copy. */
 function copyToHost(key: string, setting: () => boolean): void {
   watch(setting, isOn => window.hostBridge?.store.set(key, isOn))
 }
@@ -29,7 +29,7 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
   const saver = createRecordSaver<StoredSettings>(services, async (_vaultId, change) => {
     await new RepositoryClient<StoredSettings>(services.workers.database, 'appSettings').save('', change)
   })
-  /** The device's own, and never stored. */
+  /** What the system prefers. Never stored. */
   const prefersColorScheme = ref(systemColorScheme())
 
   const theme = computed((): ColorScheme => {
@@ -52,7 +52,7 @@ export const useAppSettingsStore = defineStore('appSettings', () => {
     await saver.save('', { ...change, id: APP_SETTINGS_ID })
   }
 
-  /** Lays the given options over the group's own. */
+  /** Changes some options of a group, and keeps the others. */
   function updater<Name extends keyof AppSettings>(name: Name) {
     return (options: Partial<AppSettings[Name]>): Promise<void> =>
       save({ [name]: { ...(settings.value[name] as object), ...(options as object) } })

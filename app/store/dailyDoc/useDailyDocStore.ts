@@ -59,7 +59,10 @@ export const useDailyDocStore = defineStore('dailyDoc', () => {
 
   return {
     date,
-    /** By this a date is called "today" or "tomorrow". Whoever shows it hears when another day begins. */
+    /**
+     * The time by which a date is called "today" or "tomorrow". It changes when another day begins, so that these words
+     * are written anew.
+     */
     now: computed((): Date => now.value),
     tellDay,
     /** The day key of My Day's page. */

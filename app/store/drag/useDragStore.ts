@@ -11,7 +11,7 @@ export interface PageDrag {
     width: number
     /** From its left edge to the pointer. */
     offsetX: number
-    /** The names of those that the list shows of its pages. */
+    /** The names of the properties that the list shows for its pages. */
     properties: ReadonlySet<string>
   }
 }

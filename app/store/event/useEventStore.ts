@@ -24,7 +24,8 @@ export const useEventStore = defineStore('event', () => {
   const parentIndex = new RecordIndex(table.rows, event => (event.velnorRecurringId ? [event.velnorRecurringId] : []))
   const mobileEventDetail = shallowRef<CalendarEvent | null>(null)
 
-  // An occurrence that a page has made known was worked out from its series, and is as that was.
+  // A page that mentions an occurrence adds a copy of it here, worked out from its series, with the status "new". When
+  // the series changes, the copy is out of date and goes.
   table.rows.listen({
     update(series) {
       if (!series?.recurrence) return
@@ -36,7 +37,10 @@ export const useEventStore = defineStore('event', () => {
   function byId(id: string): CalendarEvent | null {
     return table.rows.get(id) ?? appleCalendarEvents().find(event => event.id === id) ?? occurrenceById(id)
   }
-  /** An occurrence that was changed since is found by the id that it had. */
+  /**
+   * Finds an occurrence by the id that it had in its series, such as "standup_20240305T090000Z", also if it was changed
+   * since.
+   */
   function occurrenceById(id: string): CalendarEvent | null {
     const [, seriesId = '', when = ''] = /^(.+)_(\d{8}(?:T\d{6}Z)?)$/.exec(id) ?? []
     const series = table.rows.get(seriesId)
@@ -44,7 +48,8 @@ export const useEventStore = defineStore('event', () => {
     if (!series || !date) return null
     const exceptions = byParentId(seriesId)
     const found = [...exceptions, ...getRecurringEventInstances(series, getCalendarRange(date, 'day'), exceptions)]
-    // The series may have moved to another hour since.
+    // If the series has moved to another hour since, no occurrence has exactly this time. The closest one on that day
+    // is meant.
     const distance = ({ originalStartTime }: CalendarEvent) => Math.abs(Number(extractDate(originalStartTime)) - +date)
     const onDay = found.filter(({ originalStartTime }) => isSameDay(extractDate(originalStartTime) ?? 0, date))
     return minBy(onDay, distance) ?? null
@@ -63,7 +68,8 @@ export const useEventStore = defineStore('event', () => {
     const single = events.filter(event => !isRecurringEvent(event) && isInRange(event, range))
     const occurrences = events.filter(isRecurringEvent).flatMap(event => {
       if (event.status === 'cancelled') return []
-      // An occurrence that was moved far away is missing on its old day all the same.
+      // All changed occurrences count, not only those in the range: one that was moved to the next month must be
+      // missing on its old day.
       const exceptions = [...byParentId(event.id), ...appleEvents.filter(other => other.velnorRecurringId === event.id)]
       return getRecurringEventInstances(event, range, exceptions)
     })
@@ -121,7 +127,7 @@ export const useEventStore = defineStore('event', () => {
     ownCalendarEventList: lookup(ownCalendarEventList),
     isHidden: lookup(isHidden),
     refresh: table.refresh,
-    /** Those of connected calendars come again from there. */
+    /** Events of connected calendars are not stored again from here: they are fetched anew. */
     storeAgain: (): Promise<void> => table.storeAgain(event => !event.integrationId && event.status !== 'new'),
     followTimeZone: (former: string): void => followTimeZone(table.rows, former),
     clear,

@@ -11,7 +11,7 @@ import { RecordIndex } from '../records/RecordIndex'
 import { tellFailure } from '../records/tellFailure'
 import { useVaultTable } from '../records/vaultTable'
 
-/** Milliseconds: there can be thousands of files in it, and the disk a slow one. */
+/** One hour, since a folder can hold thousands of files on a slow disk. */
 const LONGEST_REMOVAL = 3_600_000
 
 /** A folder in the order in which the tree shows it. */
@@ -43,7 +43,10 @@ export const useFolderStore = defineStore('folder', () => {
     return treeBelow(id).map(entry => entry.data)
   }
 
-  /** A folder that is its own ancestor, which files can bring about, ends the walk. */
+  /**
+   * Folders that come from files can lie in each other: A in B, and B in A. The walk then ends, instead of going round
+   * for ever.
+   */
   function folderParents(id: string): Folder[] {
     const parents: Folder[] = []
     let parentId = byId(id)?.parentId
@@ -94,7 +97,7 @@ export const useFolderStore = defineStore('folder', () => {
 
     await documents.flush()
     const stayingIds = await remove(folder, 'deleted')
-    // More may have been put into it meanwhile.
+    // Listed only now, since pages may have been added to the folder while it was being deleted.
     const goneIds = withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId))
     const pageIds = goneIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
     for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
@@ -111,7 +114,7 @@ export const useFolderStore = defineStore('folder', () => {
     await forget(withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId)))
   }
 
-  /** Answers the folders that stay, because there are other files in them. */
+  /** Answers the ids of the folders that stay, because files lie in them that velnor does not show. */
   async function remove(folder: Folder, action: 'deleted' | 'archived'): Promise<string[]> {
     const { ARCHIVE, DELETE } = DatabaseOperation
     const operation = action === 'deleted' ? DELETE : ARCHIVE
@@ -129,7 +132,9 @@ export const useFolderStore = defineStore('folder', () => {
     }
   }
 
-  /** A new page in the list of a folder that is gone would lie nowhere. */
+  /**
+   * Closes the tabs of the folders as well: a page that somebody adds there would lie in a folder that does not exist.
+   */
   async function forget(folderIds: string | readonly string[]): Promise<void> {
     for (const id of asList(folderIds)) await tabs.closeTabsByEntityId(id)
     table.indexedDBDelete(folderIds)

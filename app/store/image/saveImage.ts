@@ -45,7 +45,7 @@ async function freePath(services: AppServices, image: VaultImage): Promise<strin
   return path
 }
 
-/** Elsewhere the database keeps the bytes. */
+/** In a vault without a folder the database keeps the bytes. */
 export async function saveImageData(services: AppServices, image: VaultImage, file: Blob): Promise<Image> {
   const data = await readAsBase64(file)
   await services.workers.database.Images.save(image.vaultId, { ...image, data }, { writeToDevice: true })

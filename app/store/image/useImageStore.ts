@@ -15,7 +15,10 @@ export type { NewImage } from './saveImage'
 export const useImageStore = defineStore('image', () => {
   const services = useServices()
   const table = useVaultTable<Image>('images')
-  /** Two images of one name would get the same free path. */
+  /**
+   * Images are saved one after another. Two that are both named "photo.png" would otherwise be given the same free
+   * path.
+   */
   const inTurn = createTurns()
   let runningSaves = 0
   const addressIndex = new RecordIndex(table.rows, image => [image.filepath, image.remoteUri].filter(Boolean))

@@ -16,7 +16,7 @@ export interface CalendarEntry {
   state?: 'visible' | 'hidden'
   velnorColorId?: ColorId
   name?: string
-  /** The name of one at Google. */
+  /** The name, in calendars from Google. */
   summary?: string
   color?: string | null
   displayColor?: string | null
@@ -61,7 +61,10 @@ export const useIntegrationStore = defineStore('integration', () => {
     return calendarsOf(integration).find(calendar => calendar.id === event.calendarId) ?? null
   }
 
-  /** The first vault of a new person is made after the window's start, when there was nothing to run yet. */
+  /**
+   * Starts the integrations as well: when the window started, a new person had no vault yet, and so nothing was
+   * started.
+   */
   async function refresh(): Promise<void> {
     await table.refresh()
     if (table.isLoaded.value) workers.integrations.emit(IntegrationsOperation.START, {})
@@ -100,7 +103,8 @@ export const useIntegrationStore = defineStore('integration', () => {
           ),
         }
     await table.save({ id: integrationId, data })
-    // Of an account only the chosen calendars are fetched, and one that no longer is may be why the last run failed.
+    // Fetches at once. A calendar that was just chosen has no events yet, and one that was just given up may be the
+    // reason why the last run failed.
     const isChoice = calendar.selected || (calendar.selected === false && integration.status === 'error')
     if (isChoice && integration.type === IntegrationType.GOOGLE_CALENDAR) {
       workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId: integration.vaultId, id: integrationId })

@@ -17,7 +17,7 @@ export const useLabelStore = defineStore('label', () => {
   function updateLabelsMapBatch({ toProcess, type }: { toProcess: readonly LabelChange[]; type: LabelKind }): void {
     for (const [label, ids] of idsByLabel(toProcess)) {
       const carriers = labelsMap.get(label) ?? { pages: [], tasks: [] }
-      // Looked up among the few that come: a label can be on thousands of pages.
+      // A label can be on thousands of pages. They are gone through once, and looked up among the few new ids.
       for (const id of carriers[type]) ids.delete(id)
       labelsMap.set(label, { ...carriers, [type]: carriers[type].concat([...ids]) })
     }
@@ -41,7 +41,7 @@ export const useLabelStore = defineStore('label', () => {
     removeLabelsMapBatch({ toProcess: [{ id, labels }], type })
   }
 
-  /** An archived page still carries its labels here, although none are read from it. */
+  /** Goes through all labels: those of an archived page are listed here, but no longer in what is known of the page. */
   function removePages(ids: readonly string[]): void {
     const gone = new Set(ids)
     for (const [label, { pages }] of [...labelsMap]) {
@@ -71,7 +71,7 @@ export const useLabelStore = defineStore('label', () => {
   }
 })
 
-/** A whole batch touches each label once. */
+/** Groups the changes by label, so that each label is changed once for a whole batch. */
 function idsByLabel(changes: readonly LabelChange[]): Map<string, Set<string>> {
   const ids = new Map<string, Set<string>>()
   for (const { id, labels } of changes) {

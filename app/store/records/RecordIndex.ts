@@ -9,8 +9,9 @@ interface Group {
 const NO_KEYS: readonly never[] = []
 
 /**
- * The records of a table by keys that they have, such as their folder or their day. Who reads a group hears when a
- * record joins it, leaves it or changes.
+ * Finds the records of a table by a key that they have, such as all pages of a folder or all tasks of a day. Whoever
+ * reads a group is drawn again when a record joins it, leaves it or changes, and not for changes elsewhere in the
+ * table.
  */
 export class RecordIndex<Row extends { id: string }, Key> {
   private readonly groups = new Map<Key, Group>()
@@ -19,7 +20,10 @@ export class RecordIndex<Row extends { id: string }, Key> {
   constructor(
     private readonly table: RecordTable<Row>,
     private readonly keysOf: (row: Row) => readonly Key[],
-    /** Whether a change is none to the readers of this index. */
+    /**
+     * Readers are not told of a change for which this answers true. Example: the sidebar lists titles, and need not be
+     * drawn for each letter that is typed in a page.
+     */
     private readonly looksTheSame: (previous: Row, next: Row) => boolean = () => false,
   ) {
     table.listen({ update: (previous, next) => this.update(previous, next), clear: () => this.clear() })
@@ -71,7 +75,7 @@ export class RecordIndex<Row extends { id: string }, Key> {
     triggerRef(this.anyChange)
   }
 
-  /** Made when it is first asked for, so that the asker hears of the first record that joins it. */
+  /** An empty group is made as well, so that whoever reads it is told when its first record comes. */
   private group(key: Key): Group {
     let group = this.groups.get(key)
     if (!group) {

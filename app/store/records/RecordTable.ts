@@ -13,7 +13,10 @@ const BULK_PAUSE = 500
  * whole record, so they can be compared, cached and posted to a worker as they are.
  */
 export class RecordTable<Row extends { id: string }> {
-  /** Writes read here: whoever changes a record must not become dependent on it. */
+  /**
+   * The same records without Vue's tracking. Changes read from here: an effect that changes a record would otherwise
+   * depend on that record, and run again.
+   */
   private readonly stored = new Map<string, Row>()
   private readonly rows = shallowReactive(this.stored)
   private readonly arrivals = new Map<string, number>()
@@ -39,7 +42,10 @@ export class RecordTable<Row extends { id: string }> {
     return this.snapshot
   }
 
-  /** For an index, which tells its readers of changes itself. The records come in the order of their arrival. */
+  /**
+   * For `RecordIndex`, which tells its readers of changes itself: this does not track the records. They come in the
+   * order of their arrival.
+   */
   read(ids: Iterable<string>): Row[] {
     const rows: Row[] = []
     for (const id of ids) {
@@ -70,7 +76,7 @@ export class RecordTable<Row extends { id: string }> {
     return this.set((known || !Object.isFrozen(fields) ? { ...known, ...fields } : fields) as Row)
   }
 
-  /** For fields that would make no whole record. */
+  /** Like `merge`, but an unknown id is ignored: a change such as a new path alone would not make a whole record. */
   mergeKnown(fields: Partial<Row> & { id: string }): void {
     if (this.stored.has(fields.id)) this.merge(fields)
   }
@@ -99,8 +105,9 @@ export class RecordTable<Row extends { id: string }> {
   }
 
   /**
-   * For records that come in many small batches: who goes through the whole list hears of them only now and then. The
-   * last batch must be followed by `announceList`.
+   * While a large vault arrives in many small batches, whoever reads the whole `list` would be drawn again for each of
+   * them. Changes that are made within `inBulk` are told at most twice a second. Call `announceList` after the last
+   * one.
    */
   inBulk<Result>(change: () => Result): Result {
     this.isInBulk = true

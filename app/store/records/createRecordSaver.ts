@@ -5,12 +5,12 @@ import type { Change } from './changes'
 import { tellFailure } from './tellFailure'
 
 /**
- * Saves the changes of small records, those of one record one after another. What the database does not take is tried
- * again, under anything newer, and the person is told.
+ * Saves the changes of small records such as settings, one after another for each record. If the database refuses a
+ * change, the person is told and the change is tried again; what was changed meanwhile wins over it.
  */
 export function createRecordSaver<Row extends { id: string }>(
   services: Pick<AppServices, 'serviceRegistry'>,
-  /** The configuration has no vault, and an empty id in its place. */
+  /** `vaultId` is empty for records that belong to no vault, such as the settings of the application. */
   store: (vaultId: string, change: Change<Row>) => Promise<void>,
 ) {
   const saver = new PageSaver<Row>({
@@ -27,14 +27,14 @@ export function createRecordSaver<Row extends { id: string }>(
   })
 
   return {
-    /** Resolves when the change is stored, or is left for another attempt. */
+    /** Resolves after the first attempt, also when that failed and another will follow. */
     save(vaultId: string, fields: Change<Row>): Promise<void> {
       saver.save({ vaultId, fields, uncommitted: [], stampsUpdate: false })
       return saver.flush(fields.id)
     },
-    /** What the database does not have yet. */
+    /** The changes of a record that are not stored yet. */
     unstored: (id: string): Change<Row> | undefined => saver.unstored(id),
-    /** For records that are gone: storing them would bring them back. */
+    /** For deleted records: storing their last changes would bring them back. */
     discard: (ids: readonly string[]): void => saver.discard(({ fields }) => ids.includes(fields.id)),
   }
 }

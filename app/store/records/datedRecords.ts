@@ -7,10 +7,10 @@ import type { TaskDateObject } from '@/shared/records'
 import { RecordIndex } from './RecordIndex'
 import type { RecordTable } from './RecordTable'
 
-/** The records of a table by the day on which they are due: the last day of their time, or the only one. */
+/** Finds dated records by the day on which they are due. What lasts from Monday to Wednesday is due on Wednesday. */
 export class DueDayIndex<Row extends Dated & { id: string }> {
   private readonly index: RecordIndex<Row, string>
-  /** Those that begin on an earlier day than they end. */
+  /** Records of several days. `inRange` looks through them, since they can begin in a range and be due after it. */
   private readonly long: RecordIndex<Row, 'long'>
 
   constructor(
@@ -45,14 +45,15 @@ function daysOf({ start, end }: Dated): string[] {
   const firstDay = toDayKey(startDate)
   const endDate = extractDate(end)
   if (!endDate) return [firstDay]
-  // An all-day end is stored as the day after the last day, and what ends at midnight has nothing of the next day.
+  // An all-day end is stored as the day after the last day. A time that ends at midnight does not reach into the next
+  // day.
   const lastDay = toDayKey(isAllDay(start) ? subDays(endDate, 1) : subMilliseconds(endDate, 1))
   return lastDay > firstDay ? [firstDay, lastDay] : [firstDay]
 }
 
 /**
- * Whole days are held as local midnights, and indexes list by local days. Once the device has come from one time zone
- * into another, both would mean other days than the person does.
+ * For a device that has come into another time zone. Whole days are held as midnights of the device's time. Without
+ * this, a task for Monday would stand on Sunday after a flight from Berlin to New York.
  */
 export function followTimeZone<Row extends Dated & { id: string }>(table: RecordTable<Row>, former: string): void {
   table.replaceAll(table.list.map(row => (row.start ? withLocalDays(row, former) : row)))

@@ -1,8 +1,8 @@
 import { computed, type ComputedRef } from 'vue'
 
 /**
- * A getter that takes an argument. Given to Pinia as it is, a function would count as an action, which costs
- * more than most of these lookups themselves.
+ * Wraps a getter that takes an argument. Pinia takes a bare function for an action, and what it adds to actions costs
+ * more than most of these lookups.
  */
 export function lookup<Lookup extends (...parameters: never[]) => unknown>(find: Lookup): ComputedRef<Lookup> {
   return computed(() => find)

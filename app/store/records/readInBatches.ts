@@ -4,16 +4,20 @@ export interface BatchSource<Row> {
   listIds(): Promise<string[]>
 }
 
-/** Most vaults have fewer: their lists do not change while they are looked at. */
+/** Large enough for most vaults: their lists appear whole, and do not grow while somebody looks at them. */
 const FIRST_BATCH = 250
-/** Few enough that a save can pass, a frame be drawn, and the memory of one batch serve the next. */
+/** Small, so that a save gets its turn between two batches, and the window can draw. */
 const BATCH = 50
-/** One for each who has a hand in a batch: the browser's engine, the worker and the window. */
+/**
+ * Batches that are asked for at once: the browser's engine reads one while the worker prepares another and the window
+ * takes in a third.
+ */
 const AHEAD = 3
 
 /**
- * A whole table in the order of its ids. Each batch begins behind the last record of the one before, so none is
- * missed. The ids only tell where the next ones are likely to begin, so that they can be asked for early.
+ * Reads a whole table in the order of its ids. Each batch begins after the last record of the one before, so a record
+ * that is added or deleted meanwhile shifts nothing. To ask for batches ahead of time, it guesses from a list of the
+ * ids where they will begin; a wrong guess costs only time.
  */
 export async function* readInBatches<Row extends { id: string }>(
   source: BatchSource<Row>,
@@ -21,7 +25,8 @@ export async function* readInBatches<Row extends { id: string }>(
   const asked = new Map<string, Promise<Row[]>>()
   function ask(after: string): Promise<Row[]> {
     const batch = asked.get(after) ?? source.list(after, BATCH)
-    // Whoever needs it hears of a failure.
+    // This batch may fail before anybody waits for it, which would be reported as an unhandled error. Whoever waits for
+    // it later still gets the error.
     batch.catch(() => {})
     asked.set(after, batch)
     return batch

@@ -22,7 +22,10 @@ interface Conversion<Row> {
   write?: (change: Change<Row & VaultRecord>) => Change<Row & VaultRecord>
 }
 
-/** The records of one table of the active vault: how a module gets them, keeps them current and saves them. */
+/**
+ * The records of one table of the open vault, for stores of small records such as folders, events and views. `refresh`
+ * reads them, `save` changes them here and in the database, and `indexedDBUpdate` takes in what others have changed.
+ */
 export function useVaultTable<Row extends VaultRecord>(name: string, conversion: Conversion<Row> = {}) {
   const { read = row => row, write = change => change } = conversion
   const services = useServices()
@@ -47,7 +50,7 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     const stored = await workers.database.list<Row>(vaultId, name)
     // An answer that comes after another vault was opened belongs to the former one.
     if (load !== latestLoad) return
-    // What changed while the list was under way is newer than the list.
+    // A record that is here already was changed while the list was being read, and is newer.
     for (const row of stored) if (!rows.get(row.id)) rows.set(read(row))
     isLoaded.value = true
   }
@@ -58,7 +61,10 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     if (vaultId) await store(vaultId, change)
   }
 
-  /** Like `save`, for changes that nobody waits for: a failure is told to the person, and tried again. */
+  /**
+   * Like `save`, for callers that do not wait for the result: after a failure the person is told, and the change is
+   * tried again.
+   */
   async function saveUntilStored(change: Change<Row>): Promise<void> {
     const vaultId = show(change)
     if (vaultId) await saver.save(vaultId, change)
@@ -73,12 +79,13 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
   async function store(vaultId: string, change: Change<Row>): Promise<void> {
     const repository = new RepositoryClient<Row>(workers.database, name)
     const saved = await repository.save(vaultId, write({ ...change, vaultId }))
-    // The id alone: the record was deleted meanwhile, and the part of it that was shown has to go.
+    // The database answers with the id alone if the record was deleted meanwhile. What is shown here are then only the
+    // fields of this change.
     if (isEqual(saved, { id: change.id })) rows.delete(change.id)
     else keepFilepath(change.id, saved.filepath)
   }
 
-  /** After the browser has thrown the database away. */
+  /** Puts the records back into the database after the browser has thrown it away (see `storage/storeAgain.ts`). */
   async function storeAgain(isOwn: (row: Row) => boolean = () => true): Promise<void> {
     const vaultId = activeVaultId()
     const own = rows.list.filter(isOwn).map(row => write({ ...row, vaultId: vaultId ?? undefined }))
@@ -91,7 +98,7 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     if (row && filepath && filepath !== row.filepath) rows.set({ ...row, filepath })
   }
 
-  /** What could not be deleted comes back. */
+  /** The record leaves the screen at once. If the database cannot delete it, it comes back. */
   async function remove(id: string): Promise<void> {
     const row = rows.get(id)
     const vaultId = row?.vaultId ?? activeVaultId()
@@ -106,7 +113,10 @@ export function useVaultTable<Row extends VaultRecord>(name: string, conversion:
     }
   }
 
-  /** What others changed: files, other devices, integrations. What is on its way to the database is newer. */
+  /**
+   * Takes in what others have changed: files, other devices, integrations. Changes from here that are still on their
+   * way to the database are newer, and stay.
+   */
   function indexedDBUpdate(changed: Row | readonly Row[]): void {
     const vaultId = activeVaultId()
     for (const row of asList(changed)) {

@@ -9,7 +9,7 @@ interface IntegrationConnector {
 }
 type Connectors = Record<string, IntegrationConnector | undefined>
 
-/** Somebody who signs in at a service comes back within this time. */
+/** For half an hour after this window has sent somebody to a sign-in, its result is expected. */
 const LONGEST_SIGN_IN = 30 * 60_000
 const CONSENT_MODAL = 'connect-consent'
 const expected = new Map<string, number>()
@@ -20,19 +20,21 @@ export function expectConnection(type: IntegrationType, vaultId: string): void {
 }
 
 /**
- * Takes the result of a sign-in at a service. Any web site can open a link into the application, so it counts only
- * when this window asked for it, for that vault, or when the person agrees. Of Google's the backend knows who asked.
+ * Takes the result of a sign-in at a service, such as "linear&TOKEN&EXPIRY&VAULT". Any web site can open a link into
+ * the application, and could connect an account of its own this way. So the result counts only when this window asked
+ * for it, for that vault, or when the person agrees. For Google the backend checks who asked.
  */
 export async function connectIntegration(services: AppServices, authString: string): Promise<void> {
   const [type = '', ...values] = authString.split('&')
   const connection = readConnection(type, values)
   if (!connection) return
-  // The link may have started the application.
+  // If the link has started the application, the vaults are still being read.
   await useVaultStore().whenListed()
   const isExpected = takeExpected(authString) || takeExpected(`${type}:${connection.vaultId}`)
   const isChecked = type === IntegrationType.GOOGLE_CALENDAR
   if (!isExpected && !isChecked && !(await askForConsent(services, type, connection.vaultId))) return
-  // Who also presses the button of the last page sends the same once more.
+  // The last page of the sign-in opens the link by itself and also has a button for it. Whoever presses that too is not
+  // asked whether they agree.
   expected.set(authString, Date.now())
   const { github, jira, linear, googleCalendar } = services.entities
   const connectors: Connectors = { github, jira, linear, google_calendar: googleCalendar }

@@ -17,7 +17,7 @@ export interface StarterPages {
 
 declare module '@/services' {
   interface AppServices {
-    /** Joins the window with the first run. */
+    /** Set by `app/onboarding`, which has the texts. */
     starterPages: StarterPages
   }
 }
@@ -37,7 +37,8 @@ export async function createOnboarding(services: AppServices, vaultId: string): 
   const taskList = `<ul>${tasks.join('')}</ul>`
 
   const place = (template: StarterPage, order: number) => placePage({ ...template, order }, vaultId, folderId)
-  // A link is written into a file by the path of its page, so the linked pages are made first. Read they are in order.
+  // In a file, a link names the path of the page that it leads to, so that page is made first. The numbers say in which
+  // order the pages are listed.
   await place(templates.onboardingIntegrationsPage(vaultId, integrationsId), 1000)
   await place(templates.onboardingWelcomePage(vaultId, welcomeId, taskList, integrationsId), 500)
   await Promise.all([
@@ -72,7 +73,7 @@ async function placePage(template: StarterPage, vaultId: string, folderId: strin
   await useDocumentStore().update(page)
 }
 
-/** In a folder that was there before, today's page may be written already. It stays as it is. */
+/** An existing folder may already hold a page for today, which stays as it is. */
 async function placeDailyPage(services: AppServices, vaultId: string, template: StarterPage): Promise<void> {
   const { dailyDoc: day, title, content } = template
   if (!day) return

@@ -8,7 +8,7 @@ import { useTasksStore } from '../tasks/useTasksStore'
 import { reachVault } from '../vault/reachVault'
 import { connectIntegration } from './connectIntegration'
 
-/** What the host tells the window and no screen waits for. */
+/** Answers those messages of the host that concern no single screen. */
 export function registerDesktopHandlers(services: AppServices): void {
   const host = window.hostBridge
   if (!host) return

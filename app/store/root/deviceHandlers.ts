@@ -24,9 +24,9 @@ export function registerActivityTracking({ tracking }: AppServices): void {
   document.addEventListener('visibilitychange', () => tracking.activityPing(document.hidden ? 'blur' : 'focus'))
 }
 
-/** The database looks for itself whether the network is really gone. */
+/** Only passes on what the browser says: the database worker checks whether the network is really gone. */
 export function registerNetworkHandlers({ workers }: AppServices): void {
-  // It is kept on the device, and says how the last run ended.
+  // This flag is kept on the device, and may still say that the last run ended offline.
   useMiscStore().setOnline(true)
   const tell = (event: string) => () => workers.database.emit(DatabaseOperation.EMIT, { event })
   window.addEventListener('online', tell('network:online'))
@@ -39,15 +39,21 @@ export function saveEverything(): void {
   useTabsStore().flushLayout()
 }
 
-/** Nothing that was typed or ticked waits for its moment when the window goes. */
+/**
+ * Saves at once what was typed, ticked or moved and is still waiting for its moment, when the window is closed or
+ * hidden.
+ */
 export function registerLeaving(): void {
   window.addEventListener('pagehide', saveEverything)
-  // The window then stays until it no longer objects.
+  // The window stays open as long as this objects. On the desktop the host tries again to close it until everything is
+  // saved.
   window.addEventListener('beforeunload', event => {
     saveEverything()
-    // A browser would ask the person, which the tabs are not worth, and it has no files.
+    // These two count only on the desktop. A browser would ask the person whether to leave, which the layout of tabs is
+    // not worth, and it has no files.
     const isWritten = useVaultConfigStore().isSaved() && useDocumentStore().areFilesWritten()
-    // What another version has taken over takes nothing from this one, and keeps what was typed for the next start.
+    // When a newer version of the application has taken over the databases, nothing can be saved from here any more.
+    // What was typed is kept for the next start.
     const isOutdated = useStorageStore().trouble === 'outdated'
     const isSaved = isOutdated || (useDocumentStore().isSaved() && useImageStore().isSaved())
     if (!isSaved || (window.hostBridge && !isWritten)) event.preventDefault()

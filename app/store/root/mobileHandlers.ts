@@ -28,7 +28,7 @@ export function registerMobileHandlers(services: AppServices): void {
 
 function registerAppHandlers(services: AppServices, shell: NativeShell): void {
   const { database } = services.workers
-  // It is kept on the device, and the last run has most likely ended in the background.
+  // This flag is kept on the device, and the last run has most likely ended in the background.
   useMiscStore().setOnBackground(false)
   shell.on('appUrlOpen', ({ url }) => void openLink(services, shell, url))
   shell.on('pause', () => {
@@ -55,10 +55,12 @@ async function openLink(services: AppServices, shell: NativeShell, url: string):
   const encoded = url.slice(SCHEME.length)
   if (!encoded) throw new Error('Invalid velnor link!')
   const [action, route = '/'] = atob(encoded).split(':')
-  // It signs in only with the ticket that was issued here.
+  // Safe, although anybody can send such a link: `validateSignIn` takes tokens only with the ticket of a sign-in that
+  // was begun here.
   if (action === 'login') return void (await router.push(`/auth/validate?${route}`))
   if (action === 'integration-add') return connectIntegration(services, route)
-  // Anybody can send a link, so it opens screens and nothing that acts on its own.
+  // Anybody can send such a link. It may open a screen, but none that acts on its own, such as the sign-in or the page
+  // that deletes a vault.
   const { name, path } = router.resolve(route)
   if (action === 'redirect' && name !== 'not-found' && !/^\/(auth|no-vault)/i.test(path)) await router.push(route)
 }

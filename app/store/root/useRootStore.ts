@@ -48,7 +48,7 @@ export const useRootStore = defineStore('root', () => {
     const { entities, router } = services
     try {
       await entities.vault.initialize()
-      // Loaded anew when there was room on the disk again.
+      // The address still names the error of an earlier start, after which the window was loaded again.
       if (router.currentRoute.value.query.vaults) await router.replace('/')
     } catch (error) {
       console.error('The vaults could not be opened', error)

@@ -35,7 +35,7 @@ export interface DraggedEntry {
   type?: string
   icon?: string | null
   clip?: SidebarPageNode['clip']
-  /** Of the tree. */
+  /** Depth in the tree. */
   level?: number
   offsetX?: number
   offsetY?: number
@@ -64,7 +64,9 @@ export const useSidebarStore = defineStore('sidebar', () => {
       .sort((a, b) => a.order - b.order)
   }
 
-  /** Projects are not in the tree: what lies in them stands at its top, where it can be opened and taken out again. */
+  /**
+   * The tree does not show projects. Folders inside a project stand at its top, where they can be opened and moved out.
+   */
   function foldersOf(parentId: string | null): Folder[] {
     const { byParentId, projects } = useFolderStore()
     const inProjects = parentId === null ? projects.flatMap(({ id }) => byParentId(id)) : []
@@ -89,12 +91,15 @@ export const useSidebarStore = defineStore('sidebar', () => {
   return {
     layerByParentId: lookup(layerByParentId),
     lastByParentId: lookup(lastByParentId),
-    /** For what comes last in a folder. Without an order it would lie elsewhere after the next start. */
+    /**
+     * The order for a new last entry of a folder. Without an order, the entry would stand elsewhere after the next
+     * start.
+     */
     nextOrder: lookup((parentId: string | null): number => (lastByParentId(parentId)?.order ?? 0) + ORDER_STEP),
     draggedItem,
     draggedPinItem,
     draggedMenuItem,
-    /** Whichever of them it is. */
+    /** Whichever of the three is being dragged. */
     draggedEntry,
     mutations,
   }

@@ -14,8 +14,9 @@ import { useViewStore } from '../view/useViewStore'
 let lastRun: Promise<void> = Promise.resolve()
 
 /**
- * A browser that is short of room throws away what it keeps for a page, also while the page is open. Its window still
- * knows the account, the vaults and what is written in the open one: what is missing in the new databases is put there.
+ * A browser that is short of room throws away the databases of a page, even while the page is open. The window still
+ * knows the account, the vaults and the content of the open vault. This stores whatever of it is missing in the new
+ * databases.
  */
 export function storeAgain(services: AppServices): Promise<void> {
   lastRun = lastRun
@@ -25,7 +26,7 @@ export function storeAgain(services: AppServices): Promise<void> {
   return lastRun
 }
 
-/** The account first: without it, a vault of the cloud would be taken for somebody else's. */
+/** The account comes first: without it, the database would take a cloud vault for somebody else's. */
 async function storeConfiguration({ workers: { database }, serviceRegistry }: AppServices): Promise<void> {
   const { user } = useUserStore()
   const users = new RepositoryClient<User>(database, 'users')

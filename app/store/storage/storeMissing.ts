@@ -4,7 +4,7 @@ import { DatabaseOperation } from '@/shared/constants'
 
 const AT_ONCE = 200
 
-/** Stores those of the window's records that the database does not have. They were not changed by that. */
+/** Stores those of the given records that the database does not have. They keep their `updatedAt`. */
 export async function storeMissing(
   database: DatabaseWorkerEndpoint,
   table: string,

@@ -28,7 +28,10 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const known = useKnownVaults()
-  /** Keeps the open vault from the cloud, however its last exchange went. That of a locked one is told in its place. */
+  /**
+   * What keeps the open vault from the cloud at the moment, whatever came of its last sync. Nothing for a locked vault,
+   * where the window asks for the passphrase instead.
+   */
   const obstacle = computed((): SyncStatusText | null => {
     if (known.active?.type !== 'remote' || services.encryption.isVaultLocked) return null
     if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
@@ -62,19 +65,19 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
     } else if (code === SyncStatusCode.CONNECTING || code === SyncStatusCode.SYNCING) {
       show(SyncStatusText.CONNECTING)
     } else if (code !== SyncStatusCode.ONLINE) {
-      // A phone in the background has ended the connection itself.
+      // A phone ends the connection itself when the application goes to the background.
       if (!useMiscStore().isOnBackground) show(SyncStatusText.OFFLINE)
     } else if (services.config.platform === 'mobile') {
-      // That nothing has changed is no news.
+      // Only said when the vault was not in touch before: a sync that changed nothing is not worth a message.
       if (previous !== SyncStatusCode.ONLINE) show(SyncStatusText.SYNCED)
       hideSoon()
     } else {
-      // The first sync after connecting is shown at once: it may be a long one.
+      // Also resets `status`, so that the next sync is shown at once like any first one: it may take long.
       clear(false)
     }
   }
 
-  // Who has put away one message has not seen the next.
+  // Whoever has closed one message has not seen the next.
   watch(obstacle, () => setDismissed(false))
 
   function setDismissed(isDismissed: boolean): void {

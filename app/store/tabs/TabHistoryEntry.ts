@@ -3,7 +3,10 @@ import type { Tab } from '@/shared/records'
 /** One step that the back and forward buttons can undo and redo. Its operations add no steps of their own. */
 export interface TabHistoryEntry {
   name: string
-  /** The step establishes a state, so it runs again when the user steps back onto it. */
+  /**
+   * `forward` also runs when the person steps back onto this entry. For steps such as "this tab is active", which say
+   * how things are and not what has changed.
+   */
   shouldCallForward: boolean
   tab?: Tab
   forward?: () => unknown

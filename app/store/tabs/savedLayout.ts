@@ -4,7 +4,7 @@ import { TabType } from '@/shared/constants'
 import { isRecord } from '@/shared/isRecord'
 import type { Tab, TabData, TabGroup } from '@/shared/records'
 
-/** What is read again of a tab; everything else about it is made anew. */
+/** What is taken from a saved tab; everything else is made anew. */
 type SavedTab = Partial<Tab> & { entityId: string; type: TabType }
 type SavedGroup = Omit<TabGroup, 'tabs'> & {
   tabs: SavedTab[]
@@ -47,7 +47,10 @@ function readGroup(group: Record<string, unknown>, tabs: SavedTab[]): SavedGroup
   }
 }
 
-/** My Day opens on the current day: a day gone by would pass for it. */
+/**
+ * A My Day tab may have been saved on a day that is over by now, and would be taken for today. It opens on the current
+ * day.
+ */
 export function restoredData({ type, data = {} }: SavedTab): TabData {
   const isPastDay = type === TabType.MY_DAY && data.date instanceof Date && data.date < startOfDay(new Date())
   return isPastDay ? { ...data, date: new Date() } : data

@@ -14,7 +14,7 @@ export function createTabHistory({ history, historyIndex }: TabsState) {
     historyIndex.value = history.value.length - 1
   }
 
-  /** Tabs get new ids when a layout is restored: what came before it could only name tabs that are gone. */
+  /** The tabs of a restored layout have new ids, so earlier steps would name tabs that do not exist any more. */
   function restart(first?: TabHistoryEntry): void {
     restarts++
     history.value = first ? [first] : []
@@ -43,7 +43,10 @@ export function createTabHistory({ history, historyIndex }: TabsState) {
     historyIndex.value++
   }
 
-  /** A step to another vault restarts the history; it stays in it, so that there is a way back. */
+  /**
+   * A step to another vault restarts the history while it runs. That step is kept in the new one, so that the person
+   * can go back.
+   */
   function continueWith(entry: TabHistoryEntry, index: number): void {
     history.value = [...history.value.slice(0, 1), entry]
     historyIndex.value = index

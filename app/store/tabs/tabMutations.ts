@@ -18,7 +18,7 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
     tabs.set(tab.id, Object.freeze({ ...tab, order: tab.order ?? 0 }))
   }
 
-  /** Opens the record without a group; a group takes it next. */
+  /** Adds the tab without a group. Whoever calls this puts it into one next. */
   function registerTab(tab: UnplacedTab): void {
     putTab(tab)
     if (!listTabs.value.includes(tab.id)) listTabs.value = [...listTabs.value, tab.id]
@@ -42,7 +42,10 @@ export function createTabMutations(state: TabsState, getters: TabsGetters, group
     if (shouldActivateTab || !showsTab) activateTabInGroup({ tabId: tab.id, groupId })
   }
 
-  /** Of tabs with equal orders, the one that is listed first comes first. */
+  /**
+   * Puts the tab into the group's list, before the given one or at the end. The strip sorts by `order`; this list
+   * decides between tabs with the same one.
+   */
   function addTabToGroup(addition: { tab: { id: string }; groupId: string; before?: string }): void {
     const { tab, groupId, before } = addition
     const ids = idsInGroup(groupId)

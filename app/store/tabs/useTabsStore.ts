@@ -30,7 +30,7 @@ export interface MoveRequest {
   tab: Tab
   source: TabGroup
   destination: TabGroup
-  /** The place among the destination's tabs. */
+  /** The position among the destination's tabs. */
   index: number
 }
 
@@ -45,7 +45,10 @@ export const useTabsStore = defineStore('tabs', () => {
   const tabMutations = createTabMutations(state, getters, groupMutations)
   const history = createTabHistory(state)
 
-  /** While another vault is being opened, these tabs still are the layout of the one before. */
+  /**
+   * The vault to which these tabs belong. While another one is being opened this is not yet the active vault, and a
+   * layout that is saved then would go to the wrong one.
+   */
   let layoutVaultId: string | null = null
   const activeVaultId = () => useKnownVaults().activeVaultId
 
@@ -150,7 +153,10 @@ export const useTabsStore = defineStore('tabs', () => {
     storeLayout()
   }
 
-  /** Steps of the history can name a tab that has gone since, with its page or in favour of another tab of that page. */
+  /**
+   * For steps of the history, which may name a tab that was closed since: its page was deleted, or another tab shows
+   * that page.
+   */
   function registerUnknown(tab: UnplacedTab): void {
     if (!getters.byId(tab.id)) tabMutations.registerTab(tab)
   }
@@ -162,7 +168,7 @@ export const useTabsStore = defineStore('tabs', () => {
     tabMutations.activateTab(tab)
   }
 
-  /** Undoes a split: a tab that came from nowhere is closed again. */
+  /** Undoes a split. If the tab was new in it, there is no group to which it could return, and it is closed. */
   function merge({ tab, source, destination }: { tab: Tab; source: TabGroup; destination?: TabGroup | null }): void {
     if (!destination) return tabMutations.close({ tab, groupId: source.id })
 
@@ -257,7 +263,7 @@ export const useTabsStore = defineStore('tabs', () => {
     clear,
     closeAll: clear,
     storeLayout,
-    /** Stores what changed in the last moment. */
+    /** Saves the layout at once if a change of it is still waiting for its moment. */
     flushLayout: (): void => void saveSoon.flush(),
     openTab,
     createTab,

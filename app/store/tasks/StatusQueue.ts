@@ -2,7 +2,10 @@ import { shallowReactive } from 'vue'
 
 const QUIET = 1500
 
-/** Holds ticks back for a moment, so that a list does not lose its rows under the pointer while one goes through it. */
+/**
+ * Applies ticks a moment after the last one. Lists hide completed tasks, so their rows would otherwise move up under
+ * the pointer while somebody ticks one task after another.
+ */
 export class StatusQueue {
   private readonly waiting = shallowReactive(new Map<string, boolean>())
   private timer?: ReturnType<typeof setTimeout>

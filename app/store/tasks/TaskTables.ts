@@ -6,15 +6,16 @@ import { RecordIndex } from '../records/RecordIndex'
 import { RecordTable } from '../records/RecordTable'
 
 /**
- * `exception` is one occurrence of a repeating task that was completed or cancelled. A task is `wordless`
- * while nothing is typed in the line that Enter has made, with the date of the line before: nobody means it yet.
+ * `exception` is one occurrence of a repeating task that was completed or cancelled. `wordless` is a task without text:
+ * Enter makes such a line, with the date of the line before. It is not listed under that date until something is typed
+ * in it.
  */
 type TaskKind = 'plain' | 'repeating' | 'exception' | 'wordless'
 
 /** The tasks of the open vault, with an index for every question that is asked often. */
 export class TaskTables {
   readonly tasks = new RecordTable<Task>()
-  /** Without the plain ones, which are nearly all. */
+  /** Plain tasks are left out: they are nearly all, and nobody looks for them by kind. */
   readonly byKind = new RecordIndex(this.tasks, task => (kindOf(task) === 'plain' ? [] : [kindOf(task)]))
   readonly exceptionsOf = new RecordIndex(this.tasks, task => (task.recurrentId ? [parentIdOf(task.recurrentId)] : []))
   readonly due = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain')
@@ -24,7 +25,8 @@ export class TaskTables {
   readonly pages = shallowReactive(this.holders)
 
   addToPage(taskIds: readonly string[], pageId: string): void {
-    // Nearly every task is in one page only, and those can share their list.
+    // Nearly every task is on one page only. All tasks of a page can share this list, which saves memory in a large
+    // vault.
     const alone = [pageId]
     for (const id of taskIds)
       this.pages.set(id, this.holders.has(id) ? [...this.pagesWithout(id, pageId), pageId] : alone)
@@ -51,7 +53,8 @@ export class TaskTables {
 export function kindOf(task: Task): TaskKind {
   if (task.recurrentId) return 'exception'
   if (!task.text?.trim()) return 'wordless'
-  // A file can hold a rule that nobody can read. Its task is on its own day, not on none.
+  // A repetition rule that comes from a file may be unreadable. Such a task counts as a plain one, so that it is listed
+  // at least on its own day.
   return taskRecurrenceRule(task) ? 'repeating' : 'plain'
 }
 

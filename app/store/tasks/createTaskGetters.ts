@@ -22,7 +22,10 @@ import { kindOf, parentIdOf, type TaskTables } from './TaskTables'
 export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, pages }: TaskTables) {
   const recurringParents = computed((): readonly Task[] => byKind.rows('repeating'))
 
-  /** A task, or one occurrence of a repeating task. A day without an occurrence gives the next one. */
+  /**
+   * A task, or one occurrence of a repeating task, whose id names the day: "water__2024-03-05". Without an occurrence
+   * on that day it answers the next one.
+   */
   function byId(id: string): Task | null {
     if (!id.includes('__')) return tasks.get(id)
     const day = dateFromRecurringInstanceId(id)
@@ -40,17 +43,22 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     return byId(parentIdOf(occurrenceId))
   }
 
-  /** The text of a repeating task can have changed since one of its days was completed. */
+  /** The record of a completed day keeps the text that the task had then. Screens show the text that it has now. */
   function withTextOfParent(occurrence: Task): Task {
     const text = tasks.get(parentIdOf(occurrence.id))?.text
     return text && text !== occurrence.text ? { ...occurrence, text } : occurrence
   }
-  /** The record of an occurrence that has one. */
+  /**
+   * An occurrence that was completed or cancelled has a record of its own, which counts instead of the computed one.
+   */
   function asRecorded(occurrence: Task | null): Task | null {
     return occurrence && (byRecurrentId(occurrence.id) ?? occurrence)
   }
 
-  /** Not on a day that was cancelled. A finished task does not come again; the days on which it was done stay. */
+  /**
+   * Whether an occurrence is shown. Cancelled ones are not. Of a repeating task that is completed as a whole, only the
+   * days stay on which it was done.
+   */
   function isKept(occurrence: Task): boolean {
     if (occurrence.type === EXCEPTION_CANCELLED) return false
     return !occurrence.completed || byRecurrentId(occurrence.id) !== null
@@ -86,7 +94,10 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     return withDone(occurrences, range)
   }
 
-  /** A task that moves has other days from then on, but it was done on the former ones. */
+  /**
+   * Adds the days on which a task was done before its rule changed. Example: a daily task was done on a Tuesday, and
+   * now comes on Mondays only. It still stands, ticked, on that Tuesday.
+   */
   function withDone(occurrences: Task[], { start, end }: CalendarRange): Task[] {
     const known = new Set(occurrences.map(({ id }) => id))
     const [first, last] = [toDayKey(start), toDayKey(end)]
@@ -112,7 +123,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     return [...occurrences, ...openDue.before(toDayKey(startOfDay(day)))].sort(latestStartFirst)
   }
 
-  /** Without the tasks that stand on the day's own page. */
+  /** The tasks of a day, without those on the day's own page: My Day shows that page below them. */
   function agenda(day: Date | number): Task[] {
     const date = startOfDay(day)
     const dayKey = toDayKey(date)

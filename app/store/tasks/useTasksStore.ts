@@ -19,8 +19,8 @@ export interface PageOfTasks {
 }
 
 /**
- * The tasks of the open vault, mirrored from its pages. A repeating task is one record; its occurrences are
- * computed, save for those that were completed or cancelled, which have records of their own.
+ * The tasks of the open vault, as they are written in its pages. A repeating task is one record; its occurrences are
+ * computed, except those that were completed or cancelled, which have records of their own.
  */
 export const useTasksStore = defineStore('tasks', () => {
   const services = useServices()
@@ -34,13 +34,16 @@ export const useTasksStore = defineStore('tasks', () => {
   /** The change is written into the task's page, or for an occurrence into the page of its day. */
   async function update(change: Change<Task>): Promise<void> {
     const documents = useDocumentStore()
-    // The page may hold a newer text of the task than the record.
+    // An editor may hold words that were typed a moment ago. They come into the record first: the page will be written
+    // from it.
     for (const pageId of tables.pages.get(change.id) ?? []) void documents.flush(pageId)
     const previous = byId(change.id)
-    // Its page does not hold it any more. What makes a record is a whole task.
+    // When the task was deleted in its page, this has just removed its record. A change of some fields, such as a new
+    // date, must not make a new one.
     if (!previous && change.text === undefined) return
     const isOccurrence = previous?.id === change.id && previous.recurrentId
-    // Without its hash: what the page says next counts, also when it takes the change back.
+    // The hash tells whether the task in the page differs from its record. It is dropped, so that the page is read
+    // again even if an undo brings back the very text that it had before.
     mutations.update({ ...(isOccurrence && previous), ...change, hash: undefined })
 
     services.utils.refreshCalendarData()

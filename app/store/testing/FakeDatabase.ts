@@ -26,7 +26,9 @@ export class FakeDatabase implements WorkerHandle {
   onmessage: WorkerHandle['onmessage'] = null
   private readonly saves: { table: string; entity: Row }[] = []
   pageSize = 1000
-  /** Holds back or refuses an answer: a promise is waited for, and what it throws is never answered. */
+  /**
+   * Called before each answer. If it returns a promise, the answer waits for that; if it throws, there is no answer.
+   */
   interfere: (operation: string, asked: Asked) => void | Promise<void> = () => {}
   private readonly tables = new Map<string, Map<string, Row>>()
   private activeVaultId: string | null = null
@@ -85,7 +87,7 @@ export class FakeDatabase implements WorkerHandle {
       case 'database create bulk':
         for (const entity of entities) {
           const { basedOn, ...given } = entity
-          // What is undefined was not meant to be set.
+          // A field that is undefined keeps its stored value.
           const fields = omitBy(given, isUndefined) as Row
           const stored = rows.get(entity.id)
           this.saves.push({ table, entity: fields })

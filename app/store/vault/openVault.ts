@@ -26,9 +26,12 @@ import type { WindowVault } from './useKnownVaults'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** Somebody without a vault may stay. */
+    /** This page can be used without a vault: whoever has none is not led away from it at the start. */
     needsNoVault?: boolean
-    /** Vaults that arrive from the cloud meanwhile are not opened. */
+    /**
+     * This page opens a vault itself, after signing in for example. Those that arrive from the cloud meanwhile are not
+     * opened.
+     */
     opensVaultItself?: boolean
   }
 }
@@ -47,12 +50,13 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
   let markListed = () => {}
   const listed = new Promise<void>(resolve => (markListed = resolve))
 
-  /** The vaults that are stored, and the one that was open last. */
+  /** Reads the stored vaults and opens the one that was open last. Whoever has none is led to make one. */
   async function initialize(redirect = true): Promise<void> {
     await listVaults()
     if (vaults.list.length === 0) {
       const { router } = services
-      // The first navigation may still be under way.
+      // While the first navigation is under way the router has no current route yet, so the address itself is looked
+      // at.
       const { needsNoVault } = router.resolve(router.options.history.location).meta
       if (redirect && !needsNoVault) await router.push(routeWithoutVault())
     } else {
@@ -77,7 +81,8 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
   async function restoreVaults(): Promise<Vault[]> {
     const { serviceRegistry, workers } = services
     const restored = await Promise.all(readSpareVaults().map(vault => workers.database.Vaults.save('', vault)))
-    // The folders of the vaults that it found are compared by the database itself, which may have looked too early.
+    // At its start the database compares each vault that it knows with its folder. These vaults may have come too late
+    // for that, so it is asked to do it now.
     for (const vault of restored) {
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.LOAD_VAULT_CHANGES, { payload: vault })
     }
@@ -141,12 +146,15 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
 
   async function close(): Promise<void> {
     leave()
-    // They were about the vault that is gone.
+    // Open dialogs were about the vault that is gone.
     await services.modalStack.hideAll()
     await services.router.push('/auth/login')
   }
 
-  /** What was typed, and how the tabs stood, is on its way to the former vault's database when these leave the window. */
+  /**
+   * Sends what was typed and ticked, and the layout of the tabs, to the database of the vault that is left. Only then
+   * is the window cleared.
+   */
   function leaveVault(): void {
     latestReload++
     const isStillThere = Boolean(vaults.get(activeId.value ?? ''))
@@ -176,7 +184,10 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     for (const module of modules) module.clear()
   }
 
-  /** Each stage needs what the one before it brought. A reload that another has overtaken stops. */
+  /**
+   * Reads a vault in stages, each of which needs the records of the one before. If another vault is opened meanwhile,
+   * the rest is not read.
+   */
   async function reloadData(id: string): Promise<void> {
     if (!vaults.get(id)) return clearStoreVaultData()
     activeId.value = id
@@ -206,7 +217,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     await useDocumentStore().openDay(useDailyDocStore().get)
   }
 
-  /** The tabs come with their pages, so that none is shown empty. */
+  /** Fetches the pages of the open tabs before it shows these, so that none is empty at first. */
   async function restoreLayout(isOvertaken: () => boolean): Promise<void> {
     const config = useVaultConfigStore()
     await config.refresh()
@@ -218,7 +229,7 @@ export function createVaultOpening(services: AppServices, { vaults, activeId, sy
     if (!isOvertaken()) useTabsStore().initialize(config.tabGroups)
   }
 
-  /** Everything can be read and written before these are there. */
+  /** Reads what a person can do without for the first moments. */
   function refreshInBackground(): void {
     for (const refresh of [
       useImageStore().refresh,

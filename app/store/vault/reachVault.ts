@@ -2,8 +2,8 @@ import { useDocumentStore } from '../document/useDocumentStore'
 import { useVaultStore } from './useVaultStore'
 
 /**
- * Opens the vault of what a reminder points to, with all its pages. The window may be opening just for that: what it
- * had open last comes first.
+ * Opens the vault that a reminder belongs to, and waits until all its pages are there. If the reminder has started the
+ * application, this first waits for the vault that was open last.
  */
 export async function reachVault(vaultId: string): Promise<void> {
   const vaults = useVaultStore()

@@ -1,8 +1,8 @@
 import type { Vault } from '@/shared/records'
 
 /**
- * The browser throws away a database that it finds damaged, and says nothing. So the vaults that lie in folders are noted
- * in the host's settings too: from their files they can be read again.
+ * The browser silently throws away a database that it finds damaged. So the host's settings also list the vaults that
+ * lie in folders: these can be read again from their files.
  */
 const KEY = 'spareVaults'
 

@@ -4,12 +4,17 @@ import type { Vault, VaultPreferences } from '@/shared/records'
 import { lookup } from '../records/getters'
 import { RecordTable } from '../records/RecordTable'
 
-/** `toBeDeleted` marks the last vault until the page that follows has deleted it. Never stored. */
+/**
+ * `toBeDeleted` marks the last vault while the page "/no-vault", which then deletes it, is being opened. Never stored.
+ */
 export type WindowVault = Vault & { toBeDeleted?: boolean }
 
 const noPreferences: VaultPreferences = Object.freeze({})
 
-/** Which vaults there are and which is open, for the other stores. Only the vault store, above them all, changes it. */
+/**
+ * Which vaults there are and which one is open, for the stores that the vault store itself imports. Only the vault
+ * store changes it.
+ */
 export const useKnownVaults = defineStore('knownVaults', () => {
   const vaults = new RecordTable<WindowVault>()
   const activeId = shallowRef<string | null>(null)

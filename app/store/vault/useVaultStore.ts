@@ -68,7 +68,10 @@ export const useVaultStore = defineStore('vault', () => {
     return syncCodes.get(id) ?? null
   }
 
-  /** A copy of the record may have been made while the vault was first saved: its status is out of date by now. */
+  /**
+   * Only "new" counts as a status here. A screen may have copied the record while the vault was being created, and
+   * would set it back to that state.
+   */
   async function update({ status, ...change }: Change<WindowVault>): Promise<void> {
     if (status === 'new') return create(change)
     vaults.merge(change)
@@ -88,9 +91,9 @@ export const useVaultStore = defineStore('vault', () => {
     services.tracking.trackEvent('vault', { action: 'create', entity_id: vault.id, type: vault.type })
   }
 
-  /** Otherwise a browser throws away what it keeps for a page when it is short of room. */
+  /** Asks the browser to keep the databases. It may throw them away otherwise when the disk is nearly full. */
   async function askForLastingStorage(): Promise<void> {
-    // Plain http has none.
+    // Pages that came over plain http have no `navigator.storage`.
     await (navigator.storage as StorageManager | undefined)?.persist().catch(() => false)
   }
 
@@ -105,7 +108,7 @@ export const useVaultStore = defineStore('vault', () => {
       if (!isOnlyProgress) vaults.merge(vault)
     }
     const [first] = batch
-    // Who is signing in, or making a vault, is not taken elsewhere by the vaults that arrive.
+    // Whoever is signing in, or making a vault, stays there when vaults arrive from the cloud.
     if (services.router.currentRoute.value.meta.opensVaultItself) return
     if (first && !activeId.value && !batch.some(vault => vault.isStatusUpdate)) await opening.activate(first.id)
   }
@@ -129,7 +132,10 @@ export const useVaultStore = defineStore('vault', () => {
     if (remaining && remaining.id !== activeId.value) await opening.activate(remaining.id)
   }
 
-  /** The page that asks for it goes on by itself: a second way out would show the sign-in to who is signed in. */
+  /**
+   * Opens no other page, since the one that calls this goes on by itself. Otherwise somebody who is signed in would be
+   * sent to the sign-in.
+   */
   async function deleteLastVault(id: string): Promise<void> {
     if (!vaults.get(id)?.toBeDeleted) return
     await removeVault(id)
@@ -141,7 +147,7 @@ export const useVaultStore = defineStore('vault', () => {
     forget([id])
   }
 
-  /** What was written there last has no place to be stored any more. */
+  /** Unsaved changes of these vaults are dropped, since their databases are gone. */
   function forget(ids: readonly string[]): void {
     vaults.delete(ids)
     for (const id of ids) useDocumentStore().discardEdits(id)
@@ -188,7 +194,7 @@ export const useVaultStore = defineStore('vault', () => {
     loadingProgress,
     syncStatus: lookup(syncStatus),
 
-    /** Until then nobody knows whether there is a vault. */
+    /** Resolves when the stored vaults have been read. Before that, an empty list does not mean that there are none. */
     whenListed: opening.whenListed,
     initialize: opening.initialize,
     routeWithoutVault: opening.routeWithoutVault,

@@ -20,7 +20,7 @@ export interface OwnCalendarChange {
 export const useVaultSettingsStore = defineStore('vaultSettings', () => {
   const services = useServices()
   const settings = shallowRef(defaultVaultSettings())
-  /** Settings have the same names in every vault. */
+  /** One for each vault: a saver tells records apart by their ids, and settings have the same ones in all vaults. */
   const saverOf = memoize((_vaultId: string) =>
     createRecordSaver<LocalConfig>(services, async (vaultId, change) => {
       await services.workers.database.LocalConfig.save(vaultId, change)
@@ -70,7 +70,7 @@ export const useVaultSettingsStore = defineStore('vaultSettings', () => {
       update('tasksInCalendarConfig', value, vaultId),
     updatePagesInCalendarConfig: ({ vaultId, value }: OwnCalendarChange): Promise<void> =>
       update('pagesInCalendarConfig', value, vaultId),
-    /** The given keys of each kind of integration are laid over what is there. */
+    /** Changes the given options of each kind of integration, and keeps the others. */
     updateIntegrationsOptions,
     updateAssistantOptions: (options: Partial<VaultSettings['assistantOptions']>): Promise<void> =>
       update('assistantOptions', options),
@@ -87,7 +87,10 @@ function readSettings(records: readonly LocalConfig[]): VaultSettings {
   return Object.fromEntries(entries) as VaultSettings
 }
 
-/** Without what the table needs; a calendar has an id of its own. */
+/**
+ * The fields of a stored setting, without those that every record has. The record's `id` would replace that of a
+ * calendar.
+ */
 function settingOf(records: readonly LocalConfig[], name: SettingName): Record<string, unknown> {
   const {
     id: _id,
