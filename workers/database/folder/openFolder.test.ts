@@ -565,8 +565,9 @@ test('what others did while the application was closed arrives, and unchanged fi
     disk.in('restored.md'),
     disk.in('G/moved.md'),
   ])
+  const folderNames = async () => (await application.folders()).map(({ name }) => name).sort()
+  await vi.waitFor(async () => expect(await folderNames()).toEqual(['F', 'G']))
   const folders = await application.folders()
-  expect(folders.map(({ name }) => name).sort()).toEqual(['F', 'G'])
   const moved = pages.find(({ title }) => title === 'moved')
   expect(folders.find(({ id }) => id === moved?.projectId)?.name).toBe('G')
   expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('G/photo.png') }])
