@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, parse, resolve, sep } from 'node:path'
+import { createTurns } from '@/shared/timing/createTurns'
 import { FileFailureCode } from '@/shared/vaultFolder'
 import { ChangeRegister } from './ChangeRegister'
 import { FileError, isMissing } from './FileError'
@@ -9,7 +10,8 @@ import { FolderPresence, type DeviceStore } from './FolderPresence'
 export class VaultFolder {
   readonly register = new ChangeRegister()
   readonly presence: FolderPresence
-  private lastWork: Promise<unknown> = Promise.resolve()
+  /** For everything that writes in the vault: two could meet on one file, and moving a folder changes many paths. */
+  readonly inTurn = createTurns()
 
   constructor(
     readonly id: string,
@@ -17,16 +19,6 @@ export class VaultFolder {
     store: DeviceStore,
   ) {
     this.presence = new FolderPresence(path, `vaultFolders.${id}`, store)
-  }
-
-  /**
-   * Runs the writes of one vault one after the other: two could meet on one file, and moving a folder changes many
-   * paths.
-   */
-  inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = this.lastWork.then(work)
-    this.lastWork = result.catch(() => undefined)
-    return result
   }
 
   isThere(): Promise<boolean> {

@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs'
 import { lstat, readdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { createTurns } from '@/shared/timing/createTurns'
 import type { FolderEntry, WatchedEntity, WatchEvent } from '@/shared/vaultFolder'
 import type { VaultFolder } from './VaultFolders'
 import { addConfiguration, ORDER_STEP, toEntry } from './listFolder'
@@ -21,7 +22,7 @@ export interface Finding {
 export class WatchQueue {
   private findings: Finding[] = []
   private timer: NodeJS.Timeout | undefined
-  private sending: Promise<void> = Promise.resolve()
+  private readonly sendInTurn = createTurns()
 
   constructor(
     private readonly vault: VaultFolder,
@@ -43,7 +44,7 @@ export class WatchQueue {
     const findings = inOrder(this.findings)
     this.findings = []
     // Batches are sent in their order, also when the files of one take long to read.
-    this.sending = this.sending.then(async () => {
+    void this.sendInTurn(async () => {
       const places = new Places()
       const events = await Promise.all(findings.map(finding => this.toEvent(finding, places)))
       const batch = events.filter(event => event !== null)

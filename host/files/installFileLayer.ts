@@ -1,3 +1,4 @@
+import { createTurns } from '@/shared/timing/createTurns'
 import type { VaultFileRequest, VaultFolderOperation } from '@/shared/vaultFolder'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
@@ -37,11 +38,11 @@ export function installFileLayer(host: Host): FileLayer {
 
 /** Lists of files to read, answered in the order in which they come, until the text "done". */
 function serveImporter(port: HostPort, layer: FileLayer): void {
-  let lastAnswer = Promise.resolve()
+  const answerInTurn = createTurns()
   port.onMessage(message => {
     if (message === 'done') return port.close()
     const answers = layer.readBatch(message as VaultFileRequest[])
-    lastAnswer = lastAnswer.then(async () => port.post(await answers))
+    void answerInTurn(async () => port.post(await answers))
   })
   port.onClose(() => port.close())
 }

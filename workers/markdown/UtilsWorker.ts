@@ -3,7 +3,7 @@ import type { ConvertedRecord, ImportedPages, UtilsRequests } from '@/shared/bus
 import type { RuntimeConfig } from '@/shared/config'
 import { EntityType, ServiceKey } from '@/shared/constants'
 import type { Image } from '@/shared/records'
-import { giveWay } from '@/shared/timing'
+import { createTurns, giveWay } from '@/shared/timing'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import type { MarkdownConverter } from './MarkdownConverter'
 
@@ -27,7 +27,7 @@ export class UtilsWorker extends WorkerService {
   /** Requests of other workers may arrive before "utils initialize", and wait for it. */
   private converters: Promise<Converters>
   private begin!: (converters: Converters) => void
-  private lastImport: Promise<unknown> = Promise.resolve()
+  private readonly importInTurn = createTurns()
 
   private readonly handlers: Handlers<UtilsRequests> = {
     'utils initialize': ({ context: { config } }) => {
@@ -57,11 +57,7 @@ export class UtilsWorker extends WorkerService {
       const { converter } = await this.converters
       return (await converter()).renewLinks(vaultId, entity, formerPaths, otherFiles)
     },
-    'utils import md': ({ vaultId, entity }) => {
-      const pages = this.lastImport.then(() => this.importPages(vaultId, entity))
-      this.lastImport = pages.catch(() => null)
-      return pages
-    },
+    'utils import md': ({ vaultId, entity }) => this.importInTurn(() => this.importPages(vaultId, entity)),
     'generic emit': ({ event, payload }) => this.handleEvent(event, payload),
   }
 

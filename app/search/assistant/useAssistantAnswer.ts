@@ -3,6 +3,7 @@ import { useServices } from '@/services'
 import { failureTexts } from '@/shared/assistant/failureTexts'
 import type { AssistantMessage, ToolContentItem } from '@/shared/bus/requests/assistant'
 import { SearchIndex } from '@/shared/constants'
+import { createTurns } from '@/shared/timing'
 import { useVaultStore } from '@/store'
 import type { SearchRow } from '../rows/SearchRow'
 import { sourceRows } from './sourceRows'
@@ -45,9 +46,9 @@ export function useAssistantAnswer(
     const chatId = crypto.randomUUID()
     const vaultId = useVaultStore().activeVaultId ?? ''
     // One after the other: the rows of a tool wait for their ids, and the end must not overtake them.
-    let handled = Promise.resolve()
+    const inTurn = createTurns()
     const stopListening = events.on(`assistant-ask-emit-${chatId}`, message => {
-      handled = handled.then(() => handleMessage(question, message)).catch(console.error)
+      inTurn(() => handleMessage(question, message)).catch(console.error)
     })
     const question: Question = { query, chatId, vaultId, isStreamingContent: false, stopListening }
     current = question

@@ -7,6 +7,11 @@ export class KeyedQueue {
     return this.last.has(key)
   }
 
+  /** Resolves when all work that was given under the key until now is over, however it ended. */
+  async settled(key: string): Promise<void> {
+    await this.last.get(key)
+  }
+
   /**
    * Starts when everything before it that has one of the keys is over, however that ended. It must not wait for work on
    * its own keys. It may ask whether anything waits behind it.

@@ -2,6 +2,7 @@ import type { AppServices } from '@/services'
 import { RepositoryClient } from '@/bus/database/RepositoryClient'
 import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import type { User, Vault } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { useUserStore } from '../account/useUserStore'
 import { useAppSettingsStore } from '../appSettings/useAppSettingsStore'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -11,7 +12,7 @@ import { useKnownVaults } from '../vault/useKnownVaults'
 import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
 import { useViewStore } from '../view/useViewStore'
 
-let lastRun: Promise<void> = Promise.resolve()
+const inTurn = createTurns()
 
 /**
  * A browser that is short of room throws away the databases of a page, even while the page is open. The window still
@@ -19,11 +20,10 @@ let lastRun: Promise<void> = Promise.resolve()
  * databases.
  */
 export function storeAgain(services: AppServices): Promise<void> {
-  lastRun = lastRun
-    .then(() => storeConfiguration(services))
-    .then(() => storeOpenVault())
-    .catch((error: unknown) => console.error('What the browser has thrown away could not all be stored again', error))
-  return lastRun
+  return inTurn(async () => {
+    await storeConfiguration(services)
+    await storeOpenVault()
+  }).catch((error: unknown) => console.error('What the browser has thrown away could not all be stored again', error))
 }
 
 /** The account comes first: without it, the database would take a cloud vault for somebody else's. */

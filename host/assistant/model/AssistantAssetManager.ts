@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { createTurns } from '@/shared/timing/createTurns'
 import type { ModelState } from '../../../bridge/DeviceRequests'
 import { scopedLogger } from '../../log/scopedLogger'
 import { JsonFile } from '../../settings/JsonFile'
@@ -31,7 +32,7 @@ export class AssistantAssetManager {
   private readonly path: string
   private download: AbortController | null = null
   /** A download and a removal never have the file at the same time. */
-  private lastWork = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   constructor(private readonly options: AssetOptions) {
     this.path = join(options.profile, 'models', options.model)
@@ -45,7 +46,7 @@ export class AssistantAssetManager {
 
   /** While a download runs, this is that one. */
   fetchModel(): Promise<void> {
-    if (this.download) return this.lastWork
+    if (this.download) return this.inTurn.settled()
     const download = (this.download = new AbortController())
     return this.inTurn(async () => {
       await this.fetchUntil(download.signal)
@@ -69,7 +70,7 @@ export class AssistantAssetManager {
   /** What has come so far stays for the next start. */
   async close(): Promise<void> {
     this.stopDownload()
-    await this.lastWork
+    await this.inTurn.settled()
     await this.store.written()
   }
 
@@ -97,10 +98,6 @@ export class AssistantAssetManager {
   private stopDownload(): void {
     this.download?.abort()
     this.download = null
-  }
-
-  private inTurn(work: () => Promise<void>): Promise<void> {
-    return (this.lastWork = this.lastWork.then(work))
   }
 
   private keep(fetchStatus: ModelState['fetchStatus']): void {

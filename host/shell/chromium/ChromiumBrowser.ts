@@ -1,3 +1,4 @@
+import { createTurns } from '@/shared/timing/createTurns'
 import type { WindowOptions } from '../DesktopShell'
 import { BrowserPage } from './BrowserPage'
 import type { BrowserPipe } from './BrowserPipe'
@@ -30,7 +31,7 @@ export class ChromiumBrowser {
   private pipe: BrowserPipe | null = null
   private ended: Promise<void> = Promise.resolve()
   /** Windows open one after the other. A page that loads in one has to wait until the window is prepared. */
-  opening: Promise<unknown> = Promise.resolve()
+  readonly openInTurn = createTurns()
   private onNewPage: (page: BrowserPage) => void = () => {}
 
   constructor(private readonly options: LaunchOptions) {}
@@ -49,7 +50,7 @@ export class ChromiumBrowser {
   ): Promise<Window> {
     const { expected } = this
     this.expected = null
-    const opened = this.opening.then(async () => {
+    return this.openInTurn(async () => {
       const page = await (expected ?? this.openPage(address, wanted))
       const placement = new WindowPlacement(page, wanted.minimum)
       const window = create(page, placement)
@@ -64,8 +65,6 @@ export class ChromiumBrowser {
       if (wanted.maximized) await window.maximize()
       return window
     })
-    this.opening = opened.catch(() => undefined)
-    return opened
   }
 
   async quit(): Promise<void> {

@@ -65,7 +65,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     source: options.pages,
     images,
     services: options.services,
-    beforePage: () => firstWindow.then(() => browser.opening),
+    beforePage: () => firstWindow.then(() => browser.openInTurn.settled()),
     facts: request => (windowOf(request.headers[secretHeader], windows) ? facts() : null),
     portWorker: join(options.bridges, 'portWorker.js'),
     upgrade: async (request, socket, head) => {

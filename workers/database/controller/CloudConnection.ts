@@ -1,7 +1,7 @@
 import type { LeavingOutcome } from '@/shared/bus/requests/database'
 import { SyncStatusCode } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import { KeyedQueue } from '@/shared/timing'
+import { createTurns, KeyedQueue } from '@/shared/timing'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { readStoredFiles } from '../folder/StoredFiles'
@@ -21,7 +21,8 @@ export class CloudConnection {
   private isSuspended = false
   private websocketsOnline = false
   private onlineCheck: ReturnType<typeof setInterval> | undefined
-  private lastStep: Promise<void> = Promise.resolve()
+  /** Connecting and disconnecting everything never overlap. */
+  private readonly forAll = createTurns()
   /** By vault. Not the vault's own queue, which a long import holds. */
   private readonly vaultSteps = new KeyedQueue()
   /** The vaults found at the start, whose folders others may have changed since the last run. */
@@ -163,7 +164,7 @@ export class CloudConnection {
       await this.disconnectAll()
       await this.configuration.settled()
       // A vault that has just left the cloud still needs the account's keys.
-      for (const { name } of this.context.$deviceService.vaultDatabases.list()) await this.inTurn(name, async () => {})
+      for (const { name } of this.context.$deviceService.vaultDatabases.list()) await this.vaultSteps.settled(name)
       await work()
     } finally {
       this.isSuspended = false
@@ -324,10 +325,7 @@ export class CloudConnection {
       .catch(reportUnlessClosed(`The sync of vault ${vaultId} is not as it should be`))
   }
 
-  /** Connecting and disconnecting everything never overlap. */
   private next(step: () => Promise<void>): Promise<void> {
-    const result = this.lastStep.then(step)
-    this.lastStep = result.catch((error: unknown) => console.error('The cloud could not be (dis)connected', error))
-    return this.lastStep
+    return this.forAll(step).catch((error: unknown) => console.error('The cloud could not be (dis)connected', error))
   }
 }

@@ -1,5 +1,6 @@
 import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { folderOf, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
@@ -43,7 +44,7 @@ const MOST_LOOKS = 10
 export class VaultImporter {
   private readonly tools: ImportTools
   private readonly copy: boolean
-  private lastRun: Promise<void> = Promise.resolve()
+  private readonly inTurn = createTurns()
   /** Others and we were at work in the same place at the same time, or what they did could not be followed. */
   hasCrossed = false
 
@@ -268,7 +269,7 @@ export class VaultImporter {
   }
 
   private run(work: () => Promise<void>): Promise<void> {
-    const run = this.lastRun.then(async () => {
+    return this.inTurn(async () => {
       const { reporter } = this
       reporter.start()
       try {
@@ -282,8 +283,6 @@ export class VaultImporter {
         reporter.done()
       }
     })
-    this.lastRun = run.catch(() => undefined)
-    return run
   }
 }
 

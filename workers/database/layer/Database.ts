@@ -1,5 +1,6 @@
 import { deleteDB, openDB, unwrap } from 'idb'
 import type { ChangeRecord } from '@/shared/records'
+import { createTurns } from '@/shared/timing'
 import { ChangeLog } from './changeLog/ChangeLog'
 import type { IncomingMessage } from './changeLog/NodeMessages'
 import { Connection } from './Connection'
@@ -28,7 +29,7 @@ export interface DatabaseEvents {
 export class Database {
   readonly changeLog: ChangeLog
   private opened: Promise<Connection> | null = null
-  private closing: Promise<void> = Promise.resolve()
+  private readonly disconnectInTurn = createTurns()
   private hasOpened = false
   private wasClosed = false
   /** The last change that this instance has committed, while nobody has committed a later one. */
@@ -90,8 +91,7 @@ export class Database {
     this.opened = null
     this.hasOpened = false
     this.latest = null
-    if (opened) this.closing = this.closing.then(() => this.disconnect(opened))
-    return this.closing
+    return opened ? this.disconnectInTurn(() => this.disconnect(opened)) : this.disconnectInTurn.settled()
   }
 
   async delete(): Promise<void> {
@@ -168,7 +168,7 @@ export class Database {
   }
 
   private async connect(): Promise<Connection> {
-    await this.closing
+    await this.disconnectInTurn.settled()
     try {
       const database = await openDB(this.name, toEngineVersion(this.schema.version), {
         upgrade: (opened, oldVersion, _newVersion, transaction) =>

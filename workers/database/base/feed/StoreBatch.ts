@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es'
+import { createTurns } from '@/shared/timing'
 import type { DatabaseComms } from '../../context'
 import type { CommonFields } from '../Fields'
 
@@ -11,7 +12,7 @@ export class StoreBatch {
   private updates: { id: string }[] = []
   private deletes: string[] = []
   private readonly flushWhenQuiet = debounce(() => this.flush(), QUIET_TIME)
-  private sending: Promise<void> = Promise.resolve()
+  private readonly sendInTurn = createTurns()
 
   constructor(
     private readonly comms: Pick<DatabaseComms, 'emit' | 'invoke'>,
@@ -41,7 +42,7 @@ export class StoreBatch {
     const { deletes, updates } = this
     this.deletes = []
     this.updates = []
-    this.sending = this.sending.then(async () => {
+    void this.sendInTurn(async () => {
       if (deletes.length > 0) await this.sendDeletes(deletes)
       for (const piece of inPieces(updates)) this.comms.emit('store', `dispatch:${this.entity}/indexedDBUpdate`, piece)
     })

@@ -153,7 +153,7 @@ export class FileWrites<Row extends { id: string }> {
 
   /** Resolves when nothing is being written for this record. */
   settled(vaultId: string, id: string): Promise<void> {
-    return this.queue.run([`${vaultId}/${id}`], () => Promise.resolve())
+    return this.queue.settled(`${vaultId}/${id}`)
   }
 
   /** Called when any file of the vault could be written: a full or missing disk may be back. */

@@ -1,4 +1,5 @@
 import { SyncStatusCode } from '@/shared/constants'
+import { createTurns } from '@/shared/timing'
 import type { Database } from '../../layer/Database'
 import { DatabaseClosedError, reportUnlessClosed } from '../../layer/errors'
 import type { Reading } from '../changeSets/changes'
@@ -26,7 +27,7 @@ export class SyncConnection {
   private node: RemoteNode | null = null
   private round: Round | null = null
   private isOn = true
-  private applying: Promise<unknown> = Promise.resolve()
+  private readonly applyInTurn = createTurns()
 
   constructor(
     private readonly database: Database,
@@ -48,7 +49,7 @@ export class SyncConnection {
     if (error === undefined) this.firstCall.resolve()
     else this.firstCall.reject(error)
     if (status !== undefined) await this.setStatus(status)
-    await this.applying
+    await this.applyInTurn.settled()
   }
 
   private async start(): Promise<void> {
@@ -146,12 +147,15 @@ export class SyncConnection {
   }
 
   private apply(round: Round, ...given: Parameters<ApplyIncoming>): Promise<void> {
-    const applied = this.applying.then(() => {
+    return this.applyInTurn(async () => {
       if (round !== this.round) throw new DatabaseClosedError(this.database.name)
-      return round.node.apply(...given)
+      try {
+        await round.node.apply(...given)
+      } catch (error) {
+        this.fail(round, error)
+        throw error
+      }
     })
-    this.applying = applied.catch((error: unknown) => this.fail(round, error))
-    return applied
   }
 
   private fail(round: Round, error: unknown, again?: number): void {

@@ -1,3 +1,4 @@
+import { createTurns } from '@/shared/timing'
 import { DatabaseClosedError } from '../../layer/errors'
 import type { OutgoingChange } from '../changeSets/changes'
 import type {
@@ -40,7 +41,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
   /** Of the connection that runs. */
   private connection: AbortController | null = null
   /** Pulls and pushes follow one another, also from one connection to the next. */
-  private lastExchange: Promise<unknown> = Promise.resolve()
+  private readonly inTurn = createTurns()
   private failures = 0
   /** Has the connection pull. */
   fetchSoon = () => {}
@@ -83,8 +84,8 @@ export class CloudSyncProtocol implements ISyncProtocol {
   }
 
   /** Resolves when no request is under way any more. */
-  async settled(): Promise<void> {
-    await this.lastExchange
+  settled(): Promise<void> {
+    return this.inTurn.settled()
   }
 
   private async open(persisted: PersistedContext, apply: ApplyIncoming, signal: AbortSignal): Promise<Session> {
@@ -152,7 +153,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
   }
 
   private exchange(signal: AbortSignal, syncFailed: SyncFailed, work: () => Promise<void>): void {
-    this.lastExchange = this.lastExchange.then(async () => {
+    void this.inTurn(async () => {
       try {
         await this.road.after?.settled()
         signal.throwIfAborted()
