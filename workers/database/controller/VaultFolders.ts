@@ -111,7 +111,7 @@ export class VaultFolders {
 
   private async join(vault: Vault): Promise<void> {
     const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
-    await this.createMDImporter(vault, reporter).takeUpFolder()
+    await this.createMDImporter(vault, reporter).adoptFolder()
     await this.writeAll(vault)
     await noteJoined(this.context.$deviceService.vaultDatabases.require(vault.id), true)
   }

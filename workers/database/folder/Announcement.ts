@@ -1,7 +1,10 @@
 import type { ImportTools } from './ImportTools'
 import { toRecord, type ReadPage } from './readPages'
 
-/** Shows new pages in the window before their texts are converted and stored. The database expects them from then on. */
+/**
+ * Shows new pages in the window before their texts are converted and stored, so that a large vault can be looked at
+ * soon. Until a page is stored, what the person does with it waits (`ExpectedPages`).
+ */
 export class Announcement {
   private readonly ids: string[] = []
 
@@ -20,7 +23,7 @@ export class Announcement {
     context.emit('store', 'dispatch:document/indexedDBUpdate', listed)
   }
 
-  /** Pages that were shown and could not be stored after all disappear again. */
+  /** Removes pages from the window again that could not be stored. */
   end(): void {
     const { context } = this.tools
     const { expected } = context.$deviceService.Documents

@@ -6,7 +6,10 @@ import type { ImportTools } from './ImportTools'
 import type { ReadPage } from './readPages'
 import { fromImporter } from './saveOptions'
 
-/** What copied files call each other may be the name of another page in the vault, or they had to get new names there. */
+/**
+ * Corrects the links among copied files. Example: the copied "Trip.md" links to [[Plan]], but the vault has a "Plan.md"
+ * already, so the copied one became "Plan 1.md". The link has to lead to the copy and not to the page that was there.
+ */
 export class CopiedLinks {
   private readonly links = new PageLinks()
   /** By page id: where its file was copied from. */
@@ -17,7 +20,7 @@ export class CopiedLinks {
     private readonly namesInVault: ReservedPaths,
   ) {}
 
-  /** Before the first page is copied. */
+  /** To be called before the first page is copied, since it notes the names that are in the vault. */
   static async begin(tools: ImportTools): Promise<CopiedLinks> {
     const { context, vault } = tools
     const stored = await context.$deviceService.Documents.table(vault.id).listIndexed('filepath')
@@ -32,7 +35,7 @@ export class CopiedLinks {
     }
   }
 
-  /** When all have their places. */
+  /** To be called when all pages are copied and their new paths are known. */
   async renew(): Promise<void> {
     const { context, vault } = this.tools
     const { sep } = context.$config

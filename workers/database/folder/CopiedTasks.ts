@@ -3,14 +3,17 @@ import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
 import type { ImportTools } from './ImportTools'
 import type { ReadPage } from './readPages'
 
-/** Tells the repeating tasks of copied files from those in the files that were copied. */
+/**
+ * A repeating task has its id in the file. When somebody copies "Home.md" to "Copy.md", both files have the same id,
+ * and the task in the copy needs a new one. Otherwise both would be one task.
+ */
 export class CopiedTasks {
-  /** By task id: the file in which the task stands. None for a page without one, or of this import. */
+  /** By task id: the file of the page that has the task. Null when that page has no file or came with this import. */
   private holders?: Promise<Map<string, string | null>>
 
   constructor(private readonly tools: ImportTools) {}
 
-  /** The contents of new pages, in which tasks that stand elsewhere have ids of their own. */
+  /** Answers the contents of new pages, with new ids for the repeating tasks that other pages have already. */
   async separate(pages: readonly ReadPage[], contents: readonly string[]): Promise<string[]> {
     const separated: string[] = []
     for (const [at, content] of contents.entries()) {
@@ -42,7 +45,10 @@ export class CopiedTasks {
     return holders
   }
 
-  /** The task may have moved, alone or with its file, and the page that had it does not know yet. */
+  /**
+   * Whether the file still has the task. If not, the task has moved to another file, or the file has, and it keeps its
+   * id.
+   */
   private async isInFile(taskId: string, filepath: string): Promise<boolean> {
     const { payload: file } = await this.tools.context.invoke('deviceService', 'entity:read', { filepath })
     return !file.failure && file.content.includes(`rrule:${taskId}:`)

@@ -14,7 +14,7 @@ import {
 import type { WorkerContext } from '../context'
 
 const READ_TIMEOUT = 60_000
-/** Milliseconds: the films of a whole vault go from one slow disk to another. */
+/** Milliseconds. It can take this long to copy the films of a whole vault from one slow disk to another. */
 const COPY_TIMEOUT = 3_600_000
 const unanswered: FileFailure = { code: FileFailureCode.FAILED, message: 'The host left the file out' }
 
@@ -23,7 +23,9 @@ interface WaitingBatch {
   resolve: (answers: VaultFileAnswer[]) => void
 }
 
-/** The importer's way to the files. Bulk contents come over a channel of their own, past the window. */
+/**
+ * Asks the host for files and folders. During an import the texts come over a channel of their own, past the window.
+ */
 export class DeviceLoader {
   private port: MessagePort | null = null
   private readonly waiting = new Set<WaitingBatch>()
@@ -34,7 +36,7 @@ export class DeviceLoader {
   start(): void {
     if (this.port) return
     const { port1, port2 } = new MessageChannel()
-    port1.onmessage = ({ data }: MessageEvent<VaultFileAnswer[]>) => this.takeAnswers(data)
+    port1.onmessage = ({ data }: MessageEvent<VaultFileAnswer[]>) => this.receiveAnswers(data)
     this.port = port1
     this.context.emit('deviceService', 'generic transfer port', { key: 'importer-loader-port', port: port2 }, [port2])
   }
@@ -113,8 +115,11 @@ export class DeviceLoader {
     })
   }
 
-  /** By their paths: if one batch were left out, the next would get the texts of other files. */
-  private takeAnswers(answers: VaultFileAnswer[]): void {
+  /**
+   * Finds the batch that waits for these answers by the paths of its files. By order alone, one answer that is lost
+   * would give every later page the text of another file.
+   */
+  private receiveAnswers(answers: VaultFileAnswer[]): void {
     const batch = [...this.waiting].find(({ paths }) => answers.some(({ filepath }) => paths.has(filepath)))
     if (!batch) return
     this.waiting.delete(batch)

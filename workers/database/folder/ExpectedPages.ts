@@ -4,14 +4,14 @@ interface Arrival {
 }
 
 /**
- * Pages that the window shows while an import still has to store them. What the user does with one of them waits for
- * it: saved at once, it would become a page of its own beside the one in the file.
+ * Pages that the window shows already while an import still has to store them. What the person does with one of them
+ * waits until it is stored. Saved at once, it would become a second page beside the one in the file.
  */
 export class ExpectedPages {
   private readonly arrivals = new Map<string, Arrival>()
   private readonly imports = new Map<string, Promise<unknown>>()
 
-  /** The imports of a vault follow one another. */
+  /** Runs an import that adds pages. A vault has only one at a time. */
   during(vaultId: string, work: () => Promise<void>): Promise<void> {
     const done = work().finally(() => this.imports.delete(vaultId))
     this.imports.set(vaultId, Promise.allSettled([done]))
@@ -22,7 +22,7 @@ export class ExpectedPages {
     return this.imports.has(vaultId)
   }
 
-  /** For what concerns a whole folder: it finds only the pages that are stored. */
+  /** For changes to a whole folder, which find only those of its pages that are stored. */
   async untilAllStored(vaultId: string): Promise<void> {
     await this.imports.get(vaultId)
   }

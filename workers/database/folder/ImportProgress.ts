@@ -93,7 +93,7 @@ export class ImportProgress implements ProgressEmitter {
     })
   }
 
-  /** After a failure: what was not done does not count. */
+  /** After a failure, only what was done until then counts in the total. */
   cutShort(): void {
     this.total = this.loaded
   }

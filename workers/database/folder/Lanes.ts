@@ -1,4 +1,7 @@
-/** Does a few pieces of work side by side, and the others in the order in which they came. The first failure ends it. */
+/**
+ * Runs up to `count` pieces of work at the same time and the others after them, in their order. After a failure no
+ * further one is started.
+ */
 export class Lanes {
   private readonly waiting: (() => Promise<void>)[] = []
   private readonly running = new Set<Promise<void>>()
@@ -15,7 +18,7 @@ export class Lanes {
     this.startNext()
   }
 
-  /** Also after a failure nothing is under way any more when this ends. */
+  /** Waits until nothing runs any more, also after a failure, and then throws the first failure. */
   async finish(): Promise<void> {
     while (this.running.size) await Promise.all(this.running)
     if (this.failure) throw this.failure.error

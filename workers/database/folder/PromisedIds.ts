@@ -11,8 +11,9 @@ interface Row {
 const KEY = 'pages'
 
 /**
- * The ids of pages that are not stored yet, by the paths of their files. Others that are stored may link to them already.
- * So when an import is cut off, or a file cannot be read just then, its page must get the same id later.
+ * The ids that an import has given to pages which are not stored yet, by the paths of their files. Example: "Plan.md"
+ * is stored and links to "Trip.md" by its id when the application is killed. The next import must give "Trip.md" the
+ * same id, or the link leads nowhere. The same goes for a file that cannot be read for a while.
  */
 export class PromisedIds {
   private constructor(
@@ -23,7 +24,7 @@ export class PromisedIds {
   static async read(database: Database): Promise<PromisedIds> {
     const { idsByPath = [] } = (await database.table<Row>(PROMISED_IDS).get(KEY)) ?? {}
     const promised = [...idsByPath]
-    // An import that was cut off could not strike them out, and they may have moved since.
+    // An import that was killed may have stored some of these pages already, and they may have moved since.
     const stored = await database.table<{ id: string }>('documents').getExisting(promised.map(([, id]) => id))
     const storedIds = new Set(stored.map(({ id }) => id))
     return new PromisedIds(database, new Map(promised.filter(([, id]) => !storedIds.has(id))))
@@ -37,7 +38,7 @@ export class PromisedIds {
     return promised
   }
 
-  /** For pages that are stored now. It lasts from the next `save` on. */
+  /** Forgets the ids of pages that are stored now. Written down with the next `save`. */
   strikeOut(pages: PageFile[]): void {
     for (const { entry } of pages) this.idsByPath.delete(entry.filepath)
   }

@@ -2,7 +2,7 @@ import type { Folder } from '@/shared/records'
 import type { WorkerContext } from '../context'
 import { FILE_STATES } from '../databases/vaultSchema'
 
-/** What tells whether a page's file is as it was. The page itself stays in the database. */
+/** As much of a page as is needed to tell whether its file has changed. The text stays in the database. */
 export interface StoredPage {
   id: string
   filepath: string

@@ -19,33 +19,43 @@ import { noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
-import { takeUpFiles } from './takeUpFiles'
+import { adoptFiles } from './adoptFiles'
 import { withoutLeftFiles } from './withoutLeftFiles'
 
 export interface ImportOptions {
-  /** The records are new and their files are copied into the vault; else they mirror files that lie in it. */
+  /** True: the files are copied into the vault and get new records. False: they lie in the vault's folder already. */
   copy: boolean
   /** Files in one request to the host. */
   batchSize: number
 }
 
-/** What others did in a vault folder. */
+/** What other programs did in a vault's folder, as the watcher has reported it. */
 export interface WatchedChanges {
-  /** In their order. */
+  /** In the order in which they happened. */
   moves: Move[]
-  /** New or changed, whatever their times say. */
+  /** New or changed files and folders. They are read even if their times say that nothing changed. */
   entries: FolderEntry[]
   removed: string[]
 }
 
 const MOST_LOOKS = 10
 
-/** Brings files into one vault's database. Its runs follow one another. */
+/**
+ * Brings the files of one vault into its database. Its runs follow one another.
+ *
+ * The folder is listed and compared with the records. Example: "Trip.md" has another time than its page, so the page
+ * gets the text of the file. "Plan.md" is gone, but "Work/Plan.md" is new and has the same time: the page has moved and
+ * keeps its id. A file without a page becomes a new page, and a page without a file is deleted, unless its file is
+ * still to be written.
+ */
 export class VaultImporter {
   private readonly tools: ImportTools
   private readonly copy: boolean
   private readonly inTurn = createTurns()
-  /** Others and we were at work in the same place at the same time, or what they did could not be followed. */
+  /**
+   * Set when another program and the application changed the same folder at the same time, or when a run failed. The
+   * folder is then compared once more a little later (`WatchEventProcessor`).
+   */
   hasCrossed = false
 
   constructor(
@@ -58,7 +68,7 @@ export class VaultImporter {
     this.tools = { context, vault, reporter, batchSize, loader: new DeviceLoader(context) }
   }
 
-  /** One file or a whole tree: the vault's own folder on its first load. */
+  /** Imports one file or a whole tree, for example the vault's folder when it is first opened. */
   importUsingFilepath(path: string, { copy = this.copy }: Partial<ImportOptions> = {}): Promise<void> {
     if (copy) return this.importUsingMultipleFilepaths([path])
     return this.run(async () => {
@@ -73,42 +83,49 @@ export class VaultImporter {
     })
   }
 
-  /** What the user chose or dropped. It is copied into the vault, or into a folder of it. */
+  /** Copies files that the person chose or dropped into the vault, or into one of its folders. */
   importUsingMultipleFilepaths(paths: string[], folderId?: string | null): Promise<void> {
     return this.run(() => copyFiles(this.tools, paths, folderId))
   }
 
-  /** The vault has just got its folder, or its records. What has no file yet was deleted by nobody. */
-  takeUpFolder(): Promise<void> {
+  /**
+   * For a vault that has just got a folder, or whose records came back from the cloud: matches records and files. Pages
+   * without a file are kept, since their files are still to be written.
+   */
+  adoptFolder(): Promise<void> {
     return this.run(async () => {
       const { filepath, id } = this.vault
       const entries = filepath ? await this.tools.loader.listDir(filepath) : null
       if (!entries) return
-      await takeUpFiles(this.tools, entries)
+      await adoptFiles(this.tools, entries)
       await this.importEntries(entries, await readStoredFiles(this.context, id), isAsStored)
       await noteComparison(this.database, entries)
     })
   }
 
-  /** What was changed in the vault's folder while nobody watched. An absent folder changes nothing. */
+  /** Finds out what other programs did while nobody watched the folder. A folder that is missing changes nothing. */
   importChanges(): Promise<void> {
     return this.run(() => this.compareAll())
   }
 
-  /** Moves first, so that the rest finds its folders; deletions last, since a file may only have moved. */
+  /**
+   * Moves come first, so that new files find the records of their folders. Deletions come last, since a file that seems
+   * to be deleted may only have moved.
+   */
   importWatched(changes: WatchedChanges): Promise<void> {
     return this.run(async () => {
       const { moves, entries, removed } = changes
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
       if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
-      // Also when a folder was moved or deleted while its pages came in.
+      // Asked again, because the person may have moved or saved something in these folders during the import.
       const isCrossed = await this.followOwedWrites(moved)
       if (isCrossed || (await this.crossesOwnMoves(changes))) {
         this.hasCrossed = true
         await this.compareAll(this.recognise(entries))
       }
-      // The host writes nothing to where others have just taken something away, until that is known here.
+      // The host refuses to write at a path from which another program has just removed something, until the database
+      // knows of it. Now it does, so these writes can be repeated.
       if (moves.length || removed.length) await this.context.$deviceService.folders.settleOwedWrites(this.vault.id)
     }).catch((error: unknown) => {
       this.hasCrossed = true
@@ -116,7 +133,7 @@ export class VaultImporter {
     })
   }
 
-  /** True when one of ours had yet to learn of the moves. */
+  /** True when a file that was moved is one that the application was about to write, move or delete. */
   private async followOwedWrites(moves: Move[]): Promise<boolean> {
     const { sep } = this.context.$config
     return moves.length > 0 && followOwedWrites(this.database, path => followMoves(path, moves, sep))
@@ -126,13 +143,13 @@ export class VaultImporter {
     const { context, vault } = this
     const entries = this.recognise(changed)
     const moved = await this.findRealMoves(moves)
-    // A page was saved into a folder that had just moved, and made it anew: part of it is here, part of it there. The
-    // new one may have moved as well.
-    const places = moves.filter(([, entry]) => entry.isDirectory).map(([from]) => from)
-    const { folders } = await findStoredFiles(context, vault.id, places)
-    // One that is not was deleted here meanwhile.
-    const isKnown = (place: string) => folders.has(place) || moves.some(([, { filepath }]) => filepath === place)
-    const areClear = new Set(places).size === places.length && places.every(isKnown)
+    // Another program renames "F" to "G" while a page is saved as "F/a.md". That makes "F" anew, and its pages lie in
+    // both folders. The new "F" may have been renamed as well. Then only a comparison of the whole folder can help.
+    const movedFolders = moves.filter(([, entry]) => entry.isDirectory).map(([from]) => from)
+    const { folders } = await findStoredFiles(context, vault.id, movedFolders)
+    // A folder that has no record and is not the result of an earlier move was deleted here in the meantime.
+    const isKnown = (path: string) => folders.has(path) || moves.some(([, { filepath }]) => filepath === path)
+    const areClear = new Set(movedFolders).size === movedFolders.length && movedFolders.every(isKnown)
     if (!areClear || moves.some(move => move[1].isDirectory && !moved.includes(move))) return this.compareAll(entries)
 
     const newPath = (path: string) => followMoves(path, moved, context.$config.sep)
@@ -145,12 +162,15 @@ export class VaultImporter {
     for (const { filepath } of entries) onlyMoved.delete(filepath)
     const present = await withoutLeftFiles(this.tools, found, stored)
     await this.importEntries(present, stored, (_page, entry) => onlyMoved.has(entry.filepath))
-    // What was deleted in a folder before this one moved has moved with it.
+    // Another program may have deleted "F/a.md" and then renamed "F" to "G": by now the record is at "G/a.md".
     const gone = [...removed, ...removed.map(newPath)]
     if (gone.length) await deleteRecords(this.tools, await findStoredFiles(context, vault.id, gone))
   }
 
-  /** Others were at work in a place that we have just moved: nobody knows which came first. */
+  /**
+   * Whether another program changed something at a path from which we have just moved a record away. Nobody can tell
+   * which came first.
+   */
   private async crossesOwnMoves({ moves, entries, removed }: WatchedChanges): Promise<boolean> {
     const { context, vault } = this
     const { leftPaths, changeLog } = context.$deviceService.vaultDatabases.require(vault.id)
@@ -168,10 +188,14 @@ export class VaultImporter {
     return left.some(path => !pages.has(path) && !folders.has(path))
   }
 
-  /** By their times, except for files that are known to have changed. */
+  /**
+   * Compares the whole folder with the records. Whether a file has changed is told by its times, except for those in
+   * `changed`, which the watcher has reported.
+   */
   private async compareAll(changed: FolderEntry[] = []): Promise<void> {
     const { id } = this.vault
-    // What is missing from a folder that was made anew was not deleted by anybody.
+    // A folder that was missing and has been made again is empty. Nobody deleted its pages: they will be written into
+    // it.
     const look = (await this.tools.loader.isBlank(id)) ? null : await this.lookAtBoth()
     if (!look) return
     let { stored } = look
@@ -182,7 +206,8 @@ export class VaultImporter {
     if (moves.size) {
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
       stored = await readStoredFiles(this.context, id)
-      // What a folder has taken along may have yet to leave it.
+      // A moved folder may hold the file of a page that was taken out of it here. The file is still to follow, and must
+      // not become a second page.
       entries = await withoutLeftFiles(this.tools, entries, stored)
     }
     const lastComparison = await readLastComparison(this.database)
@@ -194,7 +219,10 @@ export class VaultImporter {
     await noteComparison(this.database, entries)
   }
 
-  /** The folder and the records at one moment: a move of ours in between would look like a new file and a missing one. */
+  /**
+   * Lists the folder and reads the records so that both show the same moment. A page that is renamed in between would
+   * look like a new file and a missing one.
+   */
   private async lookAtBoth(): Promise<{ listed: FolderEntry[]; stored: StoredFiles } | null> {
     const { context, vault } = this
     const { leftPaths, changeLog } = this.database
@@ -209,13 +237,19 @@ export class VaultImporter {
     }
   }
 
-  /** A page that was saved again at its old path in the meantime has not moved: the other file is a new one. */
+  /**
+   * Leaves out moves from paths at which there is a file again: the page was saved there in the meantime, and the file
+   * that moved becomes another page.
+   */
   private async findRealMoves(moves: Move[]): Promise<Move[]> {
     const isThere = await Promise.all(moves.map(([from]) => this.tools.loader.exists(from)))
     return moves.filter((_move, index) => !isThere[index])
   }
 
-  /** A page can be edited before the indexes are filled, and its links must find the files of the others then. */
+  /**
+   * Tells the converters where all pages lie. The person may edit a page during the import, and its links are written
+   * as the paths of other pages.
+   */
   private announceToConverters({ pages }: StoredFiles): void {
     const vaultId = this.vault.id
     const entity = [...pages.values()].map(({ id, filepath }) => ({ id, filepath, vaultId }))
@@ -255,7 +289,7 @@ export class VaultImporter {
     return this.context.$deviceService.vaultDatabases.require(this.vault.id)
   }
 
-  /** A file that has come back gets its record under the former id. */
+  /** A file that has come back, for example from the trash, gets the id that its record had. */
   private recognise(entries: FolderEntry[]): FolderEntry[] {
     const { formerIds } = this.context.$deviceService.vaultDatabases.require(this.vault.id)
     return entries.map(entry => {
@@ -286,7 +320,7 @@ export class VaultImporter {
   }
 }
 
-/** One that has moved on, or is gone again, has no times. */
+/** The host finds no times for a file that has been moved on or deleted since. */
 function isStillThere({ updatedAt }: FolderEntry): boolean {
   return updatedAt !== undefined
 }

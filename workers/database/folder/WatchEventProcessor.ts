@@ -9,7 +9,7 @@ import { ImportProgress } from './ImportProgress'
 import { refreshImages } from './refreshImages'
 import { VaultImporter } from './VaultImporter'
 
-/** Milliseconds. By then the writes are repeated that had to wait for what others did. */
+/** Milliseconds. By then the file writes have been repeated that the host refused while others moved things. */
 const UNTIL_AT_REST = 12_000
 
 /** Applies what others did in the vault folders to the records, batch by batch. */
@@ -48,7 +48,10 @@ export class WatchEventProcessor {
     if (vaultEvent === 'add' && (await folders.catchUp(vault))) await importer.importChanges()
   }
 
-  /** While both sides move things, each comparison meets some of them on their way. The last one finds all at rest. */
+  /**
+   * While another program and the person both move things, every comparison may come too early for some of them. So one
+   * more follows when both have stopped.
+   */
   private compareLater(vault: Vault): void {
     clearTimeout(this.comparisons.get(vault.id))
     const compare = () => {

@@ -7,7 +7,9 @@ import { DeviceLoader } from './DeviceLoader'
 import { readFolderSettings } from './importFolders'
 import { fromDevice } from './saveOptions'
 
-/** Follows changes of ".velnor.yaml" files. Other configuration files are the user's own business. */
+/**
+ * Applies changes of ".velnor.yaml" files to the records of their folders. Other configuration files are left alone.
+ */
 export async function applyFolderSettings(context: WorkerContext, vaultId: string, events: PathEvent[]): Promise<void> {
   const configs = new Map(
     events.filter(({ path }) => path.endsWith(FOLDER_CONFIG_FILE)).map(({ data, path }) => [data.dir, path]),
@@ -30,7 +32,7 @@ function withSettings(folder: Folder, header: Record<string, unknown>): Fields<F
   return { id: folder.id, ...readFolderSettings({ ...folder.properties, ...header }) }
 }
 
-/** A project without its file is a plain folder. */
+/** A project whose settings file was deleted becomes a plain folder. */
 function withoutSettings({ id }: Folder): Fields<Folder> {
   return { id, type: FolderType.FOLDER, properties: null }
 }

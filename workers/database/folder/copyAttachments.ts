@@ -2,7 +2,7 @@ import { pathCandidates, ReservedPaths, type FileCopy, type FolderEntry } from '
 import type { ImportTools } from './ImportTools'
 import { reasonOf } from './skipReasons'
 
-/** Copies media files to the folders that now hold their pages, and answers where each one lies. */
+/** Copies media files to the folders that now hold their pages. Answers the new path of each by its old one. */
 export async function copyAttachments(
   tools: ImportTools,
   attachments: FolderEntry[],

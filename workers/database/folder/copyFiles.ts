@@ -37,7 +37,7 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   tools.reporter.increaseTotal(pages.length + copied)
 
   const newFolders = await copyFolders(tools, folders, folderId)
-  // Links and images are found where the files lay, and then follow to where they lie now.
+  // The texts name other files by the paths that these had before they were copied, so the converters need those.
   await indexAttachments(tools, attachments)
   await indexPages(tools, pages)
   const copies = await copyAttachments(tools, attachments, newFolders)
@@ -67,7 +67,7 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   for (const { id, filepath } of others) tools.reporter.skip({ id, filepath, reason: UNSUPPORTED })
 }
 
-/** Files of any kind that a text leads to, such as a PDF, belong to it. */
+/** The names of the files that a text links to. Such a file, for example a PDF, is copied along with the pages. */
 function listLinkedNames(markdown: string): string[] {
   const links = markdown.matchAll(/\]\(<?([^()<>\n"]+)|\[\[([^[\]|#\n]+)/g)
   return [...links].flatMap(([, address = '', name = '']) =>
@@ -82,7 +82,10 @@ async function listChosen({ loader }: ImportTools, path: string): Promise<Folder
   return isIgnoredFolder(entry) ? contents : [entry, ...contents]
 }
 
-/** Parents first, since a folder's path is made from that of its parent. Answers where each folder lies now. */
+/**
+ * Parents first, since a folder's path is made from that of its parent. Answers the new path of each folder by its old
+ * one.
+ */
 async function copyFolders(
   { context, vault }: ImportTools,
   folders: FolderFile[],
@@ -120,13 +123,14 @@ async function saveImages(tools: ImportTools, images: Image[], copies: Map<strin
     else others.push({ ...image, filepath, isOnDisk: false, data: await loader.readAttachment(path) })
   }
   await Images.saveBulk(vault.id, placed, fromDevice)
-  // A vault without a folder keeps the bytes itself; one with a folder gets the files that could not be copied.
+  // These have no file in the vault. A vault without a folder keeps their bytes in its database, one with a folder
+  // writes them into new files.
   await Images.saveBulk(vault.id, others, fromImporter)
 }
 
 /**
- * The repository gives each page a free path. Where a name had to change, the markdown is written anew, so that it
- * names the files as they are called now.
+ * Saves the pages without their old paths, so that the repository finds a free one for each. If any folder or file had
+ * to get another name, the markdown is left out too and made anew with the present names.
  */
 async function savePages(tools: ImportTools, records: Fields<StoredDocument>[], isAsItWas: boolean): Promise<void> {
   await keepOnePageADay(tools, records)

@@ -9,7 +9,7 @@ export async function deleteMissing(tools: ImportTools, stored: StoredFiles, ent
   // Another program can have put a file in place of a folder, or the other way round.
   const listed = new Map(entries.map(entry => [entry.filepath, entry.isDirectory]))
   const { sep } = tools.context.$config
-  // Nobody knows what lies in a folder that cannot be read.
+  // What lies in a folder that cannot be read is not missing.
   const closed = entries.filter(({ failure }) => failure).map(({ filepath }) => filepath + sep)
   const isMissing = (path: string, isDirectory: boolean) =>
     listed.get(path) !== isDirectory && !closed.some(folder => path.startsWith(folder))
@@ -19,7 +19,10 @@ export async function deleteMissing(tools: ImportTools, stored: StoredFiles, ent
   await deleteRecords(tools, missing)
 }
 
-/** A last look before: a file may be back, may not be written yet, or its disk may just have gone. */
+/**
+ * Deletes records whose files are gone, after a last look at each. A file may be back, or may not have been written
+ * yet, or its whole disk may have been unplugged a moment ago.
+ */
 export async function deleteRecords(tools: ImportTools, { pages, folders }: StoredFiles): Promise<void> {
   const { context, vault, loader, reporter } = tools
   const { Documents, Projects } = context.$deviceService
@@ -34,11 +37,11 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
   const owed = [...owedBefore, ...(await listOwedPaths(tools))]
   const now = await findStoredFiles(context, vault.id, gone)
   const { sep } = context.$config
-  // A folder stays as well in which something is still to be written.
+  // A folder in which something is still to be written stays too.
   const isOwed = (path: string) =>
     owed.some(own => path === own || path.startsWith(own + sep) || own.startsWith(path + sep))
   const isGone = (path: string) => gone.has(path) && !isOwed(path)
-  // What was moved or saved here meanwhile has been looked for in the wrong place, or too early.
+  // A page that was moved or saved since then stays: its file was looked for at the old path, or before it was written.
   const gonePages = [...pages.values()].filter(
     page => isGone(page.filepath) && isEqual(page, now.pages.get(page.filepath)),
   )
@@ -48,19 +51,19 @@ export async function deleteRecords(tools: ImportTools, { pages, folders }: Stor
   reporter.increaseTotal(gonePages.length + goneFolders.length)
   await Documents.writes.deleteLost(vault.id, gonePages)
   if (goneFolders.length)
-    await Projects.deleteBulk(vault.id, await listLeft(tools, goneFolders), { writeToDevice: false })
+    await Projects.deleteBulk(vault.id, await withoutNeeded(tools, goneFolders), { writeToDevice: false })
   reporter.progress(gonePages.length + goneFolders.length)
 }
 
-/** Without those that a page needs again which was changed here just now. */
-async function listLeft(tools: ImportTools, folders: StoredFolder[]): Promise<StoredFolder[]> {
+/** Leaves out folders that are there again or will be in a moment, because a page in them was saved just now. */
+async function withoutNeeded(tools: ImportTools, folders: StoredFolder[]): Promise<StoredFolder[]> {
   const owed = await listOwedPaths(tools)
   const areThere = await Promise.all(folders.map(({ filepath }) => tools.loader.isDir(filepath)))
   const { sep } = tools.context.$config
   return folders.filter(({ filepath }, index) => !areThere[index] && !owed.some(own => own.startsWith(filepath + sep)))
 }
 
-/** Where pages and folders belong that may not be there yet. */
+/** The paths of pages and folders whose files may still have to be written there. */
 async function listOwedPaths({ context, vault }: ImportTools): Promise<string[]> {
   const { Documents, Projects } = context.$deviceService
   const pages = await Documents.table(vault.id).getExisting([...(await Documents.files.listOwed(vault.id))])

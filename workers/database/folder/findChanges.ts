@@ -27,7 +27,10 @@ export interface FolderChanges {
   unreadable: FolderEntry[]
 }
 
-/** What an import has to do about these entries. Files that `isUnchanged` tells to be as they were are left alone. */
+/**
+ * Sorts the listed files and folders by what an import has to do with them. Pages whose files are unchanged, as
+ * `isUnchanged` tells, are left out.
+ */
 export function findChanges(
   listed: FolderEntry[],
   stored: StoredFiles,
@@ -56,8 +59,9 @@ export function findChanges(
 }
 
 /**
- * For a whole folder of which nobody knows what happened to it. A file has the time of its page to the millisecond; on a
- * disk that rounds times it is read once more, and the page takes its time.
+ * Tells by its times alone whether a file is unchanged, when nobody has watched the folder. The application gives each
+ * file the time of its page, to the millisecond. On a disk that rounds times the file is read once more, and the page
+ * gets the rounded time.
  */
 export function isAsStored({ updatedAt }: StoredPage, entry: FolderEntry, lastComparison = Infinity): boolean {
   return Date.parse(entry.updatedAt ?? '') === Date.parse(updatedAt) && (entry.changedAt ?? 0) <= lastComparison
@@ -74,7 +78,7 @@ function findFolderIds(entries: FolderEntry[], stored: StoredFiles): Map<string,
   return ids
 }
 
-/** The settings of a stored folder count more than its file, unless it has none. */
+/** The settings of a stored folder count more than those in its file, unless it has none. */
 function bringsSettings({ properties }: FolderEntry, stored: StoredFolder): boolean {
   return hasKeys(properties) && !hasKeys(stored.properties)
 }

@@ -3,8 +3,9 @@ import { folderOf, lastSegment, type FolderEntry, type Separator } from '@/share
 import type { StoredFiles, StoredPage } from './StoredFiles'
 
 /**
- * Files and folders that were moved while nobody watched, from their old paths to their new entries. A file keeps its
- * time when it is moved, to the millisecond; of several with the same time the name tells which is which.
+ * Finds files and folders that were moved while nobody watched. Example: "Trip.md" is gone and "Travel/Trip.md" is new,
+ * with the same modification time to the millisecond: that is a move. Among several files with the same time, the name
+ * tells which is which. Answers the new entries by the old paths.
  */
 export function findMoves(entries: FolderEntry[], stored: StoredFiles, sep: Separator): Map<string, FolderEntry> {
   const listed = new Set(entries.map(entry => entry.filepath))
@@ -25,7 +26,7 @@ export function findMoves(entries: FolderEntry[], stored: StoredFiles, sep: Sepa
 
 type Timed = Pick<FolderEntry, 'filepath' | 'updatedAt'>
 
-/** Only where a key stands for one page and one file. */
+/** Pairs missing pages with new files that have the same key. A key that several pages or files share pairs nothing. */
 function pairUp(pages: StoredPage[], files: FolderEntry[], keyOf: (file: Timed) => string): Map<string, FolderEntry> {
   const pagesByKey = groupBy(pages, keyOf)
   const pairs = new Map<string, FolderEntry>()
@@ -36,7 +37,7 @@ function pairUp(pages: StoredPage[], files: FolderEntry[], keyOf: (file: Timed) 
   return pairs
 }
 
-/** A folder has moved when its pages have. */
+/** A folder counts as moved when it is gone and one of its pages has moved to a new folder. */
 function findFolderMoves(
   moves: Map<string, FolderEntry>,
   entries: FolderEntry[],

@@ -8,8 +8,9 @@ import type { ImportTools } from './ImportTools'
 import { fromDevice } from './saveOptions'
 
 /**
- * Lets images follow files that were moved unseen, or as a deletion and a new file: when the file of an image is gone, it
- * is the one of the same name that has turned up elsewhere. Where several have that name nobody can tell.
+ * Gives images the new paths of their files after moves that the watcher has not seen, or has seen as a deletion and a
+ * new file. When the file of an image is gone and exactly one new file has its name, that is the one. Among several of
+ * that name nobody can tell.
  */
 export async function followImages({ context, vault, loader }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
@@ -31,8 +32,8 @@ export async function followImages({ context, vault, loader }: ImportTools, atta
 }
 
 /**
- * An image that has gone somewhere with its folder meanwhile only seems to be lost. So it is looked for once more while
- * folders keep their places.
+ * An image whose folder was renamed here in the meantime only seems to have lost its file. So both paths are looked at
+ * once more, at a time when no folder can move.
  */
 async function moveImages(
   { $deviceService }: WorkerContext,

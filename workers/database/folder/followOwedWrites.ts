@@ -4,8 +4,8 @@ import type { VaultDatabase } from '../databases/VaultDatabase'
 const PAGES = 'documents'
 
 /**
- * Others have moved files that we have yet to write, move or remove ourselves: they will be found at their new places.
- * False when there are none.
+ * Other programs may move a file that the application was about to write, move or delete. This corrects its path in the
+ * owed write, so that the file is found. False when no such file was moved.
  */
 export async function followOwedWrites(database: VaultDatabase, newPath: (path: string) => string): Promise<boolean> {
   const isLeft = (owed: OwedWrite) => placesOf(owed).some(path => newPath(path) !== path)
@@ -22,7 +22,7 @@ export async function followOwedWrites(database: VaultDatabase, newPath: (path: 
     }))
     for (const owed of left) {
       const followed = { ...owed, onDisk: owed.onDisk && move(owed.onDisk), attempts: owed.attempts?.map(move) }
-      // On its way the file may have been read into another page.
+      // The moved file may have been imported as a new page already. Then it belongs to that one.
       const isTaken = (path: string) => pages.some(({ id, filepath }) => id !== owed.recordId && filepath === path)
       const moved = owed.table === PAGES ? withoutPlaces(followed, isTaken) : followed
       database.paths.hold(owed.id, placesOf(moved))

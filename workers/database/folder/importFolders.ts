@@ -6,7 +6,7 @@ import type { FolderFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { fromDevice } from './saveOptions'
 
-/** Brings folders of the vault into its database, all at once: their paths are given. */
+/** Stores the records of folders that lie in the vault. All at once, since their paths are known. */
 export async function importFolders({ context, vault }: ImportTools, folders: FolderFile[]): Promise<void> {
   if (!folders.length) return
   const records = folders.map(folder => ({ ...toFolderRecord(folder), filepath: folder.entry.filepath }))
@@ -38,7 +38,7 @@ export function readFolderSettings(properties: FolderEntry['properties']): Parti
   }
 }
 
-/** Pages that show a media file find it by its path. */
+/** Tells the converters where media files lie, so that "![[photo.png]]" in a page finds its file. */
 export async function indexAttachments({ context, vault }: ImportTools, attachments: FolderEntry[]): Promise<void> {
   if (!attachments.length) return
   const entity = attachments.map(({ id, filepath, name }) => ({ id, vaultId: vault.id, filepath, name }))

@@ -11,13 +11,19 @@ import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
 import { fromDevice } from './saveOptions'
 import { updatePages } from './updatePages'
 
-/** A transaction costs as much as many records in it. */
+/**
+ * Pages in one transaction. Every transaction has a price of its own, so a few large ones are faster than many small
+ * ones.
+ */
 const STORED_AT_ONCE = 150
 
-/** Enough that reader, converter and engine never wait for each other; a page that is saved waits for no more. */
+/**
+ * Batches at the same time: enough to keep the reading, converting and storing busy. With more of them, a page that the
+ * person saves would have to wait longer.
+ */
 const UNDER_WAY = 5
 
-/** The window draws its lists anew for each message. */
+/** New pages in one message to the window, which draws its lists anew for each message. */
 const LISTED_AT_ONCE = 3 * STORED_AT_ONCE
 
 /** Brings the pages of files in the vault into its database. */
@@ -25,12 +31,12 @@ export async function importPages(tools: ImportTools, pages: PageFile[]): Promis
   if (pages.length > tools.batchSize) tools.loader.start()
   const [storedPages, newPages] = partition(pages, page => page.stored)
   const { Documents } = tools.context.$deviceService
-  // The new ones first: the others may link to them.
+  // New pages first, since the changed ones may link to them.
   if (newPages.length) await Documents.expected.during(tools.vault.id, () => addPages(tools, newPages))
   await inLanes(makeChunks(storedPages, STORED_AT_ONCE), UNDER_WAY, chunk => updatePages(tools, chunk))
 }
 
-/** They take a while to load, which they can do while the folder is listed. */
+/** Makes the converters load. That takes a while, and can be done while the folder is listed. */
 export function prepareConverters({ context, vault }: ImportTools): void {
   context.emit('utils', 'utils parse md to html', { vaultId: vault.id, entity: [] })
 }
@@ -55,8 +61,8 @@ async function addPages(tools: ImportTools, files: PageFile[]): Promise<void> {
 }
 
 /**
- * The files are read as fast as they come, and of many pages all are shown at once, so that the user can look around.
- * Their texts, which take long to convert and to store, follow behind.
+ * Reads the files as fast as they come, and shows the pages of a large import at once, so that the person can look
+ * around. Their texts, which take long to convert and to store, follow behind.
  */
 async function readAhead(
   tools: ImportTools,

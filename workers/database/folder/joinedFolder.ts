@@ -3,7 +3,10 @@ import type { Database } from '../layer/Database'
 
 const KEY = 'joined'
 
-/** Whether each record has its file since the vault has this folder. Until then, files may belong to records without one. */
+/**
+ * Whether records and files were matched once since the vault has this folder. Until then, a file without a record may
+ * belong to a record without a file.
+ */
 export async function isJoined(database: Database): Promise<boolean> {
   return (await database.table(FOLDER_STATE).get(KEY)) !== null
 }

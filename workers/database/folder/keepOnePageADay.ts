@@ -4,8 +4,9 @@ import type { Fields } from '../base/BaseIndexedDB'
 import type { ImportTools } from './ImportTools'
 
 /**
- * Sync programs leave two files for one day when they cannot join them. The second becomes a page like any other: as one of
- * that day it would be shown nowhere.
+ * My Day shows one page for each day. A sync program that cannot join two versions of "2024-03-05.md" leaves a second
+ * file, whose name begins with the same date. Its page is stored as an ordinary one, since otherwise it would be shown
+ * nowhere.
  */
 export async function keepOnePageADay(
   { context, vault }: ImportTools,

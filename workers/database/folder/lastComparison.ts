@@ -10,14 +10,15 @@ interface Row {
 const KEY = 'comparison'
 
 /**
- * Up to when all changes of the vault's files are known to be in the database, by the disk's own clock. A file that was
- * touched later is read at the next start whatever its time says: programs set that as they like, and so do we.
+ * The latest change of any file when the folder was last compared, by the disk's own clock. A file that has changed
+ * since is read at the next start, even if its modification time is that of its page: other programs can set that time
+ * as they like, for example when they put back an older version.
  */
 export async function readLastComparison(database: Database): Promise<number> {
   return (await database.table<Row>(FOLDER_STATE).get(KEY))?.changedAt ?? Infinity
 }
 
-/** After all of a listing has come in. */
+/** To be called when everything in the listing has been imported. */
 export async function noteComparison(database: Database, entries: readonly FolderEntry[]): Promise<void> {
   const latest = entries.reduce((time, { changedAt = 0 }) => Math.max(time, changedAt), 0)
   const row: Row = { id: KEY, changedAt: Math.min(latest, Date.now()) }

@@ -17,8 +17,9 @@ import { readStoredFiles, type StoredFiles } from './StoredFiles'
 export type Move = [from: string, to: FolderEntry]
 
 /**
- * Lets the records follow their files. They keep their ids, so links to them hold; what lay in a folder goes with it.
- * Some may have moved to folders that are as new, and come in after them under the ids of their `entries`.
+ * Gives the records of moved files and folders their new paths. They keep their ids, so links to them hold, and what
+ * lies in a moved folder moves with it. A file may have moved into a folder that is new and has no record yet: that
+ * folder is imported afterwards, with the id that it has in `entries`.
  */
 export async function moveRecords(
   context: WorkerContext,
@@ -39,8 +40,9 @@ export async function moveRecords(
   const pages = [...stored.pages.keys()].flatMap(path =>
     movedPage(path, newPath(path), stored, folderIds, sep).map(page => ({
       ...page,
-      // Its folder may have taken it along. One that was renamed here meanwhile has found its place.
-      movedFrom: [path, placeInFolder(path, newPath, stored, sep)],
+      // The page may have moved already with its folder, which is saved first. If it is at neither of these paths, the
+      // person has moved it in the meantime, and it stays there.
+      movedFrom: [path, pathWithFolder(path, newPath, stored, sep)],
     })),
   )
   const images = (await Images.list(vaultId)).flatMap(image => movedImage(image, newPath, folderIds, sep))
@@ -51,7 +53,10 @@ export async function moveRecords(
   if (archived.length) await Projects.deleteBulk(vaultId, archived, { writeToDevice: false })
 }
 
-/** After moves that happened one after the other. */
+/**
+ * Where a path leads after moves that happened one after the other. Example: "F" became "G", and then "G/a.md" became
+ * "c.md". So "F/a.md" is now "c.md".
+ */
 export function followMoves(path: string, moves: Move[], sep: Separator): string {
   let place = path
   for (const [from, { filepath: to }] of moves) {
@@ -60,7 +65,10 @@ export function followMoves(path: string, moves: Move[], sep: Separator): string
   return place
 }
 
-/** Of moves that were found all at once: by its own, else by that of the nearest folder around it. */
+/**
+ * Where a path leads after moves that were found all at once: the move of the file itself counts, else that of the
+ * nearest folder around it.
+ */
 export function findNewPath(path: string, moves: Map<string, FolderEntry>, sep: Separator): string {
   for (let folder = path; folder; folder = folderOf(folder, sep)) {
     const move = moves.get(folder)
@@ -69,8 +77,8 @@ export function findNewPath(path: string, moves: Map<string, FolderEntry>, sep: 
   return path
 }
 
-/** Where the nearest folder around a page is now, and the page with it. */
-function placeInFolder(
+/** The path that a page has when only the folders around it have moved. */
+function pathWithFolder(
   path: string,
   newPath: (path: string) => string,
   { folders }: StoredFiles,
@@ -117,7 +125,8 @@ function movedPage(
       projectId: folderIds.get(folder) ?? null,
       archived: isInArchive(filepath),
       dailyDoc: dayOfFile(title, lastSegment(folder, sep)),
-      // A title can hold what a file's name cannot, so it changes only with the name.
+      // A title can have signs that a file's name cannot have, such as a slash. So it changes only when the file was
+      // renamed.
       ...(fileName !== lastSegment(path, sep) && { title }),
     },
   ]

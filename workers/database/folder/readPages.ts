@@ -12,7 +12,9 @@ import type { ImportTools } from './ImportTools'
 import { makeChunks } from './Lanes'
 import { reasonOf } from './skipReasons'
 
-/** Milliseconds: each text waits for all before it, and one that gives up takes the whole vault with it. */
+/**
+ * Milliseconds. Each batch of texts waits for all before it. If one gave up, the import of the whole vault would end.
+ */
 const LONGEST_IMPORT = 3_600_000
 
 export interface ReadPage {
@@ -23,14 +25,14 @@ export interface ReadPage {
 /** By their ids. */
 export type StoredPages = Map<string, StoredDocument>
 
-/** What could not be read is left out, and shows up in the import's report. */
+/** Files that cannot be read are left out and named in the import's report. */
 export async function readPages({ loader, reporter, batchSize }: ImportTools, pages: PageFile[]): Promise<ReadPage[]> {
   const batches = makeChunks(pages.map(toRequest), batchSize)
   const answers = (await Promise.all(batches.map(requests => loader.readBatch(requests)))).flat()
   return pages.flatMap((page, index) => {
     const file = answers[index]
     if (file && !file.failure) return [{ page, file }]
-    // A file that has gone in the meantime is told by the watcher.
+    // That a file was deleted in the meantime is reported by the watcher.
     if (file?.failure?.code !== FileFailureCode.MISSING) {
       reporter.skip({ id: page.id, filepath: page.entry.filepath, reason: reasonOf(file?.failure) })
     }
@@ -63,7 +65,7 @@ export async function convertTexts(
   return { html: converted.flatMap(({ html }) => html), images: converted.flatMap(({ images }) => images) }
 }
 
-/** The record of a page as its file has it. What the file cannot say stays as it is stored. */
+/** The record of a page as its file has it. What a file cannot hold stays as it is stored. */
 export function toRecord(
   { context }: ImportTools,
   { page, file }: ReadPage,
@@ -72,7 +74,7 @@ export function toRecord(
 ): Fields<StoredDocument> {
   const read: ReadFile = {
     id: page.id,
-    // A title can hold what a file's name cannot.
+    // A title can have signs that a file's name cannot have.
     name: stored?.title ?? page.entry.name,
     parentId: page.parentId,
     content,
@@ -91,7 +93,10 @@ export function toRecord(
   return context.$deviceService.Documents.deserializeWriterEntity(read)
 }
 
-/** "Tomorrow" stays the day that it meant when it was read first, however often others save the file. */
+/**
+ * A header may say "start: tomorrow". This keeps meaning the day that it meant when it was first read, however often
+ * other programs save the file.
+ */
 function datesInWords(header: FileMetadata['yamlHeader'], stored: StoredDocument): Partial<StoredDocument> {
   const [now, before] = [header, stored.yamlHeader].map(lines => linesByKey(typeof lines === 'string' ? lines : ''))
   const isKept = (key: string) => {

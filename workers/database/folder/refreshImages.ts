@@ -3,7 +3,7 @@ import type { WorkerContext } from '../context'
 import { DeviceLoader } from './DeviceLoader'
 import { fromDevice } from './saveOptions'
 
-/** The database keeps the bytes of the images that pages show; another program may have changed them. */
+/** The database has a copy of the images that pages show. This reads those again that another program has changed. */
 export async function refreshImages(context: WorkerContext, vaultId: string, events: PathEvent[]): Promise<void> {
   const changed = events.filter(({ event, entity }) => event === 'change' && entity === 'attachment')
   if (!changed.length) return

@@ -4,10 +4,16 @@ import type { ImportTools } from './ImportTools'
 import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
 import { fromDevice } from './saveOptions'
 
-/** A page that is still being changed after so many is written over its file, which is kept beside it. */
+/**
+ * A page that is still being changed after so many attempts is written over its file. The host then keeps the other
+ * text in a file beside it.
+ */
 const ATTEMPTS = 4
 
-/** Brings what others made of files into their pages. A page that changes here meanwhile starts over. */
+/**
+ * Reads files that other programs have changed into their pages. A page that is changed here in the meantime is tried
+ * again.
+ */
 export async function updatePages(tools: ImportTools, pages: PageFile[]): Promise<void> {
   let waiting = pages
   for (let attempt = 1; attempt <= ATTEMPTS && waiting.length > 0; attempt++) {
@@ -16,26 +22,27 @@ export async function updatePages(tools: ImportTools, pages: PageFile[]): Promis
   tools.reporter.progress(pages.length)
 }
 
-/** Answers the pages that have to wait. */
+/** Answers the pages that have to be tried again. */
 async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt: boolean): Promise<PageFile[]> {
   const { Documents, Images } = tools.context.$deviceService
   const vaultId = tools.vault.id
   const ids = pages.map(({ id }) => id)
   await Documents.files.settle(vaultId, ids)
   const stored: StoredPages = new Map((await Documents.listByIds(vaultId, ids)).map(page => [page.id, page]))
-  // Only now: a file says something of its page when all that is stored has been written into it.
+  // Read after the pages: the file of a page that still has something to be written lacks its latest changes, and must
+  // not replace them.
   const owed = isLastAttempt
     ? await Documents.files.listUnwritten(vaultId, [...stored.values()])
     : await Documents.files.listOwed(vaultId)
 
-  const present = pages.flatMap(page => atPresentPlace(page, stored.get(page.id)) ?? [])
+  const present = pages.flatMap(page => atPresentPath(page, stored.get(page.id)) ?? [])
   const read = await readPages(
     tools,
     present.filter(({ id }) => !owed.has(id)),
   )
   const storedOf = ({ page }: ReadPage) => stored.get(page.id)!
   const changed = read.filter(page => storedOf(page).mdContent !== page.file.content)
-  // The content is left alone, for it holds more than the file does.
+  // The text is the same, so the page's content stays: it can hold more than the file does.
   const touched = read.filter(
     page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt,
   )
@@ -52,8 +59,11 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
   return present.filter(({ id }) => owed.has(id) || refused.has(id))
 }
 
-/** The page may have been moved here since its file was listed, or deleted. */
-function atPresentPlace(page: PageFile, stored: StoredDocument | undefined): PageFile | null {
+/**
+ * The page with its present path, since it may have been moved here after its folder was listed. Null when it was
+ * deleted.
+ */
+function atPresentPath(page: PageFile, stored: StoredDocument | undefined): PageFile | null {
   if (!stored?.filepath) return null
   if (stored.filepath === page.entry.filepath) return page
   return { ...page, entry: { ...page.entry, filepath: stored.filepath }, parentId: stored.projectId ?? null }

@@ -4,8 +4,11 @@ import type { ImportTools } from './ImportTools'
 import type { StoredFiles } from './StoredFiles'
 
 /**
- * Files and folders whose records have moved on, or are deleted, and that have yet to follow are nothing new. To be asked
- * after `stored` was read: what has followed by then is no longer there to be read.
+ * Leaves out files and folders that are still to be moved or deleted, because their record was renamed or deleted.
+ * Example: the page "Trip" is called "Rome" by now, but its file is still "Trip.md". That is no new page.
+ *
+ * To be called after `stored` was read. A file that follows its record before this call is no longer there when the
+ * import wants to read it.
  */
 export async function withoutLeftFiles(
   { context, vault }: ImportTools,

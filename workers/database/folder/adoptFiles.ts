@@ -7,15 +7,17 @@ import { convertTexts, readPages, type ReadPage } from './readPages'
 import { fromDevice } from './saveOptions'
 import { readStoredFiles } from './StoredFiles'
 
-/** By their paths, what no record has yet. */
+/** Files and folders that belong to no record yet, by their paths. */
 type FreeFiles = Map<string, FolderEntry>
 
 /**
- * Records without a file take up those that lie where theirs would. So it is when a lost database has come back from the
- * cloud, or a vault has its folder again: read in as new files, all would be there twice.
- * Whoever calls this writes all records afterwards: a file that goes meanwhile would take its record along.
+ * Gives records that have no file the files which lie where theirs would. A lost database that came back from the cloud
+ * needs this, and a vault that has its folder again: imported as new files, every page would be there twice.
+ *
+ * Whoever calls this has to write all records into the folder afterwards. If a file is deleted before that, its page
+ * must get a new one and not be deleted as well.
  */
-export async function takeUpFiles(tools: ImportTools, entries: FolderEntry[]): Promise<void> {
+export async function adoptFiles(tools: ImportTools, entries: FolderEntry[]): Promise<void> {
   const { context, vault } = tools
   const { Projects, Documents } = context.$deviceService
   const { pages, folders } = await readStoredFiles(context, vault.id)
@@ -26,14 +28,14 @@ export async function takeUpFiles(tools: ImportTools, entries: FolderEntry[]): P
 
   const free: FreeFiles = new Map(entries.flatMap(entry => (entry.failure ? [] : [[entry.filepath, entry]])))
   for (const path of [...pages.keys(), ...folders.keys()]) free.delete(path)
-  await takeUpFolders(tools, free)
-  await takeUpPages(tools, free)
-  await takeUpImages(tools, free)
+  await adoptFolders(tools, free)
+  await adoptPages(tools, free)
+  await adoptImages(tools, free)
 }
 
-async function takeUpFolders({ context, vault }: ImportTools, free: FreeFiles): Promise<void> {
+async function adoptFolders({ context, vault }: ImportTools, free: FreeFiles): Promise<void> {
   const { Projects } = context.$deviceService
-  // The path of each is made from that of its parent.
+  // Parents first, since a folder's path is made from that of its parent.
   for (const siblings of parentsFirst(await Projects.list(vault.id))) {
     const places: Pick<Folder, 'id' | 'filepath'>[] = []
     for (const folder of siblings) {
@@ -47,12 +49,13 @@ async function takeUpFolders({ context, vault }: ImportTools, free: FreeFiles): 
   }
 }
 
-async function takeUpPages(tools: ImportTools, free: FreeFiles): Promise<void> {
+async function adoptPages(tools: ImportTools, free: FreeFiles): Promise<void> {
   const { context, vault } = tools
   const { Documents } = context.$deviceService
   const waiting = (await Documents.list(vault.id)).filter(({ filepath }) => !filepath)
   const taken: { page: StoredDocument; entry: FolderEntry }[] = []
-  // Of several with one name, each page has the file with its time.
+  // Two pages named "Trip" have the files "Trip.md" and "Trip 1.md". The modification times tell which is whose. Where
+  // they do not, any of them will do.
   for (const mustBeAsOld of [true, false]) {
     for (const page of waiting) {
       if (taken.some(one => one.page === page)) continue
@@ -67,7 +70,7 @@ async function takeUpPages(tools: ImportTools, free: FreeFiles): Promise<void> {
   const pages = new Map(taken.map(({ page }) => [page.id, page]))
   const files = taken.map(({ page, entry }) => ({ id: page.id, entry, parentId: page.projectId ?? null }))
   const read = await readPages(tools, files)
-  // What is later in the file comes into the page when the folder is compared.
+  // A file that is newer than its page is not read here: its text comes into the page when the folder is compared.
   const isLater = ({ page: { id, entry } }: ReadPage) => timeOf(entry) > timeOf(pages.get(id)!)
   await keepFormerTexts(
     tools,
@@ -82,7 +85,10 @@ async function takeUpPages(tools: ImportTools, free: FreeFiles): Promise<void> {
   await Documents.saveBulk(vault.id, places, fromDevice)
 }
 
-/** The page will be written over them. Nobody knows whether it has seen what others wrote there. */
+/**
+ * Pages are written over their older files afterwards. Nobody knows whether a page has what another program wrote in
+ * its file, so the text of the file is kept as a version of the page.
+ */
 async function keepFormerTexts(
   tools: ImportTools,
   read: ReadPage[],
@@ -98,7 +104,7 @@ async function keepFormerTexts(
   }
 }
 
-async function takeUpImages({ context, vault }: ImportTools, free: FreeFiles): Promise<void> {
+async function adoptImages({ context, vault }: ImportTools, free: FreeFiles): Promise<void> {
   const { Images, Documents } = context.$deviceService
   const { sep } = context.$config
   const waiting = (await Images.list(vault.id)).filter(({ filepath }) => !filepath)
@@ -116,7 +122,10 @@ async function takeUpImages({ context, vault }: ImportTools, free: FreeFiles): P
   await Images.saveBulk(vault.id, places, fromDevice)
 }
 
-/** Those that a record of this name may have: a person can have given it a name that not every system would take. */
+/**
+ * The files that a record of this name may have: "Trip.md", "Trip 1.md" and so on. The first is the one with exactly
+ * this name, which a person can have chosen although not every system allows it.
+ */
 function listNamed(free: FreeFiles, base: string, name: string, extension: string, sep: Separator): FolderEntry[] {
   const named: FolderEntry[] = []
   const own = free.get(folderOf(base, sep) + sep + name + extension)
@@ -125,7 +134,7 @@ function listNamed(free: FreeFiles, base: string, name: string, extension: strin
   for (const path of pathCandidates(base, extension, sep)) {
     const entry = free.get(path)
     if (entry && entry !== own) named.push(entry)
-    // Others may have taken the names before it.
+    // Numbers can be missing in between, for example those of files that have their records already.
     if (!entry && ++misses > MOST_MISSES) return named
   }
   return named
