@@ -36,6 +36,8 @@ const writtenElsewhere = [
   ['2024-03-12T01:00Z', 'BYDAY=MO,WE,FR'],
   ['2024-03-12T20:00Z', 'BYDAY=WE'],
 ].map(([start = '', days]): Task => ({ ...task, start: timed(new Date(start)), rrule: `RRULE:FREQ=WEEKLY;${days}` }))
+/** On the first of each month, on a morning in Auckland. */
+const monthly = { ...task, start: timed(new Date('2023-12-31T20:00Z')), rrule: 'RRULE:FREQ=MONTHLY;BYMONTHDAY=1' }
 const onWorkingDays = { ...task, start: timed(march(9, 1)), rrule: 'RRULE:FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR' }
 
 const report = {
@@ -55,6 +57,7 @@ const report = {
   writtenElsewhere: writtenElsewhere.map(written =>
     dates.extractDate(dates.nextRecurringTaskInstance(written, march(18))?.start)?.toISOString(),
   ),
+  monthlyElsewhere: dates.extractDate(dates.nextRecurringTaskInstance(monthly, march(-20))?.start)?.toISOString(),
   workingDaysFromSaturday: print(dates.nextRecurringTaskInstance(onWorkingDays, march(9))?.start?.dateTime),
   mondays: dates.getRecurringEventInstances(event, spring).map(printTimes),
   nights: uniq(

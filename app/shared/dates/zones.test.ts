@@ -27,6 +27,7 @@ test.each(['Pacific/Auckland', 'UTC', 'America/Los_Angeles'])('days and hours st
     allDayTask: '2024-03-10 00:00 to 2024-03-11 00:00',
     lastAllDayTask: '2024-03-10 00:00 to 2024-03-11 00:00',
     writtenElsewhere: ['2024-03-19T01:00:00.000Z', '2024-03-19T01:00:00.000Z', '2024-03-19T20:00:00.000Z'],
+    monthlyElsewhere: '2024-02-29T20:00:00.000Z',
     workingDaysFromSaturday: '2024-03-11 01:00',
     mondays: [
       '2024-03-04 10:00 to 2024-03-04 11:00',
