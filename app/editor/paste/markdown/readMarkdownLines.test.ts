@@ -52,7 +52,7 @@ test.each([
   {
     text: 'x\n| a | b\\|c |\n|---|--:|\n| 1 | |\n2 | 3 | 4\ny',
     html:
-      '<p>x</p><table><tbody><tr><th><p>a</p></th><th style="text-align: right"><p>b\\|c</p></th><th><p></p></th></tr>' +
+      '<p>x</p><table><tbody><tr><th><p>a</p></th><th style="text-align: right"><p>b|c</p></th><th><p></p></th></tr>' +
       '<tr><td><p>1</p></td><td style="text-align: right"><p></p></td><td><p></p></td></tr>' +
       '<tr><td><p>2</p></td><td style="text-align: right"><p>3</p></td><td><p>4</p></td></tr></tbody></table><p>y</p>',
   },

@@ -38,11 +38,17 @@ function splitCells({ text, content }: Line): Line[] {
     const from = at ? signs[at - 1]! + 1 : 0
     const cell = text.slice(from, end)
     const start = from + cell.length - cell.trimStart().length
-    return { text: cell.trim(), content: content.cut(start, start + cell.trim().length) }
+    return withPlainSigns({ text: cell.trim(), content: content.cut(start, start + cell.trim().length) })
   })
   if (!cells[0]!.text) cells.shift()
   if (cells.length && !cells.at(-1)!.text) cells.pop()
   return cells
+}
+
+/** Only a cell needs "\|" for the sign itself. */
+function withPlainSigns({ text, content }: Line): Line {
+  const escapes = [...text.matchAll(/\\(?=\|)/g)].toReversed()
+  return { text, content: escapes.reduce((left, { index }) => left.cut(0, index).append(left.cut(index + 1)), content) }
 }
 
 function alignmentOf(signs: string): string | null {
