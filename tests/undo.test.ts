@@ -62,7 +62,7 @@ test('a page that is replaced by one letter and left comes back with undo, besid
   expect((await versionsOf('Plan')).join()).toContain('Line six')
 })
 
-test('a short thought that is replaced or undone for good is a version, and a corrected word is none', async () => {
+test('a short thought that is replaced or undone for good is a version, and corrected words are none', async () => {
   await page.evaluate(() => window.services.entities.page.create({ title: 'Thoughts', content: '' }))
   await openPage(page, 'Thoughts')
   await page.locator('.ProseMirror').click()
@@ -73,8 +73,8 @@ test('a short thought that is replaced or undone for good is a version, and a co
   await page.keyboard.type('call Bpb')
   await press('Backspace', 'Backspace', 'Control+Backspace')
   await page.keyboard.type('Bo soon')
-  await press('Control+Shift+ArrowLeft')
-  await page.keyboard.type('now')
+  await press('Control+Shift+ArrowLeft', 'Control+Shift+ArrowLeft')
+  await page.keyboard.type('Bo now')
   await holds('call Bo now')
   expect(await kept()).toEqual([])
 

@@ -14,7 +14,7 @@ const LONG = 200
 /**
  * Keeps among the page's versions what a single change can take away: the text that somebody replaces at once, perhaps
  * by a letter, and what they have undone when they write on, after which nobody can redo it. Letters that are deleted
- * one by one, and a word that is corrected, are no loss.
+ * one by one, and a few words that are corrected, are no loss.
  */
 export function createReplacedText(context: EditorContext) {
   function keep(page: Node, lost: string[]): void {
@@ -44,10 +44,13 @@ export function createReplacedText(context: EditorContext) {
   })
 }
 
-/** The selected lines that are nowhere in the page after the change; none where a single word was selected in a text. */
-function listLostSelection({ from, to, empty }: Selection, { before, doc }: Transaction): string[] {
-  const selected = empty ? '' : textOf(before, from, to).trim()
-  if (!isText(selected) && (selected.length < 2 || selected !== textOf(before).trim())) return []
+/** The selected lines that are nowhere in the page after the change; none where a few words of a line were selected. */
+function listLostSelection({ from, to, empty, $from, $to }: Selection, { before, doc }: Transaction): string[] {
+  if (empty) return []
+  const selected = textOf(before, from, to).trim()
+  const isInLine = $from.sameParent($to) && to - from < $from.parent.content.size
+  const isShort = isInLine ? selected.length < SHORTEST : !isText(selected)
+  if (isShort && (selected.length < 2 || selected !== textOf(before).trim())) return []
   const left = textOf(doc)
   return selected.split('\n').filter(line => line.trim() && !left.includes(line))
 }
