@@ -1,7 +1,7 @@
 import { format } from 'date-fns'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { formatInstanceDate } from '@/shared/dates'
-import { namePlace } from '@/shared/pageHtml/namePlaces'
+import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type Task } from '@/shared/records'
 import { NotificationManager } from './NotificationManager'
 import type { Remindable } from './VaultReminders'
@@ -45,7 +45,7 @@ test('a task says the present name of the event that it mentions', () => {
   manager.initialize(vaultId, [], [])
   manager.scheduleEvents([
     event('lunch', { summary: 'Lunch', start: at(9) }),
-    task('a', { text: `cook for ${namePlace('lunch', 'event')}`, start: at(1) }),
+    task('a', { text: `cook for ${namePlaceholder('lunch', 'event')}`, start: at(1) }),
   ])
   update(event('lunch', { summary: 'Brunch', start: at(9) }))
   vi.advanceTimersByTime(DAY)

@@ -1,5 +1,5 @@
 import { uniqBy } from 'lodash-es'
-import { fillNamePlaces } from '@/shared/pageHtml/namePlaces'
+import { fillNamePlaceholders } from '@/shared/pageHtml/namePlaceholders'
 import { ChangeType, type CalendarEvent, type ChangeRecord, type Integration, type LocalConfig } from '@/shared/records'
 import type { Reminded } from '../../bridge/HostEvents'
 import { followTimeZone } from '../followTimeZone'
@@ -165,7 +165,7 @@ function describe(
   const minutes = Math.round((start - now) / MINUTE)
   const when = minutes > 0 ? `in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}` : 'now'
   const said = isTask(record)
-    ? ({ kind: 'task', title: fillNamePlaces(record.text, nameOfEvent).trim(), body: `Due ${when}` } as const)
+    ? ({ kind: 'task', title: fillNamePlaceholders(record.text, nameOfEvent).trim(), body: `Due ${when}` } as const)
     : ({ kind: 'event', title: record.summary, body: `Starts ${when}` } as const)
   return { ...said, title: said.title || 'Untitled', id: record.id, occurrenceId, vaultId }
 }

@@ -10,6 +10,7 @@ export interface ConversionContext {
   vaultId: string
   /** The vault's folder with "/" between and after its folders; empty for a vault without one. */
   vaultFolder: string
+  /** The page that is converted. Its links and images are looked up from where its file lies. */
   entity: ConvertedRecord
   /** Lines of the text such as `[p]: Plan.md`, to which links refer: `[my plan][p]`. */
   definitions?: LinkDefinitions

@@ -7,8 +7,9 @@ const MOST_CHARACTERS = 4_000_000
 /** The longest paragraph of a novel has a third of this. Only longer ones are worth a closer look. */
 const LONG_PARAGRAPH = 30_000
 const MOST_IN_PARAGRAPH = 3000
-/** Labels and pictures, each of which is drawn as a thing of its own, and accents that are piled on one letter. */
+/** Labels and pictures within a text, each of which is drawn by itself. */
 const costly = /[\s>]#|!\[|&lt;img\s/gi
+/** Hundreds of accents on one letter. */
 const pile = /\p{M}{500}/u
 
 export function isTooLargeToDraw(content: PageHtml): boolean {
@@ -34,7 +35,7 @@ function hasCostlyParagraph(content: PageHtml): boolean {
   return false
 }
 
-/** What pictures hold of themselves is no text. The lines that tell it to others are not drawn. */
+/** Without the bytes of pictures, which are no text. Lines that define one, `[photo]: data:image/…`, are not drawn. */
 function withoutBytes(content: PageHtml): string {
   return content.replace(/data:image\/(?<=(?: src="|<p>\[[^\]<]{1,99}\]: ?(?:&lt;)?)data:image\/)[^"<]*/g, '')
 }

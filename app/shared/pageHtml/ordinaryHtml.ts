@@ -4,13 +4,13 @@ import { readAttributes, readWords, type NameOf } from './plainWords'
 
 export interface OrdinaryHtmlOptions {
   nameOf?: NameOf
-  /** Where others find a page, or the bytes of an image. */
+  /** Answers the address of a page, or of the bytes of an image, for people outside the vault. */
   addressOf?: (element: string, id: string) => string | undefined
-  /** Each element keeps its stored form with it, for a way back. */
+  /** Adds the stored form to each element, so that a page gets it back when the HTML is pasted there. */
   keepsStored?: boolean
 }
 
-/** Holds the stored form of an element that stands in ordinary HTML. */
+/** The attribute that holds the stored form. */
 export const storedForm = 'data-velnor'
 
 const ownElements =
@@ -19,8 +19,8 @@ const video = /<div data-youtube-video="">(<iframe[^<>]*>)<\/iframe><\/div>/g
 const task = /<div data-type="taskItemContent"[^<>]*>/g
 
 /**
- * Stored HTML for those who know nothing of velnor: its own elements become links, text and pictures. Mail programs, word
- * processors, published pages and exported files read it.
+ * Stored HTML for those who know nothing of velnor: its own elements become links, text and pictures. Mail programs,
+ * word processors, published pages and exported files read it.
  */
 export function toOrdinaryHtml(html: string, options: OrdinaryHtmlOptions = {}): string {
   const keep = (stored: string) => (options.keepsStored ? ` ${storedForm}="${escapeAttribute(stored)}"` : '')

@@ -19,8 +19,8 @@ const textNode = 3
 const blockParents = /^(?:BODY|DIV|UL|OL|LI|BLOCKQUOTE|TABLE|THEAD|TBODY|TR|TH|TD)$/i
 
 /**
- * The page that a stored text describes. White space is kept as it stands, save for the line breaks and indents
- * that other writers put between blocks.
+ * Reads the stored HTML of a page. White space in it counts, except for line breaks and indents between blocks, which
+ * other writers put there.
  */
 export function readPageHtml(html: string, schema: Schema, parseMarkup: (html: string) => MarkupNode): Node {
   const body = parseMarkup(html)

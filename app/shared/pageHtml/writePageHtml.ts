@@ -7,8 +7,8 @@ import { present, type StoredElementSpec } from './schema/storedAttributes'
 const voidElements = new Set(['br', 'col', 'hr', 'img'])
 
 /**
- * The stored text of a page. It differs from the engine's own HTML output, which goes through a DOM, in that it is
- * the same everywhere: whatever DOM there is, or none. Whoever stores a page takes its text from here.
+ * Writes a page as the HTML in which it is stored. Whoever stores a page uses this, because the engine's own output
+ * goes through a DOM and is not the same in every browser and worker.
  */
 export function writePageHtml(page: Pick<Node, 'content'>): string {
   // Joined at once: a text that has grown piece by piece keeps all its pieces in memory.
@@ -98,7 +98,7 @@ type ElementSpec = 0 | string | readonly [name: string, ...rest: unknown[]]
 
 type Attributes = Record<string, string | number | boolean | null | undefined>
 
-/** Where the content goes. Escaped text never holds these two characters together. */
+/** Marks the point in a written element where its content belongs. Escaped text never holds these two characters. */
 const contentHole = '<>'
 
 /** What stands before the content of an element and what stands after it. */

@@ -1,6 +1,6 @@
 import { extractDate, parseStoredDate } from '@/shared/dates'
 import { readAttribute, taskElementPattern } from '@/shared/pageHtml/patterns'
-import { namePlace } from '@/shared/pageHtml/namePlaces'
+import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { plainWords, type NameOf } from '@/shared/pageHtml/plainWords'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
@@ -12,7 +12,7 @@ export type DatedTask = Pick<
 >
 type TaskChange = Pick<ChangeRecord<DatedTask>, 'type' | 'key' | 'obj' | 'oldObj'>
 
-const nameOf: NameOf = (element, id) => (element === 'inline-event' ? namePlace(id, 'event') : undefined)
+const nameOf: NameOf = (element, id) => (element === 'inline-event' ? namePlaceholder(id, 'event') : undefined)
 
 /** The tasks of a page that have a date and are still to be done, in the order of its text; none in the archive or a template. */
 export function readDatedTasks(vaultId: string, page: Partial<StoredDocument> | null | undefined): DatedTask[] {

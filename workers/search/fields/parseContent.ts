@@ -1,13 +1,16 @@
-import { namePlace } from '@/shared/pageHtml/namePlaces'
+import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { plainWords, type NameOf } from '@/shared/pageHtml/plainWords'
 
 /** Markdown has no other form for an event of a calendar. */
 const eventInMarkdown = /<inline-event id="([^"]*)">([^<]*)<\/inline-event>/g
 const namedByRecord = new Set(['inline-event', 'inline-document-link', 'vue-document'])
 
-const nameOf: NameOf = (element, id, remembered) => (namedByRecord.has(element) ? namePlace(id, remembered) : undefined)
+const nameOf: NameOf = (element, id, remembered) =>
+  namedByRecord.has(element) ? namePlaceholder(id, remembered) : undefined
 
-/** The text of HTML. Markdown and plain text stay as they are. Pages and events have a place where they are named. */
+/**
+ * The text of HTML. Markdown and plain text stay as they are. For the names of pages and events it has placeholders.
+ */
 export function parseContent(markup: string | null | undefined): string {
   if (!markup) return ''
   const text = markup.includes('<inline-event') ? markup.replace(eventInMarkdown, nameEvent) : markup
@@ -15,5 +18,5 @@ export function parseContent(markup: string | null | undefined): string {
 }
 
 function nameEvent(element: string, id: string, remembered: string): string {
-  return remembered ? namePlace(id, remembered) : element
+  return remembered ? namePlaceholder(id, remembered) : element
 }

@@ -1,4 +1,4 @@
-import { fillNamePlaces, listNamePlaces } from '@/shared/pageHtml/namePlaces'
+import { fillNamePlaceholders, listNamedIds } from '@/shared/pageHtml/namePlaceholders'
 import { giveWay } from '@/shared/timing'
 import type { WordIndex } from './WordIndex'
 
@@ -24,7 +24,7 @@ export class TextStore {
   }
 
   get(number: number): string {
-    return fillNamePlaces(this.read(number), id => this.names.get(id))
+    return fillNamePlaceholders(this.read(number), id => this.names.get(id))
   }
 
   set(number: number, text: string, isUrgent: boolean): void {
@@ -32,7 +32,7 @@ export class TextStore {
     this.delete(number)
     if (!text) return
     this.texts.set(number, encoder.encode(text))
-    for (const id of listNamePlaces(text)) {
+    for (const id of listNamedIds(text)) {
       if (!this.naming.has(id)) this.naming.set(id, new Set())
       this.naming.get(id)!.add(number)
     }
@@ -48,13 +48,13 @@ export class TextStore {
   }
 
   delete(number: number): void {
-    for (const id of listNamePlaces(this.read(number))) this.naming.get(id)?.delete(number)
+    for (const id of listNamedIds(this.read(number))) this.naming.get(id)?.delete(number)
     this.texts.delete(number)
     this.waiting.delete(number)
     this.words.delete(number)
   }
 
-  /** As it was given, with places for names. */
+  /** As it was given, with placeholders for names. */
   private read(number: number): string {
     const bytes = this.texts.get(number)
     return bytes ? decoder.decode(bytes) : ''

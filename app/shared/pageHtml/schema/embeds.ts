@@ -62,7 +62,7 @@ const imageAttributes = () => ({
   loading: unstoredAttribute(false),
 })
 
-/** `id` stands first: images of a page are found by it. An empty `alt` says that the image tells nothing. */
+/** `id` comes first, where a pattern finds it. An empty `alt` is kept: it says that the image is mere decoration. */
 function storedImage({ id, src, alt, title, width }: Record<string, unknown>): Record<string, string> {
   return { ...present({ id, src }), ...(alt === '' ? { alt: '' } : {}), ...present({ alt, title, width }) }
 }

@@ -13,7 +13,7 @@ export const Link = EngineLink.extend({
     href: textAttribute('href'),
     target: { default: '_blank', parseHTML: () => null, rendered: false },
     title: textAttribute('title'),
-    /** The name, in lower case, of a line of the page that tells the address. */
+    /** The name in lower case by which the link refers to its address: "p" for `[my plan][p]` in the file. */
     reference: textAttribute('data-reference'),
   }),
   parseHTML: () => [

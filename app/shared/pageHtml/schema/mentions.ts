@@ -13,9 +13,9 @@ export const InlineDocumentLink = Node.create({
     id: textAttribute('id', 'new'),
     value: unstoredAttribute(''),
     title: textAttribute('title', ''),
-    /** The link embeds the page. */
+    /** The link shows the page itself, as `![[Plan]]` does. */
     preview: flagAttribute('preview', null),
-    /** What followed the page in a markdown link, from its "#" or "|" on. */
+    /** What follows the page in a markdown link, from its "#" or "|" on: "#Goals|the goals". */
     oc: textAttribute('oc'),
     origin: unstoredAttribute('markdown'),
   }),

@@ -27,7 +27,10 @@ interface CellElement extends StoredElement {
   closest(name: string): { firstElementChild: { localName: string } | null } | null
 }
 
-/** For every cell without a width the engine looks through the whole table. Only tables of others tell it elsewhere. */
+/**
+ * For a cell without a width the engine looks for it in the whole table. Here it does so only in tables from elsewhere,
+ * which may have their widths in a `<colgroup>`.
+ */
 function withOwnWidths(attributes: Attributes): Attributes {
   const { colwidth } = attributes
   const readWidth = colwidth!.parseHTML as (cell: CellElement) => unknown
