@@ -25,7 +25,10 @@ declare module '@/services' {
   }
 }
 
-/** One service for every kind of record. They find each other here, so none needs another to be made. */
+/**
+ * One service for each kind of record. They reach each other through `context.entities`, so it does not matter which is
+ * made first.
+ */
 export function createEntities(context: AppServices) {
   return {
     page: new PageEntityService(context),

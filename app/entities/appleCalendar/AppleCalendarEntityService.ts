@@ -19,7 +19,10 @@ export class AppleCalendarEntityService {
     return (await window.devicedriver?.AppleCalendarSync.requestAccess()) ?? false
   }
 
-  /** Asks where that is needed, and tells where to go when the system refuses. Answers the status. */
+  /**
+   * Asks for access if there is none yet. If the system refuses, a dialog says where it can be allowed. Answers the
+   * status.
+   */
   async ensureAccess(): Promise<number> {
     const before = await this.getAccessStatus()
     const access = before !== APPLE_FULL_ACCESS && (await this.requestAccess()) ? await this.getAccessStatus() : before

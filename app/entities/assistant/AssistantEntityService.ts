@@ -35,7 +35,10 @@ export class AssistantEntityService {
     return useIntegrationStore().save(integration)
   }
 
-  /** A save is laid over what is stored, so a key that is not given must be struck out. */
+  /**
+   * A save keeps the fields that it does not name. So without a new key `apiKey` becomes null, or the old key would
+   * stay.
+   */
   async updateIntegration(access: AssistantAccess): Promise<void> {
     const data = { apiKey: null, ...access }
     // Two devices may each have made a record.

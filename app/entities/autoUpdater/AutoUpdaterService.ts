@@ -68,7 +68,10 @@ export class AutoUpdaterService {
     this.isAwaited = false
   }
 
-  /** It comes last, also when the download has failed. */
+  /**
+   * The host says this after every download, also after one that has failed. If the update had come, nobody would be
+   * waiting any more.
+   */
   onDownloadEnd(): void {
     if (this.isAwaited) this.showMessage('The new version could not be downloaded. Try again later.')
     this.isAwaited = false

@@ -23,7 +23,7 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     return this.orTell('The event could not be deleted', deleteAtGoogle(this.context, event))
   }
 
-  /** With the changes of its series that the removal of an occurrence needs. */
+  /** Deletes events and offers to undo it. For a single occurrence, `changes` take it out of its series. */
   async removeWithUndo(events: CalendarEvent[], changes: EventChange[] = []): Promise<void> {
     const restored = [
       ...events.map(event => ({ ...event, filepath: null })),

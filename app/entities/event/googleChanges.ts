@@ -12,14 +12,15 @@ export function isOfGoogle(event: Change | null): boolean {
   return event?.integrationType === IntegrationType.GOOGLE_CALENDAR
 }
 
-/** Google has the last word on its events: the window sees a change when it comes back from there. */
+/** Sends a change to Google. The window shows it when the event comes back from there. */
 export async function saveAtGoogle(
   { serviceRegistry }: Bus,
   known: CalendarEvent | null,
   change: Change & { id: string },
 ): Promise<void> {
   const calendar = calendarOf(known ?? change)
-  // A new one brings its id along, without the dashes that Google does not take: saved twice, it is still one.
+  // A new event gets its id here and not from Google, so a repeated save does not make a second one. Google takes no
+  // dashes in ids.
   const id = known ? toRemoteEventId(known.id) : change.id.replaceAll('-', '')
   const event: IdentifiedGoogleEvent = {
     id,

@@ -116,7 +116,7 @@ export class FolderEntityService extends EntityController<Folder> {
   /** Every folder and page inside has an address of its own, so that one can be withdrawn alone. */
   async toggleSharing(id: string, share: boolean): Promise<void> {
     const { entities, tracking } = this.context
-    // A page that is still on its way here would stay public, or private.
+    // A page that is still on its way here would be passed over, and stay public or private.
     await useDocumentStore().whenLoaded()
     const folders: SharingChange[] = []
     const pages: SharingChange[] = []

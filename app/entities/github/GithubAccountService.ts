@@ -97,7 +97,10 @@ export class GithubAccountService {
     return this.createIntegration({ accessToken, vaultId, baseUrl: site && (await this.safest(site, accessToken)) })
   }
 
-  /** Many a server leads from http on to https. On that way a token is read by others, and then left behind. */
+  /**
+   * Takes https if the server has it, even if the person typed "http". Many servers redirect from one to the other:
+   * others could then read the token on the way, and the second request would come without it.
+   */
   private async safest(site: string, accessToken: string): Promise<string> {
     const secure = site.replace(/^http:/i, 'https:')
     if (secure === site) return site
@@ -189,13 +192,13 @@ export class GithubAccountService {
     }
   }
 
-  /** The database has what is new loaded, and what is gone removed. */
+  /** The database then has new repositories loaded, and removes those that were given up. */
   async setSyncedRepositories(repositories: string[]): Promise<void> {
     const integration = this.getIntegration()
     if (!integration) return
     const { id, type, vaultId, data, failure } = integration
     await useIntegrationStore().save({ id, type, vaultId, data: { ...data, repositories } })
-    // One that is no longer chosen may be why the last run failed.
+    // A repository that was just given up may be the reason why the last run failed.
     if (failure) this.refresh()
   }
 

@@ -33,7 +33,10 @@ type Question = {
 
 const idOf = (item: ItemOrId) => (typeof item === 'string' ? item : item.id)
 
-/** The issues and pull requests of the open vault. What is fetched arrives in the store; the answers tell how it went. */
+/**
+ * The issues and pull requests of the open vault. What is fetched arrives in the store, and the answers tell how it
+ * went.
+ */
 export class GithubEntityService extends GithubAccountService {
   getById(id: string): GithubItem | null {
     return useIntegrationDataStore().byId(id) as GithubItem | null
@@ -79,7 +82,7 @@ export class GithubEntityService extends GithubAccountService {
       resolved.type === Type.PR ? GithubOperation.FETCH_PR : GithubOperation.FETCH_ISSUE,
       asked,
     )
-    // Who shows it is not to wait for the database's report.
+    // Shown at once, without waiting until the database reports it.
     if (answer.data && !this.getById(answer.data.id)) useIntegrationDataStore().indexedDBUpdate(answer.data)
     return answer
   }
@@ -101,7 +104,7 @@ export class GithubEntityService extends GithubAccountService {
   async postComment(item: GithubItem, body: string): Promise<GithubRestAnswer> {
     const asked = { repository: getRepositoryName(item), number: String(item.number), body }
     const answer = await this.ask(GithubOperation.POST_COMMENT, asked)
-    // One whose answer was lost may be there all the same.
+    // The comment may have been posted although no answer came.
     void this.fetchTimeline(item)
     return answer
   }

@@ -17,7 +17,8 @@ export class GoogleCalendarEntityService {
     const { serviceRegistry, utils, workers } = this.context
     const answer = await serviceRegistry.invoke('cloudService', 'google integration connect', { vaultId, ticket })
     if (!answer || !isAccepted(answer)) return utils.showErrorNotification('Error connecting account')
-    // One that is connected again has its record already, which would go on telling of the refusal.
+    // An account that is connected again has a record that still says that Google refused it. A new run brings that up
+    // to date.
     for (const { id } of useIntegrationStore().byType(IntegrationType.GOOGLE_CALENDAR)) {
       workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId, id })
     }

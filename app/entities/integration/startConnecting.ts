@@ -16,13 +16,13 @@ const popupNames: Record<ConnectKind, string> = {
   google_calendar: 'velnorGoogleCalendarIntegration',
 }
 const RENEWED_BEFORE_EXPIRY = 5000
-/** Nobody tells when a person gives up in the system's browser. */
+/** The system's browser does not tell when a person gives up, so this is how long they are waited for. */
 const WAIT_FOR_BROWSER = 30_000
 const WAIT_FOR_VAULT = 20_000
 
 /**
- * Sends the person to a service to allow the vault in. What comes of it arrives by itself, as an integration. Resolves
- * when there is no more reason to wait for that.
+ * Sends the person to a service, to connect an account to the vault. The result comes by itself (see
+ * `connectIntegration`). Resolves when the sign-in is closed, or may have been given up.
  */
 export async function startConnecting(
   services: AppServices,
@@ -57,7 +57,10 @@ async function getCredentials({ serviceRegistry }: AppServices): Promise<Credent
   return (await serviceRegistry.invoke('cloudService', 'cloud refresh credentials', stored)) ?? credentials
 }
 
-/** The sign-in begins at the backend, which refuses a vault that was made a moment ago and is still on its way there. */
+/**
+ * Waits until the backend has the vault. It refuses a sign-in for one that was made a moment ago and is still on its
+ * way there.
+ */
 async function whenVaultIsSent({ serviceRegistry }: AppServices, vaultId: string): Promise<void> {
   const asked = { entity: 'vaults', payload: { id: vaultId }, callerContext: 'startConnecting' } as const
   const end = Date.now() + WAIT_FOR_VAULT

@@ -30,7 +30,7 @@ export class JiraAccountService extends JiraRecordService {
     super()
   }
 
-  /** Also for an account that is connected again, and for another one in its place. */
+  /** Connects an account. If it is connected already it gets the new credentials; another one takes its place. */
   async createIntegration(connection: JiraConnection): Promise<void> {
     const { vaultId, credentials } = connection
     const now = new Date().toISOString()
@@ -52,7 +52,8 @@ export class JiraAccountService extends JiraRecordService {
     // The person may have gone on to another vault while signing in.
     await reachVault(vaultId)
     if (vaultId !== useVaultStore().activeVaultId) return this.refuse('Error connecting account')
-    // An account that seems to be another one costs the choice of projects.
+    // While these are not loaded, the same account would look like another one, and the choice of projects would be
+    // lost.
     for (const store of [useIntegrationStore(), useIntegrationDataStore()]) if (!store.isLoaded) await store.refresh()
 
     const existing = this.getIntegration()
@@ -88,13 +89,13 @@ export class JiraAccountService extends JiraRecordService {
 
   async chooseProjects(integration: JiraIntegrationRecord, projects: ChosenJiraProject[]): Promise<void> {
     await this.saveFields(integration, { data: { projects } })
-    // One that is no longer chosen may be why the last run failed.
+    // A project that was just given up may be the reason why the last run failed.
     if (integration.failure) void this.refresh()
   }
 
   /**
-   * The database joins them with the stored record, whose tokens may be newer than the window's. Under a client id of
-   * its own the result comes back to the store.
+   * Saves these fields alone, since the stored record may have newer tokens than the window. With a client id of its
+   * own, the change is reported back to the window as if another device had made it.
    */
   private saveFields({ id, vaultId }: JiraIntegrationRecord, fields: Partial<JiraIntegrationRecord>) {
     return new RepositoryClient(this.context.workers.database, 'integrations').save(

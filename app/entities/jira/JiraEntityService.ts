@@ -18,7 +18,7 @@ import { JiraAccountService } from './JiraAccountService'
 export class JiraEntityService extends JiraAccountService {
   // Fetching
 
-  /** Null when Jira says that there is no such issue; nothing when it was not asked, or gave no answer. */
+  /** Answers null if Jira has no such issue, and undefined if Jira was not asked or gave no answer. */
   async fetchIssue(
     project: ChosenJiraProject | undefined,
     key: string,
@@ -34,7 +34,8 @@ export class JiraEntityService extends JiraAccountService {
       .invoke('integrations', 'jira integration get issue', { integration, project, key, options })
       .catch(() => null)
     const known = this.getByKey(key)
-    // Jira finds one that was moved by its former key, too.
+    // Jira also finds an issue by the key that it had before it was moved to another project. The record with that key
+    // is out of date then.
     if (known && answer?.issue !== undefined && answer.issue?.id !== known.id)
       await useIntegrationDataStore().update({ id: known.id, isGone: true })
     return answer?.issue

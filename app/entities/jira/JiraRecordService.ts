@@ -47,7 +47,7 @@ export class JiraRecordService {
     return ((id && useIntegrationDataStore().byId(id)) || undefined) as Item | undefined
   }
 
-  /** For what a page names. An issue that was moved to another project has its record there. */
+  /** Finds an issue that a page names, also if it was moved to another project since and has another id there. */
   getIssueById(id: string | null | undefined): JiraIssueRecord | undefined {
     const issue = this.getById(id)
     if (!id || (issue && !issue.isGone)) return issue

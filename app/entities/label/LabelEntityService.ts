@@ -69,8 +69,8 @@ export class LabelEntityService {
   }
 
   /**
-   * Gives a label another name in every page that carries it; without a name the label is taken out. None are read
-   * from archived pages, which would bring the old name back.
+   * Gives a label another name in every page that carries it, or takes it out if there is no new name. Archived pages
+   * are looked through as well: their labels are listed nowhere, and the old name would come back with the page.
    */
   async merge(label: string, newLabel?: string | null): Promise<void> {
     const { entities, tracking } = this.context

@@ -37,7 +37,8 @@ export class IssueChanges {
     if (line.last !== turn) return isTaken
 
     this.lines.delete(key)
-    // A load that began before the change may have brought the old value back; any other is somebody's newer one.
+    // A load that began before this change may have brought the old value back. Then what Linear has now is shown
+    // again. Any other value is somebody's newer one, and stays.
     if (isEqual(this.issues.read(id, field), isTaken ? shown : value)) this.issues.show(id, field, line.confirmed)
     return isTaken
   }

@@ -26,7 +26,10 @@ const TEAM_PICKER = 'linear-team-picker'
 
 /** The connection of the open vault to a workspace, with its teams and views. */
 export class LinearAccountService extends LinearRecordService {
-  /** A vault has one: the same workspace gets the new credentials, another takes its place. */
+  /**
+   * Connects a workspace. A vault has only one: if it is connected already it gets the new credentials, and another one
+   * takes its place.
+   */
   async createIntegration({
     credentials,
     vaultId,
@@ -63,7 +66,7 @@ export class LinearAccountService extends LinearRecordService {
     return { ...integration, data: { ...integration.data, myself, organization } }
   }
 
-  /** It may be somebody else of that workspace. */
+  /** The account may be another person's in the same workspace, so `myself` is replaced as well. */
   private async reconnect(
     { id, type, vaultId, data: former }: LinearIntegrationRecord,
     { data: { credentials, myself } }: LinearIntegrationRecord,
@@ -82,7 +85,7 @@ export class LinearAccountService extends LinearRecordService {
     if (!integration) return
     await this.closeAppTab()
     await useIntegrationStore().delete(integration)
-    // Those that a preview has brought are in the window alone.
+    // Issues from a preview are in the window only, so the database will not report them as deleted.
     useIntegrationDataStore().indexedDBDelete(this.linearIssues.map(({ id }) => id))
     this.context.tracking.trackEventV2('Linear', { action: 'Delete' })
   }
@@ -93,11 +96,11 @@ export class LinearAccountService extends LinearRecordService {
     if (vaultId) this.context.workers.integrations.emit(IntegrationsOperation.MANUAL_RUN, { vaultId, id })
   }
 
-  /** The database has what is new loaded, and what is gone removed. */
+  /** The database then has the issues of new teams loaded, and removes those of teams that were given up. */
   async selectTeams(teams: string[]): Promise<void> {
     const { data, failure } = this.getIntegration() ?? {}
     if (data) await this.saveData({ teams, views: updateDefaultView(data, teams) })
-    // One that is no longer chosen may be why the last run failed.
+    // A team that was just given up may be the reason why the last run failed.
     if (failure) this.refresh()
   }
 

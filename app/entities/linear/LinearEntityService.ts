@@ -125,7 +125,7 @@ export class LinearEntityService extends LinearAccountService {
     return this.update(issue, 'cycle', cycle?.id ?? null)
   }
 
-  /** Labels of which we have no record were not offered, and stay. */
+  /** Labels that have no record here were not offered, so nobody has taken them away: they stay. */
   updateLabels(issue: Identified, labels: Identified[]): Promise<void> {
     const unknown = this.getById(issue.id)?.labels.filter(id => !this.getById(id)) ?? []
     return this.update(issue, 'labels', [...unknown, ...labels.map(({ id }) => id)])

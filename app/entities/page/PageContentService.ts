@@ -35,7 +35,7 @@ export abstract class PageContentService extends EntityController<Document> {
 
   processPageToMap(page: ReadPage): Partial<PostprocessingMap> {
     const current = this.getPostprocessingMap(page.id)
-    // The tasks of a template are due when a page has been made of it.
+    // Tasks in a template do not count: each page that is made from it gets tasks of its own.
     const fullTasks = this.byId(page.id)?.template ? {} : readTasks(page.content)
     const beyondPages = refersBeyondPages(page.content) ? page.content : ''
     const map: Partial<PostprocessingMap> = {
@@ -44,7 +44,7 @@ export abstract class PageContentService extends EntityController<Document> {
       events: collectContentIds(beyondPages, referencePatterns.events),
       labels: labelsOf(page),
     }
-    // Lists that stayed the same keep their identity, so nobody who shows them is drawn anew.
+    // A list with the same ids stays the same array, so that screens that show it are not drawn again.
     for (const field of ['jiraIssues', 'linearIssues', 'githubLinks', 'links', 'images'] as const) {
       const ids = collectContentIds(field === 'links' ? page.content : beyondPages, referencePatterns[field])
       if (!isEqual(current[field], ids)) map[field] = ids

@@ -115,7 +115,10 @@ export class PageEntityService extends PageContentService {
     return this.store.byClip(clip)
   }
 
-  /** The same for whoever makes a page where there is none: in a large vault it may still be on its way. */
+  /**
+   * For callers that make a page if there is none. In a large vault this waits until all pages are there: the one they
+   * look for may be among the last.
+   */
   async whenFoundByClipId(clip: string): Promise<Document | null> {
     if (!this.findByClipId(clip)) await this.store.whenLoaded()
     return this.findByClipId(clip)
@@ -160,7 +163,10 @@ export class PageEntityService extends PageContentService {
     )
   }
 
-  /** An open editor takes the change itself, and its text stays the one that counts. */
+  /**
+   * Writes a changed task into its page. If an editor has the page open, the editor changes the task itself, since it
+   * may hold text that is not saved yet.
+   */
   async writeTaskToPage(page: Pick<Document, 'id' | 'content'>, task: Task): Promise<void> {
     const { entities, events } = this.context
     const inEditor = `editor:${page.id}:update-task` as const
@@ -202,7 +208,8 @@ export class PageEntityService extends PageContentService {
     if (!version) return
     await this.store.flush(pageId)
     await entities.version.createVersionFromPage(pageId)
-    // A version does not name what the page did not have, and what a save does not name stays.
+    // If the page had no icon then, the version does not name one, and a save keeps every field that it does not name.
+    // So what is missing is set to null.
     const { content, title, icon = null, pageStatus = null } = version.content
     const restored = { content: content || '<p></p>', title, icon, pageStatus }
     await this.saveToStore({ id: pageId, ...restored, updateId: crypto.randomUUID() })
@@ -217,7 +224,10 @@ export class PageEntityService extends PageContentService {
 
   // Single occurrences of repeating tasks
 
-  /** A day without a page gets one: a tick that is written nowhere would come back. */
+  /**
+   * Writes on the page of its day that an occurrence was completed or cancelled. A day without a page gets one;
+   * otherwise the task would be open again after the next start.
+   */
   async updateRecurringException(occurrence: Task): Promise<void> {
     const [parentId, day] = occurrence.id.split('__')
     if (!parentId || !day) return
@@ -246,7 +256,10 @@ export class PageEntityService extends PageContentService {
     return occurrencesFromExceptions(this.context, page)
   }
 
-  /** A tick that was taken back elsewhere is not on the day's page any more; those that are there are read again. */
+  /**
+   * Drops what a day's page said of single occurrences, before the page is read again. Otherwise a tick that was taken
+   * back on another device would stay here.
+   */
   forgetExceptions(page: Document | null): void {
     const former = this.createRecurringExceptions(page ?? {})
     if (former.length) useTasksStore().mutations.delete(former.map(({ id }) => id))

@@ -17,7 +17,10 @@ export function titleOfPage(page: Partial<Document> | null | undefined): string 
   return page?.title || (page?.template ? 'Untitled template' : 'Untitled')
 }
 
-/** Plain words of a page or of a part of it. What it refers to is called as it is called now. */
+/**
+ * The plain words of a page or of a part of it. Pages, issues and events that it mentions have the names that they have
+ * now.
+ */
 export function plainPageWords(html: string): string {
   return plainWords(html, nameOf)
 }

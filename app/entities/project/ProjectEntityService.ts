@@ -64,7 +64,8 @@ export class ProjectEntityService {
   newProject(): Promise<string> {
     const order = this.context.utils.sidebar.getNewSidebarOrder()
     const type = FolderType.PROJECT
-    // The properties stand in the folder itself, and tell whoever opens it next what it is.
+    // The properties are also written into the folder on disk. By them it is known as a project when it is imported
+    // anew.
     return this.context.entities.folder.newFolder({ type, properties: { type, order } })
   }
 

@@ -144,7 +144,7 @@ export class TaskEntityService extends EntityController<Task> {
 
   async onCompletedToggle(task: Task, delay: boolean): Promise<void> {
     const isComputed = task.recurrentId && (task.status === 'new' || !this.store.byRecurrentId(task.recurrentId))
-    // It is there at once. Until it is stored, a large vault may have to arrive first.
+    // Not waited for: the record is there at once, but it is stored only when a large vault has arrived.
     if (isComputed) void this.store.update({ ...task, status: 'created' })
 
     const completed = !this.store.isTicked(task)
@@ -166,7 +166,10 @@ export class TaskEntityService extends EntityController<Task> {
 
   // Dates
 
-  /** Of a repeating task the day moves that came last. */
+  /**
+   * A copy of the task, moved to another day. Of a repeating task, its latest occurrence moves there and its rule
+   * follows.
+   */
   setToDate(task: Task, day: Date): Task {
     const last = task.rrule ? previousRecurringTaskInstance(task, new Date()) : null
     const from = extractDate((last ?? task).start)
@@ -185,11 +188,14 @@ export class TaskEntityService extends EntityController<Task> {
     const { start, end, rrule } = moved
     await this.writeDates(task, { start, end, ...(rrule && { rrule }) }, options)
     tracking.trackEvent('task', { action: 'schedule' })
-    // An editor knows its tasks without their texts.
+    // A task from an editor comes without its text, which its record has.
     if (!utils.isMobile) notification.showTask?.({ ...moved, ...this.byId(task.id) }, TaskActions.SCHEDULE)
   }
 
-  /** No page can hold another day for one occurrence, so its task moves from there. */
+  /**
+   * A single occurrence cannot be moved, since no page could say so. Its repeating task moves instead, from the day of
+   * that occurrence.
+   */
   private seriesAt(task: Task): Task {
     const parent = task.recurrentId ? this.store.recurringParentByRecurringId(task.recurrentId) : null
     return parent ? { ...parent, start: task.start, end: task.end } : task
@@ -281,7 +287,10 @@ export class TaskEntityService extends EntityController<Task> {
     if (parent) await this.showInContext(parent)
   }
 
-  /** What happened on single days stands on their pages, which may have been read before the task's own. */
+  /**
+   * Ticks on single days are written on the pages of these days. Such a page may have been read before the task was
+   * known, so it is read for them again.
+   */
   private recallExceptions(taskIds: readonly string[]): void {
     const exceptions = taskIds.flatMap(id =>
       useDocumentStore()
@@ -318,7 +327,10 @@ export class TaskEntityService extends EntityController<Task> {
   }
 }
 
-/** With another time its start may no longer tell in which time zone the rule was written. */
+/**
+ * The rule in local time (see `localRule`). Only the start that the task had until now tells in which time zone the
+ * rule was written, so this comes before the start changes.
+ */
 function ruleToKeep({ rrule, start }: Task): Pick<Task, 'rrule'> {
   return rrule ? { rrule: localRule(rrule, start) } : {}
 }

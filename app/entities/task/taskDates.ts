@@ -35,7 +35,7 @@ export function spanWithoutTimes({ start, end }: TaskSpan): TaskSpan {
   const endDate = extractDate(end)
   if (!startDate) return { start: null, end: null }
   const firstDay = startOfDay(startDate)
-  // What ends at midnight has nothing of the next day.
+  // An end at midnight does not reach into the next day.
   const afterLastDay = endDate && (isAllDay(end) ? endDate : addDays(startOfDay(subMilliseconds(endDate, 1)), 1))
   const isOneDay = !afterLastDay || afterLastDay.getTime() <= addDays(firstDay, 1).getTime()
   return { start: moment(firstDay, true), end: isOneDay ? null : moment(afterLastDay, true) }

@@ -6,14 +6,14 @@ import { stringHash } from '@/shared/stringHash'
 
 type TaskProperties = Pick<Task, 'id' | 'completed' | 'text'> & Partial<Pick<Task, 'start' | 'end' | 'rrule'>>
 
-/** Most tasks share it. */
+/** Shared by all tasks without labels, which are most. */
 const none: readonly string[] = []
-/** The attributes of most tasks, which one look reads sooner than five. */
+/** Matches tasks without dates, which are most. One expression for the whole is faster than reading five attributes. */
 const undatedTask = /^ id="([\w-]+)" completed="(true|false)"$/
 
 /** The tasks of a page by id. Of two elements with one id, the later one counts. */
 export function readTasks(html: string): Record<string, ParsedTask> {
-  // A plain object would get a shape of its own with every id, which is slow.
+  // With ids as names, the engine would give each plain object a layout of its own, which is slow.
   const tasks = Object.create(null) as Record<string, ParsedTask>
   for (const [, attributes = '', text = ''] of html.matchAll(taskElementPattern)) {
     const task = readTask(attributes, text)
@@ -27,7 +27,7 @@ function readTask(attributes: string, text: string): ParsedTask {
   const labels = text.includes('#') ? extractLabels(text) : none
   const [, id, completed] = undatedTask.exec(attributes) ?? []
   const undated = { start: null, end: null, rrule: null }
-  // Frozen, it can be the task's record too.
+  // Frozen objects become the task's record without being copied (see `RecordTable.merge`).
   if (id) return Object.freeze({ id, completed: completed === 'true', ...undated, text, labels, hash })
   return Object.freeze({
     id: readAttribute(attributes, 'id') ?? crypto.randomUUID(),

@@ -18,7 +18,7 @@ export interface TimeOption {
 
 const QUARTERS_OF_A_DAY = 96
 
-/** Every quarter of today, and its end. */
+/** Every quarter of an hour of today, and the end of the day. */
 export function startTimeOptions(pattern: string, now = new Date()): TimeOption[] {
   const midnight = startOfDay(now)
   const quarters = Array.from({ length: QUARTERS_OF_A_DAY }, (_, quarter) => {
@@ -29,7 +29,7 @@ export function startTimeOptions(pattern: string, now = new Date()): TimeOption[
   return [...quarters, endOfDay(now)].map(date => ({ id: formatISO(date), label: timeLabel(date, pattern) }))
 }
 
-/** A quarter, a half, three quarters, then every half hour, for as long as the day goes on; and its end. */
+/** 15, 30 and 45 minutes after the start, then every half hour of the same day, and the end of the day. */
 export function endTimeOptions(start: Date, pattern: string): TimeOption[] {
   const dayEnd = endOfDay(start)
   const times = [15, 30, 45, ...range(60, 25 * 60, 30)]
@@ -42,7 +42,10 @@ export function endTimeOptions(start: Date, pattern: string): TimeOption[] {
   }))
 }
 
-/** In the last minutes of a day that is its end: the next quarter would be tomorrow's. */
+/**
+ * The closest quarter of an hour. In the last minutes of a day this is the end of the day, since the next quarter is
+ * tomorrow's.
+ */
 export function closestStartTime(now = new Date()): string {
   const quarter = roundToNearestMinutes(now, { nearestTo: 15 })
   return formatISO(isSameDay(quarter, now) ? quarter : endOfDay(now))

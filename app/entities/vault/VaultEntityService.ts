@@ -21,7 +21,10 @@ import { EntityController } from '../EntityController'
 
 const MOST_SAME_NAMES = 20
 
-/** The pages of one vault would be those of another as well. */
+/**
+ * Thrown when the folder of a new vault would lie in that of another one, or around it. Its pages would then belong to
+ * both.
+ */
 export class VaultInVault extends Error {}
 
 /** Starts the window's vaults, makes new ones, and moves a vault between the cloud and a folder on disk. */
@@ -94,7 +97,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     if (await this.dbHasVaults()) {
       const { encryption, serviceRegistry, workers } = this.context
       const isUnlocked = await encryption.restoreKeyFromSession()
-      // The database would ask only when the cloud has answered, or has failed to.
+      // Asks for the passphrase now. The database would do so only when the cloud has answered, or has failed to.
       if (!isUnlocked && encryption.isEncryptionEnabled()) this.context.events.emit('encryption:passphrase')
       workers.integrations.emit(IntegrationsOperation.START, {})
       serviceRegistry.emit(ServiceKey.DATABASE, DatabaseOperation.INITIALIZE_AVAILABE_VAULTS)
@@ -157,14 +160,15 @@ export class VaultEntityService extends EntityController<WindowVault> {
 
     if (this.wouldShareFiles(choices)) throw new VaultInVault('The folder of a new vault lies in another one')
     const vault = await this.newVault(choices)
-    // Whoever searches before the database reports its first files already waits for them.
+    // Says at once that files are being read, so that a search waits for them even before the database reports the
+    // first ones.
     if (choices.openExisting) {
       const deviceStatus = { state: CloudVaultState.IMPORTING_NEW_VAULT, info: {} }
       this.store.setVaultStatus({ vaultId: vault.id, deviceStatus })
     }
     await this.store.update({ ...vault, status: 'new' })
     await this.store.activate({ id: vault.id, redirect: false })
-    // They are kept in the vault that is open.
+    // Calendars are stored in the vault that is open, so this comes after `activate`.
     await this.connectCalendars(vault.id, choices).catch((error: unknown) => {
       console.error('The calendars of a new vault were not connected', error)
       this.context.utils.showMiscNotification('The calendar could not be connected')
@@ -178,12 +182,15 @@ export class VaultEntityService extends EntityController<WindowVault> {
     return vault
   }
 
-  /** Two vaults in one folder would take each other's files for changes from outside. */
+  /**
+   * The vault that has this folder already, which is opened instead of a new one. Two vaults in one folder would take
+   * each other's files for changes from outside.
+   */
   private vaultIn(folder: string | null): Vault | undefined {
     return this.store.list.find(({ filepath }) => filepath && filepath === folder)
   }
 
-  /** Whoever made a vault there would find its pages in the other one too. */
+  /** Whether a folder belongs to a vault or lies in one. The pages of a new vault there would belong to both. */
   isInVault(path: string): boolean {
     const { sep } = this.context.config
     return this.store.list.some(
@@ -204,13 +211,16 @@ export class VaultEntityService extends EntityController<WindowVault> {
     return { id: crypto.randomUUID(), name, color, type, filepath: folder, createdAt: now, updatedAt: now }
   }
 
-  /** Never the parent folder itself, nor one in use: everything in it would become part of the vault. */
+  /**
+   * Makes the folder for a new vault inside the chosen one: "Notes", or "Notes 2" if there is something in that.
+   * Everything that lies in the folder becomes part of the vault.
+   */
   private async createFolder(parent: string, vaultName: string): Promise<string> {
     const base = vaultName.trim() || 'New Vault'
     for (let count = 1; count <= MOST_SAME_NAMES; count++) {
       const name = count === 1 ? base : `${base} ${count}`
       const folder = parent.replace(/[\\/]$/, '') + this.context.config.sep + name
-      // Also of one whose folder is away: it would fill the new one with its pages.
+      // A vault may have this folder although it is missing now. It would write its pages into the new one.
       if (this.isInVault(folder)) continue
       const created = await window.hostBridge?.createFolder(parent, name)
       if (created) return created

@@ -28,7 +28,10 @@ export class VersionEntityService {
     return asVersions(versions).sort((a, b) => (a.updatedAt < b.updatedAt ? 1 : -1))
   }
 
-  /** Keeps a text of the page that is being replaced, unless a version has the `lost` lines of it. */
+  /**
+   * Keeps a text of the page that is being replaced, unless an earlier version already has the lines that would be
+   * `lost`.
+   */
   async keepReplaced(pageId: string, content: PageHtml, lost: string[]): Promise<void> {
     const page = this.context.entities.page.byId(pageId)
     if (!page?.vaultId) return

@@ -39,7 +39,7 @@ type ViewChange = Partial<View> & { id: string }
 /** Saved page lists, and the ones that every vault has from the start. */
 export class ViewEntityService extends EntityController<View> {
   protected override readonly dbTable = 'views'
-  /** Views that were made and have not been saved by their person yet. */
+  /** New views that their person has not saved yet. */
   private readonly drafts = new Set<string>()
 
   protected get store() {
@@ -54,10 +54,11 @@ export class ViewEntityService extends EntityController<View> {
     return templatesView()
   }
 
-  /** A stored view, or a built-in one by the word of its type. */
+  /** Finds a stored view by its id, or a built-in one by the name of its type. */
   getViewById(id: string): View | null {
     const [stored, builtIn] = [this.byId(id), this.builtIn(id)]
-    // What a built-in view lists is nobody's to change, and an earlier version may have stored it.
+    // What a built-in view lists cannot be changed, but an earlier version of the application may have stored it. So
+    // the definition of today counts.
     return stored && builtIn ? { ...stored, definition: builtIn.definition } : (stored ?? builtIn)
   }
 
@@ -128,7 +129,7 @@ export class ViewEntityService extends EntityController<View> {
     return this.context.utils.page.filterPages(definition).length
   }
 
-  /** Built-in views stay as they are: a change makes a view of one's own out of them, shown through the same filters. */
+  /** Changes a view. A built-in one stays as it is: the change is made to a copy, which opens with the same filters. */
   async update(change: ViewChange, filterDefinition: readonly ViewRule[] = []): Promise<void> {
     const original = defaultViews().find(({ id }) => id === change.id)
     if (!original) return this.store.update(change)
@@ -141,7 +142,7 @@ export class ViewEntityService extends EntityController<View> {
     await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true, filterDefinition }))
   }
 
-  /** In the sidebar a copy stands beside its original. */
+  /** A free name such as "Active 2", since the copy stands beside its original in the sidebar. */
   private nextName(name: string): string {
     const taken = new Set(this.list().map(view => view.name))
     let number = 2
@@ -163,7 +164,7 @@ export class ViewEntityService extends EntityController<View> {
     if (!this.builtIn(id)) await tabs.openTab(tab)
   }
 
-  /** Without a change to save, a view that was never saved is not wanted. */
+  /** Ends the editing. A new view that is left without being saved is deleted. */
   async endEditing(id: string, change?: Partial<View>): Promise<void> {
     const isDraft = this.drafts.delete(id)
     await (isDraft && !change ? this.deleteView(id) : this.update({ ...change, id, editing: false }))
@@ -201,7 +202,7 @@ export class ViewEntityService extends EntityController<View> {
     return view.id
   }
 
-  /** What is filtered by a label goes on showing the label's pages. */
+  /** Views that are filtered by the label get its new name, so that they still show the same pages. */
   renameLabel(label: string, newLabel: string): void {
     for (const { id, definition } of this.list()) {
       const renamed = withLabelRenamed(definition, label, newLabel)

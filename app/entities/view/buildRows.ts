@@ -25,7 +25,7 @@ export interface ListContent {
   canAddPages: boolean
 }
 
-/** Of each long list as it was last built, by its sorted pages, which are a new list after every change. */
+/** The last rows for each sorted list of pages. After a change the list is a new one, so rows are never out of date. */
 const plainLists = new WeakMap<readonly OrderedPage[], { state: string; rows: PageListRow[] }>()
 
 /** The rows of a list, one below the other: its header, its sections with their pages, and places for new pages. */
@@ -46,7 +46,7 @@ const mobileHeights: Partial<Record<PageListEntityType, number>> = {
 }
 const MOBILE_ROW_HEIGHT = 48
 
-/** The same rows for a finger. In the place of the header there is only some space. */
+/** The same rows in the heights of a phone. There the header is only some space. */
 export function buildMobileRows(
   content: Pick<ListContent, 'pages' | 'sections' | 'sectionOf' | 'sort'>,
 ): PageListRow[] {
@@ -132,7 +132,10 @@ function taskRow(pageId: string, id: string): PageListRow {
   return { key, id, type: PageListEntityType.TASK, isSelectable: true, height: PageListRowHeight.TASK, y: 0 }
 }
 
-/** What is dropped on it comes after the last page; in an empty section there is no order to follow. */
+/**
+ * The row that adds a page. What is dropped on it gets the order after the last page; in an empty section there is
+ * none.
+ */
 function adderRow(id: string, groupId: SectionId, rows: readonly PageListRow[]): PageListRow {
   const last = rows.findLast(row => row.order !== undefined)?.order
   const order = last === undefined ? undefined : last + ORDER_STEP

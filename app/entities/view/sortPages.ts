@@ -11,7 +11,10 @@ export interface OrderedPage {
 
 type Comparator = (a: Document, b: Document) => number
 
-/** Of each list as it was last sorted. A change of a page makes a new list. */
+/**
+ * The last result for each list, since sorting thousands of pages takes time. A change of a page makes a new list, so a
+ * result is never out of date.
+ */
 const known = new WeakMap<readonly Document[], { order: string; sorted: OrderedPage[] }>()
 
 export function sortPages(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
@@ -21,7 +24,9 @@ export function sortPages(pages: readonly Document[], listId: string, options: V
   return list.sorted
 }
 
-/** Newest first where nothing else is asked. Only within a list is there an order by hand. */
+/**
+ * The newest pages come first unless the options say otherwise. An order by hand belongs to one list, and needs its id.
+ */
 export function comparePages(
   { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' }: ViewOptions,
   listId = '',
@@ -42,7 +47,7 @@ function sort(pages: readonly Document[], listId: string, options: ViewOptions):
   })
 }
 
-/** Lists mostly come with the latest pages first, and are mostly shown so. */
+/** Looked at first: most lists come in the order in which they are shown. */
 function isSorted(pages: readonly Document[], compare: Comparator): boolean {
   for (let index = 1; index < pages.length; index++) {
     if (compare(pages[index - 1]!, pages[index]!) > 0) return false
@@ -50,7 +55,7 @@ function isSorted(pages: readonly Document[], compare: Comparator): boolean {
   return true
 }
 
-/** Pages that were never moved come after the others, the newest last, where a page that is added appears too. */
+/** Pages that were never moved come after the others, the oldest first, so that a new page appears at the end. */
 function byHand(listId: string): Comparator {
   const placeOf = (page: Document) => page.viewOrder?.[listId] ?? Number.MAX_VALUE
   const byAge = byTime(SortingOptions.CREATED_AT)
@@ -61,7 +66,10 @@ function byTitle(a: Document, b: Document): number {
   return compareNames(a.title, b.title)
 }
 
-/** Times are kept as texts that sort by themselves; to read thousands of them takes longer than all the rest. */
+/**
+ * Times are texts such as "2024-03-05T09:00:00Z", which sort as they are. Turning thousands of them into dates would
+ * take longer than all the rest.
+ */
 function byTime(field: SortingOptions): Comparator {
   const textOf = (page: Document) => (page[field as keyof Document] as string | undefined) ?? ''
   return (a, b) => {
