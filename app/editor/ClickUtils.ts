@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorContext } from './EditorContext'
 
-/** The last to hear of a click: tells the phone's editor of every tap. */
+/** Reports clicks that no other extension has handled. The editor on the phone opens its keyboard then. */
 export function createClickUtils({ services: { events } }: EditorContext) {
   return Extension.create({
     name: 'clickUtils',
@@ -15,7 +15,7 @@ export function createClickUtils({ services: { events } }: EditorContext) {
           handleClick(_view, _position, event) {
             events.emit('editor:focus-mobile', event)
             events.emit('editor:scroll-mobile', event)
-            // The engine would select the block around it, and the next letter would take its place.
+            // With Ctrl the engine would select the whole block, and the next letter would replace it.
             return event.ctrlKey || event.metaKey
           },
         },

@@ -9,7 +9,7 @@ interface PageOptions {
   documentId: string | null
 }
 
-/** The settings of one editor, each read by the extension that it is named after. */
+/** The settings of one editor. Each extension reads the entry of its name. */
 export interface EditorConfig {
   editable: boolean
   placeholder: string
@@ -23,7 +23,7 @@ export interface EditorConfig {
   keyboardUtils?: PageOptions
 }
 
-/** Whoever shows an editor lays its own values over these, name by name. */
+/** A component that shows an editor can replace single entries by its own. */
 export function defaultEditorConfig(): EditorConfig {
   return {
     editable: true,

@@ -8,46 +8,47 @@ import type { PageEvents } from './PageEvents'
 
 /** What an editor tells the component that shows it. */
 export interface EditorEvents {
-  /** With the page that the content belongs to: it can come when another page is shown already. */
-  /** `isInUse` tells that a person works in this editor; one that goes can be asked no more. */
+  /**
+   * The text was changed. `documentId` names its page, since the editor may show another one by now. `isInUse` tells
+   * whether the caret was here; it is passed along because the editor may be gone when the event is handled.
+   */
   'update:html': [html: PageHtml, documentId: string | null, isInUse: boolean]
   create: []
-  /** The caret wants to leave the page at its top. */
+  /** The arrow up was pressed at the start of the page: the caret should go to the title. */
   keyUp: []
 }
 
-/** One editor and its surroundings, as its extensions know them. */
+/** What extensions can use: the editor, its page and tab, and the services. Each editor has a context of its own. */
 export interface EditorContext {
   readonly editorId: string
-  /** Set by the controller. */
+  /** Set by the controller, like `utils`. */
   type?: EditorType
   /** Changes when the editor turns to another page. */
   documentId: string | null
   groupId: string | null
-  /** The tab around the editor; there may be none. */
+  /** Null for an editor outside of tabs. */
   readonly tabId: string | null
   updateTabData(data: TabData): void
   config: EditorConfig
-  /** Nodes and marks on which no formatting menu opens. */
+  /** Names of nodes and marks. While one of them is selected, no formatting menu opens. */
   readonly bubbleMenuExceptions: Set<string>
   readonly services: AppServices
   /** Events of the application that concern the shown page. */
   readonly pageEvents: PageEvents
   emit<Name extends keyof EditorEvents>(event: Name, ...payload: EditorEvents[Name]): void
-  /** Runs it after the next rendering of the component. */
+  /** Runs the function after the next rendering of the component. */
   nextTick(run: () => void): void
-  /** Nothing before the editor is made and after its end. */
+  /** Null before the editor is made and after it is destroyed. */
   editor(): Editor | null
-  /** Puts the new editor on the screen. */
+  /** Puts the new editor into the component that shows it. */
   mount(editor: Editor): void
-  /** Where the caret was when the page was left; 0 and nothing leave the page without focus. */
+  /** Where the caret was when the page was last left. With 0 or undefined the editor does not take the focus. */
   readonly autofocusPosition?: number
   onCreate?(editor: Editor): void
   onTransaction?(editor: Editor): void
   onSelectionUpdate?(editor: Editor): void
   onPositionChange?(position: number): void
-  /** Run when the editor ends: an extension that listens to something adds its way to stop. */
+  /** Functions that are called when the editor is destroyed, such as those that end a subscription of an extension. */
   readonly onDestroy: (() => void)[]
-  /** Set by the controller. */
   utils?: EditorUtils
 }

@@ -18,27 +18,45 @@ import { comesFromElsewhere } from './history/OthersWords'
 import { createPageState } from './history/packHistory'
 import { usePageHistories } from './history/usePageHistories'
 
+/** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
 const QUIET = 250
 const LONGEST_WAIT = 1250
+/** Milliseconds. The report waits for an idle moment of the window, but no longer than this. */
 const LATEST_REPORT = 50
-/** Pixels between the caret and the lower edge of what scrolls. */
+/** Pixels that are kept free between the caret and the lower edge of the scrolled area. */
 const ROOM_BELOW = 96
-/** Asks the editors that show a page to lay down what can be undone in it. */
+/** Asks all editors that show a page to store its undo history, so that another editor can start with it. */
 const KEEP_HISTORY = 'editor:keep-history'
 
-/** Owns one editor: makes it of the registered extensions, reports what is typed and takes in what changed elsewhere. */
+/**
+ * One editor of one page at a time. It is made of the registered extensions (`registerExtensions.ts`), reports what is
+ * typed, and takes in what changed elsewhere.
+ *
+ * How a key reaches the file: the engine, or a shortcut of an extension, changes the document, and `onUpdate` hears of
+ * it. At the next pause in the typing `emitContent` writes the page as HTML and emits `update:html`.
+ * `EditorWrapper.vue` passes that to the store of the pages, which saves it in the database
+ * (`app/store/document/savePages.ts`), and the database's worker writes the markdown file (`FileWrites`).
+ *
+ * The other way round, a page that changed in its file or on another device arrives in `updateContent`.
+ */
 export class EditorController {
   isReady = false
   readonly editor: Editor
   readonly utils: EditorUtils
   readonly focus: EditorFocus
-  /** What the editor reported or was given last. What differs from it was typed here since. */
-  private agreed: PageHtml
+  /**
+   * The text that the editor last reported or was given. Both sides know it, so changes from here and from elsewhere
+   * are joined on its basis.
+   */
+  private baseHtml: PageHtml
   private readonly histories = usePageHistories()
-  private hasNews = false
+  private hasUnreportedChanges = false
   private readonly report = debounce(() => this.reportSoon(), QUIET, { maxWait: LONGEST_WAIT })
   private nextReport = 0
-  /** When somebody last wrote here. */
+  /**
+   * When the page was last written in, by the clock of `Date.now`. Of several editors of a page, the latest has the
+   * undo history that counts.
+   */
   private writtenAt = 0
   private readonly stopListening: () => void
 
@@ -49,7 +67,7 @@ export class EditorController {
   ) {
     context.type = type
     context.config = { ...defaultEditorConfig(), ...context.config }
-    this.agreed = html
+    this.baseHtml = html
     this.editor = this.createEditor(html)
     this.editor.storage.groupId = { value: context.groupId }
     this.utils = new EditorUtils(this.editor, context)
@@ -64,13 +82,13 @@ export class EditorController {
     const { context } = this
     const editor = new Editor({
       element: null,
-      // In this form it costs nothing; the page follows as soon as there is a schema to read it with.
+      // The engine needs some content to start with. The page itself can be parsed only once the editor has its schema.
       content: { type: 'doc', content: [{ type: 'paragraph' }] },
       editable: context.config.editable,
       extensions: this.createExtensions(),
       editorProps: {
         attributes: { 'aria-label': 'Text', 'aria-multiline': 'true' },
-        // Whoever writes at the end of a long page has room below the line.
+        // The view scrolls before the caret reaches the window's lower edge.
         scrollThreshold: { top: 0, right: 0, bottom: ROOM_BELOW, left: 0 },
         scrollMargin: { top: 5, right: 5, bottom: ROOM_BELOW, left: 5 },
       },
@@ -84,7 +102,8 @@ export class EditorController {
       onBlur: () => this.focus.onBlur(),
       onDestroy: () => context.onDestroy.forEach(cleanUp => cleanUp()),
     })
-    // Every kind of node would have them collected anew, for its views and at each new line.
+    // The engine collects the attributes of all extensions anew each time it asks for them: for every kind of node, and
+    // at each new line. They never change, so they are collected once.
     const { extensionManager } = editor
     Object.defineProperty(extensionManager, 'attributes', { value: extensionManager.attributes })
     editor.view.updateState(this.openPage(context.documentId, html, editor.schema))
@@ -97,9 +116,12 @@ export class EditorController {
       .flatMap(descriptor => descriptor.createInstance(this.context))
   }
 
-  // What can be undone
+  // Undo history
 
-  /** Another editor may show the page as well. */
+  /**
+   * The page with its undo history. Another editor, in a second group of tabs, may show it too and have changes that
+   * are not stored yet, so it is asked for them first.
+   */
   private openPage(documentId: string | null, html: PageHtml, schema: Schema): EditorState {
     this.context.services.events.emit(KEEP_HISTORY, documentId)
     this.writtenAt = this.histories.writtenAt(documentId)
@@ -109,7 +131,7 @@ export class EditorController {
   private keepHistory(): void {
     const { documentId } = this.context
     this.flush()
-    if (documentId) this.histories.keep(documentId, this.editor.state, this.agreed, this.writtenAt)
+    if (documentId) this.histories.keep(documentId, this.editor.state, this.baseHtml, this.writtenAt)
   }
 
   // What is typed
@@ -121,45 +143,50 @@ export class EditorController {
   }
 
   private onUpdate(): void {
-    this.hasNews = true
+    this.hasUnreportedChanges = true
     this.writtenAt = Date.now()
     this.report()
   }
 
-  /** The letter is on the screen before the whole page is written down. */
+  /** Writing a long page as HTML takes a while. In an idle moment it does not delay the next letter on the screen. */
   private reportSoon(): void {
     cancelIdleCallback(this.nextReport)
     this.nextReport = requestIdleCallback(() => this.flush(), { timeout: LATEST_REPORT })
   }
 
   private emitContent(): void {
-    this.hasNews = false
-    this.agreed = writePageHtml(this.editor.state.doc)
-    this.context.emit('update:html', this.agreed, this.context.documentId, this.focus.isInUse)
+    this.hasUnreportedChanges = false
+    this.baseHtml = writePageHtml(this.editor.state.doc)
+    this.context.emit('update:html', this.baseHtml, this.context.documentId, this.focus.isInUse)
   }
 
-  /** Reports what is waiting for its moment. */
+  /** Reports at once what was typed since the last report. */
   flush(): void {
-    if (this.hasNews) this.emitContent()
+    if (this.hasUnreportedChanges) this.emitContent()
   }
 
   // Content from outside
 
-  /** The caret and the undo history stay; what was typed meanwhile is joined with it. */
+  /**
+   * Takes in a change from elsewhere. Caret and undo history stay, and what was typed here since the last report is
+   * joined with the change.
+   */
   updateContent(html: PageHtml, emitUpdate = false): void {
-    if (html === this.agreed) return
-    const hadNews = this.hasNews
-    const content = hadNews ? mergeContent(this.agreed, writePageHtml(this.editor.state.doc), html) : html
-    this.agreed = html
+    if (html === this.baseHtml) return
+    const hadUnreportedChanges = this.hasUnreportedChanges
+    const content = hadUnreportedChanges
+      ? mergeContent(this.baseHtml, writePageHtml(this.editor.state.doc), html)
+      : html
+    this.baseHtml = html
 
     const { state, view } = this.editor
     const transaction = comesFromElsewhere(state.tr).setMeta('preventUpdate', true)
     changeDocumentTo(transaction, parsePage(content, state.schema))
     if (transaction.docChanged) view.dispatch(transaction)
-    if (emitUpdate || (hadNews && content !== html)) this.onUpdate()
+    if (emitUpdate || (hadUnreportedChanges && content !== html)) this.onUpdate()
   }
 
-  /** Turns to other content: undo cannot go back past it. */
+  /** Replaces the text and forgets the undo history. */
   resetEditorContent(html: PageHtml, emitUpdate = false): void {
     this.flush()
     const { documentId } = this.context
@@ -170,11 +197,11 @@ export class EditorController {
 
   private show(state: EditorState, html: PageHtml): void {
     const { view } = this.editor
-    this.agreed = html
+    this.baseHtml = html
     view.updateState(state.reconfigure({ plugins: view.state.plugins }))
   }
 
-  /** Shows another page. What was typed in the last one is reported for that one. */
+  /** Shows another page in the same editor, after what was typed in the former one has been reported. */
   turnTo(documentId: string | null, html: PageHtml): void {
     const { config, pageEvents } = this.context
     this.keepHistory()
@@ -190,7 +217,11 @@ export class EditorController {
     if (child) this.editor.view.dispatch(this.editor.state.tr.delete(pos, pos + child.nodeSize))
   }
 
-  /** Whoever writes in a page that is archived elsewhere stops here: the window hears of it while this still counts. */
+  /**
+   * For a page that is archived elsewhere while somebody writes in it. The caret is taken away first: once the element
+   * cannot be written in, the browser no longer reports that it lost the focus, and the page would still count as the
+   * one being written in.
+   */
   setEditable(isEditable: boolean): void {
     if (!isEditable) this.focus.blurEditor()
     this.context.config.editable = isEditable
@@ -244,7 +275,7 @@ export class EditorController {
   }
 
   destroy(): void {
-    // An element that goes with the focus is told nothing of it.
+    // The browser does not report the loss of focus for an element that is removed.
     if (this.focus.isInUse) this.focus.onBlur()
     this.keepHistory()
     this.report.cancel()

@@ -2,9 +2,15 @@ import { isTextWritten } from '@/ui/focus/writing'
 import type { EditorContext } from './EditorContext'
 import type { EditorUtils } from './EditorUtils'
 
-/** Reports what was typed before somebody else gets the focus, and brings that here when the window asks for it. */
+/**
+ * Keeps track of whether one editor has the focus, and gives or takes it when the window asks (`editor:focus`,
+ * `editor:blur`). Which of several fields may have the focus is decided in `app/ui/focus/writing.ts`.
+ */
 export class EditorFocus {
-  /** A person works in the editor. True until what they typed last has been reported. */
+  /**
+   * Whether the caret is here. On leaving, it stays true until the last letters have been reported, so that the report
+   * still counts as coming from the editor in use.
+   */
   isInUse = false
 
   constructor(
@@ -25,7 +31,10 @@ export class EditorFocus {
     this.context.services.events.emit('editor:isBlurred')
   }
 
-  /** Where several groups are restored, one of them gets the focus; the others know where their caret was. */
+  /**
+   * At the start several groups of tabs can open pages at once. Each editor remembers its caret, but only the active
+   * group takes the focus.
+   */
   restoreCaret(position: number): void {
     this.utils.setLastFocusPosition(position)
     if (position > 0) this.utils.offerFocus(position)

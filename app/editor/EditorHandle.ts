@@ -5,14 +5,14 @@ import type { FocusTarget } from './EditorUtils'
 
 /** What a component can ask of the editor that it shows. */
 export interface EditorHandle {
-  /** Nothing until the component is on the screen. */
+  /** Null until the component is mounted. */
   readonly editor: EditorController | null
   readonly editorInstance: Editor | null
   focusEditor(target: FocusTarget): void
   blurEditor(): void
   focusEditorAtCoords(x: number, y: number): void
   focusTask(taskId: string): void
-  /** Shows the page's text anew; undo cannot go back past it. */
+  /** Replaces the text and forgets the undo history. */
   clearHistory(html: PageHtml): void
   scrollPageToBottom(): void
 }

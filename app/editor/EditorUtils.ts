@@ -10,10 +10,10 @@ import type { EditorContext } from './EditorContext'
 export type FocusTarget = number | 'start' | 'end'
 export type FoundNode = { child: Node; pos: number } | { child: null; pos: null }
 
-/** A caret has no place in these: the focus selects them. */
-const selectedAsAWhole = ['image', 'mermaid-component', 'jira-issue']
+/** Nodes without text. Focusing one selects it, since there is no place for a caret inside. */
+const nodesWithoutText = ['image', 'mermaid-component', 'jira-issue']
 
-/** Focuses one editor, finds nodes in its page and tells what is selected. */
+/** Helpers around one editor, for extensions and for components that show it. */
 export class EditorUtils {
   readonly assistant: EditorAssistantActions
 
@@ -24,7 +24,7 @@ export class EditorUtils {
     this.assistant = new EditorAssistantActions(editor, context)
   }
 
-  /** Two groups can show pages; what asks for "the editor" means the one in use. */
+  /** The window can show two groups of tabs side by side. A command to "the editor" is meant for the active group's. */
   get isInActiveTab(): boolean {
     return this.context.groupId === useTabsStore().activeTabGroupId
   }
@@ -42,7 +42,10 @@ export class EditorUtils {
     })
   }
 
-  /** For what happens by itself: somebody who writes elsewhere by now goes on there. */
+  /**
+   * For a focus that the person did not ask for, such as when a page has finished loading. Somebody who is writing
+   * elsewhere is not interrupted (`mayTakeFocus`).
+   */
   offerFocus(target: FocusTarget): void {
     if (!this.mayAct) return
     this.context.nextTick(() => {
@@ -56,7 +59,7 @@ export class EditorUtils {
 
     const position = target === 'start' ? 0 : Math.min(target, doc.content.size)
     const node = doc.nodeAt(position)
-    if (node && selectedAsAWhole.includes(node.type.name)) return this.select(NodeSelection.create(doc, position))
+    if (node && nodesWithoutText.includes(node.type.name)) return this.select(NodeSelection.create(doc, position))
     const start = target === 'start' ? 1 : position
     this.select(Selection.near(doc.resolve(start)), target === 'start' || node !== null)
   }
@@ -79,8 +82,8 @@ export class EditorUtils {
   }
 
   /**
-   * The caret comes behind the text: were the task selected, the next letter would take its place. Of a heading, what
-   * follows it is meant.
+   * Puts the caret behind the text of a task. Selecting the task instead would let the next letter replace it. The id
+   * can also be that of a heading: then the caret goes to the line below.
    */
   focusTask(taskId: string): void {
     const { doc } = this.editor.state
@@ -111,7 +114,7 @@ export class EditorUtils {
 
   // Finding
 
-  /** Looks at the outermost blocks only; of several the last one counts. */
+  /** Searches the top level of the page only, and answers the last match. */
   findNode(doc: Node | null | undefined, predicate: (node: Node) => boolean): FoundNode {
     let found: FoundNode = { child: null, pos: null }
     doc?.forEach((child, pos) => {
@@ -154,7 +157,10 @@ export class EditorUtils {
     return doc.nodeAt(selection.from) ?? doc.nodeAt(selection.to)
   }
 
-  /** For keys that act on a selected node and otherwise are somebody else's. */
+  /**
+   * For shortcuts that only apply to a selected node. Answers false when another node is selected, so that the key is
+   * passed on.
+   */
   executeOnFocusedNodeOfType(typeName: string, act: (node: Node) => void): boolean {
     const node = this.isNodeFocused(typeName) ? this.getFocusedNode() : null
     if (node) act(node)

@@ -8,7 +8,7 @@ declare module '@tiptap/core' {
   }
 }
 
-/** Remembers where the caret was, for when the editor gets the focus again. */
+/** Remembers where the caret was, so that it can return there when the editor gets the focus again. */
 export const LastFocusPosition = Extension.create({
   name: 'lastFocusPosition',
   addStorage: () => ({ value: 0 }),

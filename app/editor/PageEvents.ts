@@ -3,7 +3,10 @@ import type { AppEvents } from '@/bus/AppEvents'
 
 type TaskListener = (...data: AppEvents[`editor:${string}:update-task`]) => void
 
-/** Tells of tasks that were changed elsewhere on the editor's page, also after it has turned to another page. */
+/**
+ * Passes on changes of tasks that were made outside of the editor, in My Day for example. The listeners stay when the
+ * editor shows another page, and then hear of the tasks there.
+ */
 export class PageEvents {
   private readonly listeners: TaskListener[] = []
   private stops: (() => void)[] = []

@@ -1,4 +1,7 @@
-/** For pieces of the page that are drawn by the hundred: made once of our own text, then cloned. */
+/**
+ * Makes an element from HTML of our own, never from a page. It is cloned for pieces that occur by the hundred, such as
+ * tasks.
+ */
 export function createElement(html: string): HTMLElement {
   const template = document.createElement('template')
   template.innerHTML = html.replace(/>\s+</g, '><').trim()

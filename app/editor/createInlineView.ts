@@ -8,14 +8,14 @@ export interface InlineViewProps {
   editor: Editor
   context: EditorContext
   node: Node
-  /** Nothing once the node has left the page. */
+  /** Undefined once the node is no longer in the page. */
   getPos: () => number | undefined
   selected?: boolean
 }
 
 /**
- * Draws a node within a line with a component. Unlike the engine's own it does no work while a person types
- * elsewhere: a page can hold hundreds of them.
+ * Draws a node within a line, such as a link to a page, by a component. The engine's own renderer for components does
+ * some work for each node at every key, which is too slow for a page with hundreds of links.
  */
 export function createInlineView(component: Component, context: EditorContext): NodeViewRenderer {
   return ({ node: first, editor, getPos }) => {

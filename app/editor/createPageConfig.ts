@@ -1,7 +1,7 @@
 import { starterKitSchema } from '@/shared/pageHtml'
 import type { EditorConfig } from './EditorConfig'
 
-/** The settings with which pages are edited. */
+/** Settings for editors of whole pages. */
 export function createPageConfig(page: {
   editable: boolean
   placeholder: string
@@ -13,7 +13,7 @@ export function createPageConfig(page: {
     placeholder,
     starterKit: {
       ...starterKitSchema,
-      // The lists have keys of their own.
+      // `app/editor/lists` has its own keys for lists.
       listKeymap: false,
       dropcursor: { color: '#677589', width: 2, class: 'drop-cursor' },
     },

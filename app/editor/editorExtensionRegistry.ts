@@ -3,13 +3,12 @@ import type { EditorType } from '@/shared/constants'
 import type { EditorContext } from './EditorContext'
 
 export interface EditorExtensionDescriptor {
-  /** Only editors of whole pages take the FULL ones; every editor takes the BASIC ones. */
+  /** Editors of whole pages use all extensions; smaller ones only those that are BASIC. */
   type: EditorType
-  /** Called anew for every editor. */
+  /** Called once for each editor. */
   createInstance(context: EditorContext): AnyExtension | AnyExtension[]
 }
 
-/** Everything that editors can do, in the order of registration. */
 export const editorExtensionRegistry: EditorExtensionDescriptor[] = []
 
 export function registerEditorExtension(descriptor: EditorExtensionDescriptor): void {

@@ -1,6 +1,9 @@
 import type { Editor } from '@tiptap/core'
 
-/** For a node that goes while somebody writes in its field, as when it is undone: the next keys are for the page. */
+/**
+ * Called when a node with a text field is removed. If the field had the focus, as when the insertion of the node is
+ * undone, the page gets it, so that the next keys are not lost.
+ */
 export function leaveFocusToText(editor: Editor, node: HTMLElement): void {
   if (!node.contains(document.activeElement)) return
   queueMicrotask(() => {

@@ -67,8 +67,14 @@ function basic(createInstance: Factory): void {
 }
 
 /*
- * The order counts. Of two extensions that want the same key the later one is asked first, and marks are nested in
- * the stored text as they follow each other here. What is stored has the order of `pageExtensions`.
+ * Everything that editors can do.
+ *
+ * To add a kind of block: define its node in `app/shared/pageHtml/schema/` and add it to `pageExtensions` there. Here,
+ * extend that node with its look and its keys (`embeds/video/createYoutube.ts` is a short example) and register it. A
+ * command behind "/" goes into `slash/slashCommands.ts`, the markdown of the node into `workers/markdown/`.
+ *
+ * The order counts in two ways. Of two extensions of the same priority that handle a key, the later one is asked
+ * first. And marks are nested in the stored text in this order, which must be the one of `pageExtensions`.
  */
 full(createPageLink)
 full(createEventMention)
@@ -106,7 +112,7 @@ basic(({ config }) => page.Highlight.configure(config.highlight))
 basic(() => LastFocusPosition)
 full(createYoutube)
 basic(createLink)
-// Its key opens the settings.
+// Its default key, "Ctrl+,", opens the settings.
 basic(() => Subscript.extend({ addKeyboardShortcuts: () => ({}) }))
 basic(() => Superscript)
 full(createImage)

@@ -1,6 +1,6 @@
 let running = 0
 
-/** Moves the element into the middle of what scrolls it. A newer scroll takes the place of one that still runs. */
+/** Scrolls until the element is in the middle. A scroll that is still running is given up for the new one. */
 export function scrollIntoMiddle(element: Element, duration: number, onEnd: () => void): void {
   const scroller = scrollerOf(element)
   const area = scroller.getBoundingClientRect()
@@ -21,7 +21,9 @@ export function scrollIntoMiddle(element: Element, duration: number, onEnd: () =
   requestAnimationFrame(step)
 }
 
-/** Tables and code scroll sideways, which gives them both kinds of overflow. */
+/**
+ * The nearest ancestor that scrolls up and down. Tables and code only scroll sideways, though their style allows both.
+ */
 function scrollerOf(element: Element): Element {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
     const isTaller = parent.scrollHeight > parent.clientHeight

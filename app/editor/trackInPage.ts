@@ -2,7 +2,7 @@ import { TabType } from '@/shared/constants'
 import type { TrackingProperties, TrackingType } from '@/tracking'
 import type { EditorContext } from './EditorContext'
 
-/** Tells of something done in a page or in My Day. Outside a tab nothing is told. */
+/** Reports the use of a feature in a page or in My Day. In an editor outside of tabs nothing is reported. */
 export function trackInPage(
   { services, tabId }: EditorContext,
   type: TrackingType,

@@ -5,7 +5,16 @@ import { isWriting } from '@/ui/focus/fields'
 import { isTextLeft, joinTexts } from '@/ui/focus/writing'
 import type { EditorController } from './EditorController'
 
-/** The editor has the focus while its tab is in use, and gets it back from menus and dialogs. */
+/**
+ * When the editor of a tab takes or gives up the focus:
+ *
+ * - A tab that becomes active gets the caret where it was, one that is left loses it.
+ * - When a menu or dialog closes that was opened while writing, the caret returns.
+ * - Enter puts the caret into the text, if no other field or button has the focus.
+ *
+ * In the first two cases nothing happens if the person left the text by Escape (`isTextLeft`) or writes in another
+ * field by now (`offerFocus`).
+ */
 export function useEditorFocus(controller: ShallowRef<EditorController | null>, isActive: Ref<boolean>): void {
   const { contextMenu, modalStack, shortcutsManager, utils } = useServices()
   const isEditable = () => controller.value?.editor.isEditable ?? false
@@ -20,14 +29,13 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
     }),
   )
 
-  /** The caret goes with the tab that is worked in. */
   watch(isActive, async active => {
     await nextTick()
     if (!active) controller.value?.focus.blurEditor()
     else if (!isTextLeft.value && isEditable()) controller.value?.utils.offerFocus(lastPlace('end'))
   })
 
-  /** Whoever opened it from elsewhere wants to go on there. */
+  /** Whether the editor had the focus when the menu or dialog opened. If not, the focus returns to where it was. */
   let hadFocus = false
   watch(
     () => contextMenu.contextMenu !== null || modalStack.isOpen(),
@@ -44,7 +52,6 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
     return isActive.value && isEditable() && !modalStack.isOpen() && !reviewPanel && !dropdown
   }
 
-  /** Enter goes on writing, from wherever nothing else has a use for it. */
   function handleKeyDown(event: KeyboardEvent): void {
     const hasModifier = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey
     if (event.key !== 'Enter' || hasModifier || event.isComposing || event.defaultPrevented) return

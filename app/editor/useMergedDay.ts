@@ -2,7 +2,11 @@ import { nextTick, watch, type Ref } from 'vue'
 import type { Document } from '@/shared/records'
 import type { EditorHandle } from './EditorHandle'
 
-/** The page of a day is merged into another device's by joining its end, and whoever is typing goes on there. */
+/**
+ * Two devices that were apart can each make a page for the same day. When they meet, one page gets both texts and the
+ * other goes. If somebody is writing in the one that goes, the caret moves to the remaining page, at the same distance
+ * from the end.
+ */
 export function useMergedDay(editor: Readonly<Ref<EditorHandle | null>>, shownPage: () => Document | null): void {
   watch(shownPage, async (page, former) => {
     const shown = editor.value?.editor

@@ -2,7 +2,9 @@ import { watch } from 'vue'
 import type { Document } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 
-/** While a large vault is opened, the text of a page that is looked at comes before all others. */
+/**
+ * Pages of a large vault are loaded without their texts at first. This asks for the text of the shown page right away.
+ */
 export function useTextOfPage(shownPage: () => Document | null): void {
   const missing = () => {
     const page = shownPage()

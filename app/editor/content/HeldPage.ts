@@ -6,10 +6,13 @@ import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
 import { parsePage } from './parsePage'
 
-/** The page in which something was begun. When that is done, the editor may show another one or be gone. */
+/**
+ * The page in which something slow was begun, such as the upload of an image. When that is done, `change` writes the
+ * result into this page: through the editor if it still shows it, otherwise through the store.
+ */
 export class HeldPage {
   private readonly id: string | null
-  /** An editor loses its own when it ends. */
+  /** Kept here, because an editor has no schema any more once it is destroyed. */
   private readonly schema: Schema
 
   constructor(

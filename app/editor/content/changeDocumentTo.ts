@@ -4,25 +4,28 @@ import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { diffLists } from '@/shared/diffLists'
 
 /**
- * Turns the document into another one by changing only what differs: the caret stays in its words, and what did not
- * change is not drawn again.
+ * Turns the document into another version by changing only what differs. So the caret stays in its word, and blocks
+ * that did not change, such as a large diagram, are not drawn again.
+ *
+ * Example: "Call Ana" becomes "Call Anna" while the caret is behind "Call". One letter is inserted, the caret stays.
  */
 export function changeDocumentTo(transaction: Transaction, target: Node): void {
   const { selection } = transaction
   try {
     changeChildren(transaction, transaction.doc, target, 0)
   } catch {
-    // On the way there can be a form that pages may not have. Then all of it is changed at once.
+    // A single step can lead to a form that the schema forbids, although the result would be valid. Then the whole text
+    // is replaced below.
   }
   if (!transaction.doc.eq(target)) transaction.replaceWith(0, transaction.doc.content.size, target.content)
 
-  // Text that appears right at the caret comes after it.
+  // Text that others insert exactly at the caret goes behind it, so that the person goes on writing before it.
   if (!(selection instanceof TextSelection)) return
   const [anchor, head] = [selection.anchor, selection.head].map(position => transaction.mapping.map(position, -1))
   transaction.setSelection(TextSelection.between(transaction.doc.resolve(anchor!), transaction.doc.resolve(head!)))
 }
 
-/** From the last to the first, so that the positions of the others stay right. */
+/** Goes from the last change to the first, since a change moves everything behind it. */
 function changeChildren(transaction: Transaction, before: Node, after: Node, start: number): void {
   const offsets = offsetsOf(before.content, start)
   for (const { from, to, replacement } of findChanges(before.content, after.content).reverse()) {
@@ -54,14 +57,15 @@ function changeText(transaction: Transaction, before: Node, after: Node, start: 
   const end = before.content.findDiffEnd(after.content)
   if (from === null || end === null) return
 
-  // In "aa" and "aaa" both searches find the same letters.
+  // From "aa" to "aaa", the search from the start ends behind the second letter and the one from the end before the
+  // first. Without this the stretch would have a negative length.
   const overlap = Math.max(0, from - Math.min(end.a, end.b))
   const slice = new Slice(after.content.cut(from, end.b + overlap), 0, 0)
   transaction.replace(start + from, start + end.a + overlap, slice)
 }
 
 interface Change {
-  /** The children that go, from the first to before the last. */
+  /** The replaced children: from this index up to, but without, `to`. */
   from: number
   to: number
   replacement: Node[]

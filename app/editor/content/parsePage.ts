@@ -4,7 +4,10 @@ import type { PageHtml } from '@/shared/records'
 
 const EMPTY_PAGE = '<p></p>'
 
-/** Nothing in the text is loaded or run: it never becomes part of the window's own page. */
+/**
+ * Parses stored HTML into a document for the editor. The HTML is read in a separate, inert document, so its images are
+ * not loaded and its scripts do not run.
+ */
 export function parsePage(html: PageHtml, schema: Schema): Node {
   return readPageHtml(html || EMPTY_PAGE, schema, text => new DOMParser().parseFromString(text, 'text/html').body)
 }

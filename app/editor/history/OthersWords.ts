@@ -7,24 +7,30 @@ import { Mapping } from '@tiptap/pm/transform'
 /** A line, or a part of one, that others wrote. */
 interface Words {
   text: string
-  /** Somebody has taken it out here, on purpose. */
-  isTaken?: boolean
-  /** They did so once: redoing may do it again. */
-  wasTaken?: boolean
+  /** The person here has deleted it, so it is not put back. */
+  isDeleted?: boolean
+  /** It was deleted here and came back by undoing. Redoing may delete it again. */
+  wasDeleted?: boolean
 }
 
 const MOST_WORDS = 1000
 const key = new PluginKey<readonly Words[]>('othersWords')
 const historyKey = history().spec.key as PluginKey
 
-/** Nobody can undo it here: it was done by another program, on another device, or in another part of the window. */
+/**
+ * Marks a change that was not made in this editor, but by another program, on another device or in another part of the
+ * window. Undo passes over it.
+ */
 export function comesFromElsewhere(transaction: Transaction): Transaction {
   return transaction.setMeta('addToHistory', false).setMeta(key, true)
 }
 
 /**
- * Undoing a paragraph takes along what others wrote into it meanwhile. Their words are put back, within the same step:
- * whoever redoes it has the paragraph as it was.
+ * Keeps undo from deleting what others wrote.
+ *
+ * Example: Ana writes the line "Book a hotel". On another device Ben makes it "Book a hotel near the lake". When Ana
+ * undoes her line, the engine removes all of it. This plugin puts "near the lake" back, as a part of the same undo
+ * step, so that redoing it gives the whole line again.
  */
 export function createOthersWords(): Plugin<readonly Words[]> {
   return new Plugin<readonly Words[]>({
@@ -43,7 +49,7 @@ export function createOthersWords(): Plugin<readonly Words[]> {
 
 const wayOf = (transaction: Transaction) => (transaction.getMeta(historyKey) as { redo: boolean } | undefined)?.redo
 
-/** What is taken out is no longer looked after, until undoing brings it back. */
+/** Notes which of the words the person deletes here, and which come back when that is undone. */
 function followOwn(transaction: Transaction, words: readonly Words[]): readonly Words[] {
   const { docs, doc, mapping } = transaction
   const [removed, added] = [[] as string[], [] as string[]]
@@ -57,10 +63,10 @@ function followOwn(transaction: Transaction, words: readonly Words[]): readonly 
   const isIn = (lines: readonly string[], text: string) => lines.some(line => line.includes(text))
   const isUndone = wayOf(transaction) === false
   return words.map(known => {
-    const { text, isTaken } = known
-    if (isTaken) return isUndone && isIn(added, text) ? { text, wasTaken: true } : known
+    const { text, isDeleted } = known
+    if (isDeleted) return isUndone && isIn(added, text) ? { text, wasDeleted: true } : known
     const isGone = !isUndone && isIn(removed, text) && !isIn(added, text)
-    return isGone ? { text, isTaken: true, wasTaken: true } : known
+    return isGone ? { text, isDeleted: true, wasDeleted: true } : known
   })
 }
 
@@ -75,7 +81,7 @@ function findNew({ doc, mapping }: Transaction): Words[] {
     const later = mapping.slice(at + 1)
     map.forEach((_from, _to, from, to) => {
       for (const line of linesIn(doc, later.map(from, -1), later.map(to, 1))) {
-        // A letter that was mended in a word is nothing without the word.
+        // When others correct a letter, the whole word is noted: a single letter could not be found again.
         const start = line.text.slice(0, line.from + 1).search(/\S*$/)
         const end = line.to - 1 + line.text.slice(line.to - 1).search(/\s|$/)
         const text = line.text.slice(start, end).trim()
@@ -88,9 +94,9 @@ function findNew({ doc, mapping }: Transaction): Words[] {
 
 interface Line {
   text: string
-  /** Where its text begins in the page. */
+  /** Where the text of the line begins in the page. */
   start: number
-  /** The part of the text that was asked for. */
+  /** The part of `text` that lies in the range, counted from the start of the line. */
   from: number
   to: number
 }
@@ -111,13 +117,13 @@ function linesIn(doc: Node, from: number, to: number, alsoTouched = false): Line
 function putBack(transactions: readonly Transaction[], before: EditorState, { tr }: EditorState): Transaction | null {
   const way = transactions.map(wayOf).find(redo => redo !== undefined)
   if (way === undefined) return null
-  const guarded = key.getState(before)!.filter(({ isTaken, wasTaken }) => !(way ? wasTaken : isTaken))
+  const guarded = key.getState(before)!.filter(({ isDeleted, wasDeleted }) => !(way ? wasDeleted : isDeleted))
   const texts = guarded.map(({ text }) => text)
   for (const { lost, place } of findLost(transactions, texts, tr.doc).toReversed()) tr.replaceRange(place, place, lost)
   return tr.docChanged ? tr : null
 }
 
-/** What of these words is gone, and where it would stand now. */
+/** The words that the change removed, each with the place where it would stand now. */
 function findLost(
   transactions: readonly Transaction[],
   words: readonly string[],
@@ -146,7 +152,7 @@ function findLost(
   return found.sort((one, other) => one.place - other.place)
 }
 
-/** A whole line with what it is, such as a task; words with the space that kept them apart. */
+/** A whole line is put back with its block, such as a task in its list; a part of a line with the blank before it. */
 function cut(doc: Node, { text, start }: Line, from: number, to: number): Slice {
   if (from > 0 || to < text.length) return doc.slice(start + from - (from > 0 ? 1 : 0), start + to)
   let $line = doc.resolve(start)

@@ -6,15 +6,19 @@ import { writePageHtml } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { redoAll } from './packHistory'
 
-/** In letters. Without anything selected, less is quickly written again. */
+/** In letters. A shorter text is kept only if it had been selected. */
 const SHORTEST = 20
-/** So much is worth keeping also where it is a small part of its page. */
+/** In letters. A text of this length is kept even if it is a small part of its page. */
 const LONG = 200
 
 /**
- * Keeps among the page's versions what a single change can take away: the text that somebody replaces at once, perhaps
- * by a letter, and what they have undone when they write on, after which nobody can redo it. Letters that are deleted
- * one by one, and a few words that are corrected, are no loss.
+ * Saves a version of the page before a single change that destroys much of its text. The person finds it in the page's
+ * version history. There are two such changes:
+ *
+ * - A longer text is replaced at once. Example: everything is selected, and a letter is typed by mistake.
+ * - Something was undone, and then a letter is typed. From then on the undone text cannot be redone.
+ *
+ * Deleting letter by letter, or correcting a few words, saves no version.
  */
 export function createReplacedText(context: EditorContext) {
   function keep(page: Node, lost: string[]): void {
@@ -36,7 +40,7 @@ export function createReplacedText(context: EditorContext) {
       const undone = !isHistory && Number(redoDepth(state)) > 0 ? redoAll(state) : null
       const selected = isHistory ? [] : listLostSelection(state.selection, transaction)
       const isReplacing = selected.length > 0 || replacesMuch(transaction)
-      // One undo brings it back, however quickly the change followed what was typed.
+      // A change of its own for undo. Otherwise it would be joined with what was typed right before.
       next(isReplacing ? closeHistory(transaction) : transaction)
       if (isReplacing) keep(before, selected)
       if (undone && isText(listLostWords(undone, doc).join(' '))) keep(undone, [])
@@ -44,7 +48,10 @@ export function createReplacedText(context: EditorContext) {
   })
 }
 
-/** The selected lines that are nowhere in the page after the change; none where a few words of a line were selected. */
+/**
+ * The selected lines that the page no longer has anywhere after the change. None if only a few words of a line were
+ * selected, unless they were the whole text.
+ */
 function listLostSelection({ from, to, empty, $from, $to }: Selection, { before, doc }: Transaction): string[] {
   if (empty) return []
   const selected = textOf(before, from, to).trim()
@@ -55,7 +62,7 @@ function listLostSelection({ from, to, empty, $from, $to }: Selection, { before,
   return selected.split('\n').filter(line => line.trim() && !left.includes(line))
 }
 
-/** The texts are compared only after a change that is large enough. */
+/** Comparing the texts is slow in a long page, so it is done only after a change of some size. */
 function replacesMuch({ before, doc, mapping }: Transaction): boolean {
   let replaced = 0
   for (const map of mapping.maps) map.forEach((from, to) => (replaced += to - from))
@@ -69,7 +76,7 @@ function listLostWords(before: Node, after: Node): string[] {
   return wordsOf(before).filter(word => !left.has(word))
 }
 
-/** Not all languages part their words by blanks. */
+/** Two words, or a certain length: Chinese, for example, has no blanks between words. */
 function isText(text: string): boolean {
   return /\S\s+\S/.test(text) || text.length >= SHORTEST
 }

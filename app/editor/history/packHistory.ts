@@ -4,29 +4,35 @@ import { EditorState, Selection, type Command, type Transaction } from '@tiptap/
 import { Step } from '@tiptap/pm/transform'
 import { createOthersWords } from './OthersWords'
 
-/** A page with what can be undone and redone in it, as text: an editor and its kinds of nodes go with their view. */
+/**
+ * A page with its undo history, as text. The history of a running editor consists of objects that belong to that
+ * editor.
+ */
 export interface PackedHistory {
-  /** The page before the first of its changes. */
+  /** The page before the first change. */
   page: string
   changes: readonly string[]
-  /** How many of the last changes are undone. */
+  /** How many of the last changes had been undone. They can be redone. */
   undone: number
 }
 
 interface Change {
-  /** Before it. */
+  /** The selection before the change. */
   selection: unknown
   steps: readonly Step[]
 }
 
-/** All that a page's state needs while no editor shows it. One that does takes these two over by their names. */
+/**
+ * The plugins of a page that no editor shows. Every editor has the same two under the same keys, so their states can be
+ * carried over by `reconfigure`.
+ */
 const plugins = [history(), createOthersWords()]
 
 export function createPageState(doc: Node): EditorState {
   return EditorState.create({ doc, plugins })
 }
 
-/** Null where nothing can be undone. Of many large changes the last ones are kept. */
+/** Null if there is nothing to undo. If the changes are longer than `mostCharacters`, the oldest are dropped. */
 export function packHistory(state: EditorState, mostCharacters: number): PackedHistory | null {
   const shown = state.reconfigure({ plugins })
   const redone = [...repeat(redoNoScroll, shown)].filter(({ steps }) => steps.length)
@@ -34,7 +40,12 @@ export function packHistory(state: EditorState, mostCharacters: number): PackedH
   return all ?? pack(shown, 0, shown.doc, mostCharacters)
 }
 
-/** Null also where undoing does not lead back to the shown page, since others have changed what was undone. */
+/**
+ * `last` is the page with everything redone. From there the changes are collected by undoing one after another.
+ *
+ * Also null if undoing does not lead back to the page that was shown. That happens when others changed a text after it
+ * had been undone here.
+ */
 function pack(last: EditorState, undone: number, shown: Node, mostCharacters: number): PackedHistory | null {
   const changes: string[] = []
   let room = mostCharacters
@@ -53,12 +64,12 @@ function pack(last: EditorState, undone: number, shown: Node, mostCharacters: nu
   return changes.length && leadsToShown ? { page: JSON.stringify(page), changes, undone } : null
 }
 
-/** The page with everything that was undone in it. */
+/** The page after everything that was undone has been redone. */
 export function redoAll(state: EditorState): Node {
   return [...repeat(redoNoScroll, state.reconfigure({ plugins }))].at(-1)?.state.doc ?? state.doc
 }
 
-/** Undoes or redoes all that there is, one change after another. */
+/** Repeats undo or redo until nothing is left, and answers the steps of each. */
 function* repeat(command: Command, start: EditorState) {
   let state = start
   while (command(state)) {
@@ -79,6 +90,6 @@ export function unpackHistory({ page, changes, undone }: PackedHistory, schema: 
     state = state.apply(transaction)
   }
   for (let count = 0; count < undone; count++) undoNoScroll(state, transaction => (state = state.apply(transaction)))
-  // What is typed next is a change of its own.
+  // What is typed next must not be joined with the last change, or one undo would remove both.
   return state.apply(closeHistory(state.tr))
 }

@@ -9,29 +9,33 @@ import { parsePage } from '../content/parsePage'
 import { comesFromElsewhere } from './OthersWords'
 import { createPageState, packHistory, unpackHistory, type PackedHistory } from './packHistory'
 
-interface LeftPage {
+interface UnpackedPage {
   state: EditorState
-  /** The page as it was left. */
+  /** The text when the editor left the page. */
   html: PageHtml
   writtenAt: number
 }
-type KeptPage = PackedHistory & Omit<LeftPage, 'state'>
+type PackedPage = PackedHistory & Omit<UnpackedPage, 'state'>
 
-/** About so much memory, in characters, for all pages and for the changes of one. */
+/** Most characters for the histories of all pages together, and for that of one. */
 const ROOM = 10_000_000
 const ROOM_OF_ONE = 4_000_000
 
 /**
- * What can be undone in each page. Editors come and go; a page keeps its changes for as long as the window is open, or
- * until others need the room.
+ * The undo history of each page, which outlives its editor: a person can close a tab, open the page again and still
+ * undo.
+ *
+ * An editor that leaves a page or is destroyed calls `keep`. In the next idle moment its history is turned into text
+ * (`packHistory`), since the editor's own objects would hold a lot of memory. `open` turns it back for the next editor.
+ * The histories are gone when the window is closed or the vault is left; the oldest go earlier if there are too many.
  */
 export const usePageHistories = defineStore('pageHistories', () => {
-  /** The one that was left last stands at the end. */
-  const pages = new Map<string, KeptPage>()
-  /** A moment ago. */
-  const left = new Map<string, LeftPage>()
+  /** By page id, in the order in which the pages were left. */
+  const pages = new Map<string, PackedPage>()
+  /** Histories that wait for the idle moment in which they are packed. */
+  const left = new Map<string, UnpackedPage>()
 
-  // Who signs out leaves no texts behind.
+  // After signing out, no text of the vault may stay in memory.
   watch(
     () => useVaultStore().activeVaultId,
     vaultId => {
@@ -40,12 +44,12 @@ export const usePageHistories = defineStore('pageHistories', () => {
     { flush: 'sync' },
   )
 
-  /** Of several editors with one page, that counts in which somebody wrote last. */
+  /** Two editors can show the same page. The history of the one in which somebody wrote last is kept. */
   function keep(pageId: string, state: EditorState, html: PageHtml, writtenAt: number): void {
     if (latestOf(pageId) > writtenAt) return
     left.delete(pageId)
     left.set(pageId, { state, html, writtenAt })
-    // The next page is shown first.
+    // Packing takes a while and must not delay the page that is opened next.
     requestIdleCallback(() => pack(pageId))
   }
 
@@ -72,7 +76,10 @@ export const usePageHistories = defineStore('pageHistories', () => {
     }
   }
 
-  /** The page as it is now, with what was done in it before. What others have changed since cannot be undone. */
+  /**
+   * The state with which an editor shows a page: its present text and its undo history. What others have changed since
+   * the page was left is taken in, but cannot be undone here.
+   */
   function open(pageId: string | null, html: PageHtml, schema: Schema): EditorState {
     pack(pageId ?? '')
     const kept = pages.get(pageId ?? '')
@@ -95,6 +102,6 @@ export const usePageHistories = defineStore('pageHistories', () => {
   }
 })
 
-function sizeOf({ page, changes, html }: KeptPage): number {
+function sizeOf({ page, changes, html }: PackedPage): number {
   return changes.reduce((size, change) => size + change.length, page.length + html.length)
 }

@@ -1,11 +1,11 @@
-/** The field or text in which letters are written while the element has the focus. */
+/** The text field or page that gets the letters while the element has the focus. Null for a button, for example. */
 export function fieldAt(element: EventTarget | null): HTMLElement | null {
   if (!(element instanceof HTMLElement)) return null
   const field = element.closest<HTMLElement>('input, textarea, [contenteditable]')
   return field?.getAttribute('contenteditable') === 'false' ? null : field
 }
 
-/** Somebody writes at this moment, wherever that is. */
+/** Whether any field or page has the focus at this moment. */
 export function isWriting(): boolean {
   return fieldAt(document.activeElement) !== null
 }

@@ -1,15 +1,17 @@
 import { hasModifier, isWriting } from './fields'
 import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 
-/** Milliseconds. Whatever has not come by then will not, and its keys must not stay away from everything else. */
+/** Milliseconds. If nothing has opened by then, the keys are released, so that a failure never blocks the keyboard. */
 const LONGEST_WAIT = 5000
 
 const held: KeyboardEvent[] = []
 let holders = 0
 
 /**
- * What is typed during an action belongs to where that leads. It can take a moment, and people type on meanwhile: their
- * keys wait, and then go to whoever has the focus.
+ * Runs an action that opens something, and keeps the keys that are typed until it is open.
+ *
+ * Example: Ctrl+N makes a new page, which takes a moment. Somebody types "Trip" at once. The four letters are held back
+ * here and then written into the new page, not into the old one.
  */
 export async function typeAhead<Result>(action: () => Promise<Result>): Promise<Result> {
   const release = holdKeys()
@@ -20,7 +22,10 @@ export async function typeAhead<Result>(action: () => Promise<Result>): Promise<
   }
 }
 
-/** For a letter that nobody else takes: the shown page gets it, also when its text is still on its way. */
+/**
+ * Passes a key to the text of the active tab, also if that is still loading. Called for letters that are typed while no
+ * field has the focus.
+ */
 export function giveToText(key: KeyboardEvent): boolean {
   if (returnToText()) return true
   if (!isTextOnItsWay()) return false
@@ -45,7 +50,7 @@ function holdKeys(): () => void {
   return release
 }
 
-/** A shortcut means the window, wherever the focus is. */
+/** Shortcuts are not held back, since they do not depend on the focus. */
 function hold(event: KeyboardEvent): void {
   if (!event.isTrusted || event.isComposing || hasModifier(event)) return
   event.preventDefault()
@@ -54,20 +59,24 @@ function hold(event: KeyboardEvent): void {
 }
 
 async function pressHeldKeys(): Promise<void> {
-  // One of these keys may begin to hold the others again.
+  // One of these keys, such as Enter, may begin another action that holds back the rest.
   while (holders === 0 && held.length > 0) {
     pressAgain(held.shift()!)
-    // What a key has begun goes on before the next one, as between real keys.
+    // Between real keys the window has time to react, so the same is given here.
     await new Promise(resolve => setTimeout(resolve))
   }
   if (holders === 0) window.removeEventListener('keydown', hold, { capture: true })
 }
 
-/** The browser writes nothing for a key that a script presses. */
+/**
+ * Repeats a key at the element that has the focus now. The browser writes no letter for an event that a script sends,
+ * so that is done here too.
+ */
 function pressAgain(key: KeyboardEvent): void {
   const target = document.activeElement ?? document.body
   if (!target.dispatchEvent(new KeyboardEvent('keydown', key))) return
-  // The browser would write where the caret was last: in the page behind a dialog, which then has the focus again.
+  // Without a focused field, `execCommand` would write at the last caret, which can be in a page behind an open dialog,
+  // and would move the focus there.
   if (!isWriting()) return
   if (key.key.length === 1) document.execCommand('insertText', false, key.key)
   if (key.key === 'Backspace') document.execCommand('delete')

@@ -3,8 +3,8 @@ import { typeAhead } from './heldKeys'
 let isMaking = false
 
 /**
- * For whatever begins something new: one press makes one, and what is typed meanwhile goes where it leads. The second
- * click of a double-click and a key that is still held want no other one.
+ * For buttons and keys that make something new, such as a page. A double-click, or a key that is held down, makes only
+ * one. What is typed meanwhile is written into the new thing.
  */
 export async function makeOne(make: () => unknown): Promise<void> {
   if (isMaking) return
@@ -17,7 +17,10 @@ export async function makeOne(make: () => unknown): Promise<void> {
   }
 }
 
-/** What made the new thing may be gone already: the rest would reach whatever has appeared under the pointer. */
+/**
+ * Ignores the rest of a double-click or of a held key. The button may have gone by then, and the second click would hit
+ * what appeared in its place.
+ */
 function dropRestOfPress(): void {
   const listening = new AbortController()
   function drop(event: MouseEvent | KeyboardEvent): void {

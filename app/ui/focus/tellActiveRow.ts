@@ -2,8 +2,8 @@ import { onBeforeUnmount, onMounted, watch } from 'vue'
 import { fieldAt } from './fields'
 
 /**
- * For a list whose highlight moves while the focus stays where somebody types, or on the list itself: a screen reader
- * hears there which row is meant.
+ * For a list in which the arrow keys move a highlight while the focus stays in a text field or on the list itself.
+ * Tells screen readers which row is highlighted.
  */
 export function tellActiveRow(idOfRow: () => string | undefined): void {
   let holder: Element | null = null

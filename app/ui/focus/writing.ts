@@ -3,43 +3,50 @@ import { isBelowLayer } from '../layers/layerStack'
 import { fieldAt, isWriting } from './fields'
 
 /*
- * Who is being written in, as the browser reports it. What would take the focus by itself asks here first, and what has
- * lost it comes back here: to the text of the shown tab.
+ * The one place that decides about the focus. It follows the focus of the browser and knows the text of each open page
+ * (`joinTexts`). Everybody else asks here:
+ *
+ * - Before code focuses something that the person did not ask for, such as a page that has finished loading, it asks
+ *   `mayTakeFocus`. The answer is no while somebody writes in another field.
+ * - When a dialog or button that had the focus goes, `returnFocus` or `returnToText` puts the focus back.
+ * - After Escape in a page the text no longer takes the focus by itself (`isTextLeft`).
+ *
+ * `heldKeys.ts` keeps what is typed while a page or dialog is still opening.
  */
 
-/** The text of an open page. */
+/** The text of an open page, as its editor describes it. */
 export interface PageText {
   element: () => HTMLElement | undefined
-  /** Its tab is the one in use. */
+  /** Whether its tab is the active one. */
   isShown: () => boolean
   isEditable: () => boolean
-  /** Brings the caret back to where it was. */
+  /** Puts the caret back to where it was. */
   focus: () => void
 }
 
 const texts = shallowReactive(new Set<PageText>())
 const focused = shallowRef<Element | null>(null)
 const wasLeft = shallowRef(false)
-/** What got the focus by a press of the pointer. */
+/** Elements that got the focus by a click, not by a key. */
 const pressed = new WeakSet<Element>()
 let isPointerInUse = false
 let isTextExpected = (): boolean => false
 
-/** The caret is in the text of a page. */
+/** Whether the caret is in the text of a page. */
 export const isTextWritten = computed(() => [...texts].some(text => focused.value && text.element() === focused.value))
 
-/** The person left the text on purpose: it does not take the focus back by itself. */
+/** Whether the person left the text by Escape. Then it does not take the focus back by itself. */
 export const isTextLeft = computed(() => wasLeft.value)
 
 export function leaveText(isOnPurpose: boolean): void {
   wasLeft.value = isOnPurpose
 }
 
-/** Begins to listen. The window does so once, before it shows anything. */
+/** Called once, before the window shows anything. */
 export function followFocus(): void {
   const options = { capture: true }
   document.addEventListener('focusin', look, options)
-  // With a look into another window the focus stays where it is.
+  // When another window comes to the front, the event is sent as well, but `activeElement` stays the same.
   document.addEventListener('focusout', look, options)
   document.addEventListener('pointerdown', () => (isPointerInUse = true), options)
   document.addEventListener('keydown', ({ key }) => noteKey(key), options)
@@ -58,24 +65,27 @@ function notePress(element: Element, isPressed: boolean): void {
   else pressed.delete(element)
 }
 
-/** Whoever goes on from a pressed control with these keys means it from then on. */
+/** With these keys the person moves on from the clicked element. From then on it counts as chosen by keys. */
 function noteKey(key: string): void {
   isPointerInUse = false
   if (focused.value && /^(?:Arrow|Page|Home|End|Tab)/.test(key)) pressed.delete(focused.value)
 }
 
-/** A control that was pressed has the focus too, but nobody means it with the next letter. */
+/**
+ * Whether the focus is on something only because it was clicked. The next letter is then meant for the page, not for
+ * that button or list.
+ */
 export function wasFocusedByPointer(): boolean {
   return focused.value !== null && pressed.has(focused.value)
 }
 
-/** A text takes part while it is open. Returns its way out. */
+/** Registers the text of an open page. The returned function removes it. */
 export function joinTexts(text: PageText): () => void {
   texts.add(text)
   return () => void texts.delete(text)
 }
 
-/** The window's frame tells whether the shown tab has a text, which can still be on its way. */
+/** Sets how to find out whether the active tab will have a text. Its editor may still be loading. */
 export function expectText(isExpected: () => boolean): void {
   isTextExpected = isExpected
 }
@@ -87,8 +97,11 @@ export function isTextOnItsWay(): boolean {
 }
 
 /**
- * For what happens by itself, such as a page that has been read. Whoever writes in a field goes on there; only from one
- * tab to the next does the caret move along.
+ * Whether code may focus the element although the person did not ask for it. No, if somebody is writing in another
+ * field, or if a dialog or menu lies above the element.
+ *
+ * Exception: when the active tab changes, the caret may move from the page in one group of tabs to the page in the
+ * other.
  */
 export function mayTakeFocus(element: Element): boolean {
   if (isBelowLayer(element)) return false
@@ -98,7 +111,7 @@ export function mayTakeFocus(element: Element): boolean {
   return panel !== null && panel !== element.closest('[role="tabpanel"]')
 }
 
-/** Where the focus belongs when what held it has gone. False where there is no text, or something lies above it. */
+/** Puts the caret into the text of the active tab. False if there is none, or if it may not take the focus. */
 export function returnToText(): boolean {
   const text = shownText()
   const element = text?.element()
@@ -107,7 +120,10 @@ export function returnToText(): boolean {
   return true
 }
 
-/** Back to where somebody was before; once that has gone, to the text, unless they left it on purpose. */
+/**
+ * Puts the focus back to where it was before. Without such a place it goes to the text, unless the person left that by
+ * Escape.
+ */
 export function returnFocus(place: HTMLElement | null): void {
   if (place) {
     const wasPressed = pressed.has(place)
@@ -118,9 +134,9 @@ export function returnFocus(place: HTMLElement | null): void {
   if (!wasLeft.value) returnToText()
 }
 
-/** Resolves when an action has led to its place: to a field, a dialog or the text of the shown tab. */
+/** Resolves when an action has led to a place for writing: a field, a dialog or the text of the active tab. */
 export async function whenArrived(): Promise<void> {
-  // What takes the focus by itself does so first.
+  // Dialogs and fields that focus themselves do so in this pause.
   await new Promise(resolve => setTimeout(resolve))
   if (isBelowLayer(document.body) || isWriting() || returnToText() || !isTextOnItsWay()) return
   await new Promise<void>(resolve => {
