@@ -11,10 +11,13 @@ import { parseMarkup } from './parseMarkup'
 import { writeMarkdown } from './writer/writeMarkdown'
 
 /**
- * Any other program must read from a file what the page says. Beyond the standard go only these forms of ours: a line
- * break separates paragraphs, "==" highlights, "$" and "$$" hold formulas, "[[" and "]]" a link to a page, an empty task
- * is a box, an empty line ends a list, and a line of "=" is text, though it makes a heading elsewhere. So is a line that
- * is indented below a list, where others see a further block of the last item.
+ * Other programs must read from a file what its page says. They differ from us only in these points:
+ *
+ * - A line break separates paragraphs here, and an empty line ends a list.
+ * - `==a==` is highlighted, `$x$` and `$$x$$` are formulas, and `[[Plan]]` is a link to a page.
+ * - A task without a text is a task here, and the text "[ ]" elsewhere.
+ * - A line of "=" is text here, and makes a heading of the line above it elsewhere.
+ * - An indented line below a list is text here, and a further block of the last item elsewhere.
  */
 const marked = new Marked({ gfm: true })
 const indentedText = /\n[> ]*\n[> ]* {2,}(?!(?:-|\d+\.) )[^\s>]/

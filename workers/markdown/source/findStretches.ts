@@ -79,8 +79,8 @@ function findMoved({ units, pieces }: Stretch, removed: ReadonlyMap<string, Piec
   return piece && { units, pieces: [piece], isKept: true }
 }
 
-/** `goneNames` are those that links use but no line of the page defines any more. */
-export function findLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>): Stretch {
+/** `goneNames` are names to which links refer, but which no line of the page defines any more. */
+export function markLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>): Stretch {
   let hasLostAddress = false
   for (const { node } of stretch.isKept ? stretch.pieces[0]!.units : [])
     node.descendants(({ marks }) => {
@@ -95,10 +95,11 @@ export function findLostAddress(stretch: Stretch, goneNames: ReadonlySet<string>
  * text between them, two indented blocks of code would be read as one.
  */
 export function widenChanges(stretches: readonly Stretch[], pieces: readonly Piece[], reach: number): Stretch[] {
-  const places = new Map(pieces.map((piece, at) => [piece, at]))
+  const indexes = new Map(pieces.map((piece, at) => [piece, at]))
+  // Whether the file had something else directly above.
   const hasNewNeighbour = stretches.map((stretch, at) => {
-    const above = at > 0 ? places.get(stretches[at - 1]!.pieces.at(-1)!) : -1
-    return above === undefined || places.get(stretch.pieces[0]!) !== above + 1
+    const above = at > 0 ? indexes.get(stretches[at - 1]!.pieces.at(-1)!) : -1
+    return above === undefined || indexes.get(stretch.pieces[0]!) !== above + 1
   })
   const widened: Stretch[] = []
   stretches.forEach((stretch, at) => {

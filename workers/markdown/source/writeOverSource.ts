@@ -6,7 +6,7 @@ import { findDefinitions } from '../reader/findDefinitions'
 import type { LinkDefinitions } from '../reader/inline/lexInline'
 import { readMarkdown } from '../reader/readMarkdown'
 import { textsOf, writeMarkdown } from '../writer/writeMarkdown'
-import { findLostAddress, findStretches, widenChanges, type Stretch } from './findStretches'
+import { findStretches, markLostAddress, widenChanges, type Stretch } from './findStretches'
 import { nameArrivedImages } from './nameArrivedImages'
 import { readPieces, type Piece } from './readPieces'
 import { Spellings } from './Spellings'
@@ -31,10 +31,10 @@ const attempts = [
   { write: writePlainly, reach: 4 },
 ]
 
-/** A way to read the written text, and what it makes of the page as a new file would have it. */
+/** A way to read the written text. `unitsOfNewFile` is what it makes of the page as a new file would have it. */
 interface Reading {
   read: (text: string) => readonly Unit[]
-  unitsOfPlain: () => readonly Unit[]
+  unitsOfNewFile: () => readonly Unit[]
 }
 
 /**
@@ -64,18 +64,18 @@ export function writeOverSource(page: Node, source: string, defaultLineEnd: stri
     const stretches = findStretches(pieces, withoutImpliedEnd(toUnits(blocks, splitsItems), pieces))
     return {
       pieces,
-      stretches: goneNames.size ? stretches.map(stretch => findLostAddress(stretch, goneNames)) : stretches,
+      stretches: goneNames.size ? stretches.map(stretch => markLostAddress(stretch, goneNames)) : stretches,
     }
   }
   const [byItem, byBlock] = [once(() => compare(true)), once(() => compare(false))]
 
-  const plain = once(() => writeMarkdown(page, context))
+  const newFile = once(() => writeMarkdown(page, context))
   // The text is read with the addresses that the file defined before, and with its own. When `[p]: Plan.md` is edited,
   // the links `[plan][p]` of the page still have the old address, so only the first reading finds them unchanged. When
   // it becomes `[p]: Plan.md or so`, it defines nothing any more, and only the second reading takes its `[p]` for text.
   const readings = [context.definitions, {}].map(definitions => {
     const read = (text: string) => toUnits(readMarkdown(text, context, definitions).content.content)
-    return { read, unitsOfPlain: once(() => read(plain())) }
+    return { read, unitsOfNewFile: once(() => read(newFile())) }
   })
   // Changed blocks must not refer to names that the page no longer defines.
   const presentContext = { ...context, definitions: findDefinitions(textsOf(page)) }
@@ -94,7 +94,7 @@ export function writeOverSource(page: Node, source: string, defaultLineEnd: stri
     if (keepsGaps ? isSameApartFromGaps(readings[0]!.read(text), units) : saysTheSame(text, units, readings))
       return text
   }
-  return plain().replaceAll('\n', lineEnd)
+  return newFile().replaceAll('\n', lineEnd)
 }
 
 /**
@@ -130,13 +130,13 @@ function withoutImpliedEnd(units: Unit[], pieces: readonly Piece[]): Unit[] {
  * typed into the empty line below `</details>` would belong to the HTML if it touched it.
  */
 function withGaps(stretches: Stretch[], written: string[][], pieces: readonly Piece[]): string[][] {
-  const places = new Map(pieces.map((piece, at) => [piece, at]))
-  const isGap = (place: number) => pieces[place]?.units.every(unit => !isFilled(unit)) ?? false
+  const indexes = new Map(pieces.map((piece, at) => [piece, at]))
+  const isGap = (index: number) => pieces[index]?.units.every(unit => !isFilled(unit)) ?? false
   return written.map((lines, at) => {
     const [stretch, next] = [stretches[at]!, stretches[at + 1]]
     const last = stretch.units.at(-1)!
     if (!next || !isFilled(last) || isSetApart(last) || !isFilled(next.units[0]!)) return lines
-    const [above, below] = [places.get(stretch.pieces.at(-1)!), places.get(next.pieces[0]!)]
+    const [above, below] = [indexes.get(stretch.pieces.at(-1)!), indexes.get(next.pieces[0]!)]
     return isGap((above ?? NaN) + 1) || isGap((below ?? NaN) - 1) ? [...lines, ''] : lines
   })
 }
@@ -200,9 +200,9 @@ function saysTheSame(text: string, meant: readonly Unit[], readings: readonly Re
   const isSame = (units: readonly Unit[], others: readonly Unit[], at: number) =>
     units.length === others.length && isSameUnit(units[at]!, others[at])
   return found[0]!().every((_unit, at) =>
-    readings.some(({ unitsOfPlain }, reading) => {
+    readings.some(({ unitsOfNewFile }, reading) => {
       const units = found[reading]!()
-      return isSame(units, meant, at) || isSame(units, unitsOfPlain(), at)
+      return isSame(units, meant, at) || isSame(units, unitsOfNewFile(), at)
     }),
   )
 }
