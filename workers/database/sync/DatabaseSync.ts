@@ -15,21 +15,26 @@ import { SyncProgressReporter } from './SyncProgressReporter'
 
 const RETRIES_WITHOUT_NODE = 5
 const TEXTS_AT_ONCE = 500
-/** Between so many, the images of others arrive. */
+/** Few, since a pull that brings other devices' images has to wait for them. */
 const IMAGES_AT_ONCE = 10
 
-/** Ties one database to the cloud: a vault's, or with an empty vault id the configuration. */
+/**
+ * Keeps one database in step with the cloud: that of a vault, or with an empty vault id the configuration.
+ *
+ * A vault has two channels, one for its texts and one for its images, each with its own queue and its own place in the
+ * change log. So a word that somebody types reaches other devices at once, while forty photos are still being sent.
+ */
 export class DatabaseSync {
-  /** Settles with the first pull and push that come through, however many connections that takes. */
+  /** Resolves after the first complete exchange of texts, which may take several connections. */
   readonly cloudSyncPromise: Promise<void>
-  /** The same with the images. */
+  /** Resolves after the first complete exchange of texts and images. */
   readonly wholeSyncPromise: Promise<unknown>
   private readonly syncable: SyncEngine
-  /** By address. Images have a road of their own, so that no text ever waits for them. */
-  private readonly roads = new Map<string, CloudSyncProtocol>()
+  /** By the address under which the sync engine knows them. */
+  private readonly channels = new Map<string, CloudSyncProtocol>()
   private readonly statuses = new Map<string, SyncStatusCode>()
   private readonly busyReporters = new Set<SyncProgressReporter>()
-  /** False once somebody has ended the connections, perhaps while they were being made one after the other. */
+  /** False when the connections were ended, which can happen while they are still being made one after the other. */
   private isWanted = false
   private onFirstSync = () => {}
   private onFirstImages = () => {}
@@ -43,26 +48,28 @@ export class DatabaseSync {
     this.cloudSyncPromise = new Promise(resolve => (this.onFirstSync = resolve))
     const images = new Promise<void>(resolve => (this.onFirstImages = resolve))
     this.wholeSyncPromise = Promise.all([this.cloudSyncPromise, images])
-    this.syncable = new SyncEngine(database, this.roads)
+    this.syncable = new SyncEngine(database, this.channels)
     this.syncable.on('statusChanged', (status, url) => this.followStatus(status, url))
     database.on('closing', () => this.stop())
   }
 
-  /** Resolves when the first exchange is over; how it ended, the status tells. Joins connections that run. */
+  /**
+   * Resolves when the first exchange has succeeded or failed, which `getSyncStatus` tells. Running connections stay.
+   */
   async connectSync(): Promise<void> {
-    this.layRoads()
+    this.createChannels()
     this.isWanted = true
-    for (const url of this.roads.keys()) if (this.isWanted) await this.connect(url)
+    for (const url of this.channels.keys()) if (this.isWanted) await this.connect(url)
   }
 
   async disconnectSync(): Promise<void> {
     this.stop()
     if (!this.database.isOpen) return
-    this.layRoads()
-    await Promise.all([...this.roads.keys()].map(url => this.syncable.disconnect(url)))
+    this.createChannels()
+    await Promise.all([...this.channels.keys()].map(url => this.syncable.disconnect(url)))
   }
 
-  /** The database leaves the cloud. Should it come back, it is uploaded whole. */
+  /** Called when the database leaves the cloud. If it is connected again, all of it is uploaded. */
   async forgetCloud(): Promise<void> {
     await this.database.open()
     if (!(await this.syncable.nodeOf(this.url))) return
@@ -74,7 +81,7 @@ export class DatabaseSync {
 
   /** Resolves when no request is under way any more. */
   async settled(): Promise<void> {
-    await Promise.all([...this.roads.values()].map(road => road.settled()))
+    await Promise.all([...this.channels.values()].map(channel => channel.settled()))
   }
 
   /** Resolves when nothing is left to send, or nothing can be sent. */
@@ -83,36 +90,39 @@ export class DatabaseSync {
     if (!isAtRest(await this.getSyncStatus())) await changed
   }
 
-  /** Pulls and sends everything. Answers from when on somebody may have written more, or null without a connection. */
+  /**
+   * Pulls and sends everything. Answers the time up to which this device knows all that others wrote, or null when
+   * offline.
+   */
   async catchUp(): Promise<number | null> {
     await this.disconnectSync()
     await this.settled()
     await this.connectSync()
     await this.untilSent()
     if ((await this.getSyncStatus()) !== SyncStatusCode.ONLINE) return null
-    const nodes = await Promise.all([...this.roads.keys()].map(url => this.syncable.nodeOf(url)))
+    const nodes = await Promise.all([...this.channels.keys()].map(url => this.syncable.nodeOf(url)))
     return Math.min(...nodes.map(node => Number(node?.syncContext?.['lastFetchTimestamp']))) || null
   }
 
-  /** Since the database was made. */
+  /** Whether this database has ever received anything from the cloud. */
   async hasPulled(): Promise<boolean> {
     return (await this.syncable.nodeOf(this.url))?.syncContext?.['lastFetchTimestamp'] !== undefined
   }
 
   fetchSoon(): void {
-    for (const road of this.roads.values()) road.fetchSoon()
+    for (const channel of this.channels.values()) channel.fetchSoon()
   }
 
   async getSyncStatus(): Promise<SyncStatusCode> {
-    this.layRoads()
-    return joinStatuses(await Promise.all([...this.roads.keys()].map(url => this.syncable.getStatus(url))))
+    this.createChannels()
+    return joinStatuses(await Promise.all([...this.channels.keys()].map(url => this.syncable.getStatus(url))))
   }
 
-  /** Records whose last change no other device can have. */
+  /** How many records have a change that the cloud has not got. */
   async countUnsent(): Promise<number> {
-    this.layRoads()
+    this.createChannels()
     const first = await this.syncable.nodeOf(this.url)
-    const counts = [...this.roads].map(async ([url, { synced }]) =>
+    const counts = [...this.channels].map(async ([url, { synced }]) =>
       countUnsent(synced, (await this.syncable.nodeOf(url)) ?? first),
     )
     return (await Promise.all(counts)).reduce((sum, count) => sum + count, 0)
@@ -135,12 +145,12 @@ export class DatabaseSync {
 
   private stop(): void {
     this.isWanted = false
-    for (const road of this.roads.values()) road.stop()
+    for (const channel of this.channels.values()) channel.stop()
   }
 
-  private layRoads(): void {
+  private createChannels(): void {
     const { context, vaultId, database } = this
-    if (this.roads.size > 0) return
+    if (this.channels.size > 0) return
     const news = new LiveNews(context, vaultId)
     const describe = (services: SyncableService[]): Synced => ({
       ...{ context, database, vaultId, services, news },
@@ -153,9 +163,9 @@ export class DatabaseSync {
       slice: TEXTS_AT_ONCE,
       onConnected: () => this.onFirstSync(),
     })
-    this.roads.set(this.url, texts)
+    this.channels.set(this.url, texts)
     if (images.length === 0) return
-    this.roads.set(
+    this.channels.set(
       `${this.url}#images`,
       new CloudSyncProtocol(describe(images), {
         slice: IMAGES_AT_ONCE,
@@ -183,24 +193,26 @@ export class DatabaseSync {
   private followStatus(changed: SyncStatusCode, url: string): void {
     const { vaultId, statuses } = this
     statuses.set(url, changed)
-    const status = joinStatuses([...this.roads.keys()].map(road => statuses.get(road) ?? SyncStatusCode.OFFLINE))
+    const status = joinStatuses(
+      [...this.channels.keys()].map(channel => statuses.get(channel) ?? SyncStatusCode.OFFLINE),
+    )
     const [name = ''] = Object.entries(SyncStatusCode).find(([, code]) => code === changed) ?? []
     console.debug(`[${url} ${this.database.name}]: Protocol ${name.toLowerCase()}`)
     if (vaultId) this.context.emit('store', 'dispatch:vault/setSyncStatus', { status, vaultId })
     if (isAtRest(status)) for (const resolve of this.waitingForRest.splice(0)) resolve()
-    // Where another tab leads, that one has synced.
+    // Another tab may do the syncing. Then only its status tells that the first exchange is over.
     if (changed === SyncStatusCode.ONLINE && url === this.url) this.onFirstSync()
   }
 }
 
-/** In step is only what is so on every road. The others are connected a moment after the first. */
+/** One status for both channels: online only when both are. The second is connected a moment after the first. */
 function joinStatuses([first = SyncStatusCode.OFFLINE, ...others]: SyncStatusCode[]): SyncStatusCode {
   const behind = others.find(status => status !== SyncStatusCode.ONLINE)
   if (first !== SyncStatusCode.ONLINE || behind === undefined) return first
   return behind === SyncStatusCode.OFFLINE || behind === SyncStatusCode.CONNECTING ? SyncStatusCode.SYNCING : behind
 }
 
-/** A connection that was only ended is followed by another. */
+/** Whether nothing more happens by itself. After "offline" another connection usually follows. */
 function isAtRest(status: SyncStatusCode): boolean {
   return (
     status === SyncStatusCode.ONLINE || status === SyncStatusCode.ERROR || status === SyncStatusCode.ERROR_WILL_RETRY

@@ -6,7 +6,7 @@ import { tablesOf, type Synced } from './protocol/Session'
 import { UnsentChanges } from './pull/UnsentChanges'
 import { isNews } from './services/recordFields'
 
-/** What people write. The other tables change by themselves, or can be had again. */
+/** The tables with what people write. The others change by themselves or can be fetched again. */
 const writtenTables = ['documents', 'projects', 'images', 'views', 'events']
 
 /** The records with a change that the cloud has not got. Before the first upload is over, all pages or all images. */

@@ -12,7 +12,10 @@ export interface IncomingChange {
   mods?: Fields | null
 }
 
-/** What has become of one record since an endpoint last heard of it. Of an update only `oldObj` with `mods` is current. */
+/**
+ * All changes of one record since the cloud last got it, as one. Of an update `obj` is outdated: `oldObj` and `mods`
+ * count.
+ */
 export interface OutgoingChange extends IncomingChange {
   /** None for a record of the first upload. */
   source?: ChangeSource

@@ -24,7 +24,9 @@ export function recordKey({ table, key }: { table: string; key: string }): strin
   return `${table}:${key}`
 }
 
-/** The changes of a section of the log, one for each record. They join `changes`, where an earlier reading left some. */
+/**
+ * Reads a part of the log and joins all changes of one record into one, also with those that are in `changes` already.
+ */
 export async function readChangesSince(
   transaction: ReadTransaction,
   { after, limit = Infinity, tables }: LogSection,
@@ -37,7 +39,7 @@ export async function readChangesSince(
     for (const { rev = 0, ...change } of rows.flatMap(row => changesOfRow(row, after))) {
       if (changes.size >= limit) return { changes, lastRevision }
       lastRevision = rev
-      // What the cloud has brought is not handed back to it.
+      // Changes that came from the cloud are not sent back to it.
       if (typeof change.source === 'number' || !tables.includes(change.table)) continue
       changes.set(recordKey(change), mergeChanges(changes.get(recordKey(change)), change))
     }

@@ -36,7 +36,7 @@ async function readUpload(database: Database, from: UploadState, { tables, slice
     const room = slice - created.length
     // One more tells whether the table is done.
     const page = { after: currentKey, limit: room === Infinity ? undefined : room + 1 }
-    // An upload that an earlier version began has the tables of all.
+    // An upload that was begun by an earlier version includes the tables of all channels.
     const isWanted = tables.includes(table)
     const records = isWanted ? await database.table<Fields & { id: string }>(table).list(page) : []
     const taken = records.slice(0, room)
@@ -57,7 +57,8 @@ async function readUpload(database: Database, from: UploadState, { tables, slice
 function readLog(database: Database, after: number, { tables, slice }: Wanted): Promise<Reading> {
   return database.read([CHANGES, ...tables], async transaction => {
     const { changes, lastRevision } = await readChangesSince(transaction, { after, limit: slice, tables })
-    // The log keeps only the keys of new records. One that is gone by now has its deletion further on.
+    // The log holds only the keys of new records, so they are read here. One that was deleted since has an entry
+    // further on.
     const filled = await Promise.all(
       [...changes.values()].map(async change => {
         if (change.type !== ChangeType.CREATE) return [change]

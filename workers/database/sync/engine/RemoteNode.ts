@@ -9,7 +9,10 @@ import type { ApplyIncoming, ISyncProtocol, PersistedContext } from './ISyncProt
 
 const FAR_BEHIND = 100
 
-/** An endpoint as a reader of the change log: how far it has come, and what its protocol remembers. */
+/**
+ * The backend as a reader of the change log: up to which revision it has got the changes, and what its protocol
+ * remembers.
+ */
 export class RemoteNode {
   readonly context: PersistedContext
 
@@ -43,7 +46,7 @@ export class RemoteNode {
     return new RemoteNode(database, rows[0]!, protocols.get(url)!)
   }
 
-  /** A node that was deleted stays so, whoever still holds it. */
+  /** Does nothing when the node was deleted meanwhile. */
   async save(): Promise<void> {
     const { save: _save, ...syncContext } = this.context
     await this.database.write([SYNC_NODES], {}, transaction =>
@@ -51,9 +54,9 @@ export class RemoteNode {
     )
   }
 
-  /** Where there is nothing to hand over, the node moves on by itself. */
+  /** Reads the next changes for the backend. Changes that do not concern it are skipped. */
   async read(): Promise<Reading> {
-    // Stored at once: whatever is changed from here on is handed over as a change, however often the upload begins.
+    // Stored before the first upload begins. If that is interrupted, later changes are still sent as changes.
     if (this.row.myRevision < 0 && !this.row.dbUploadState) {
       await this.accept({ dbUploadState: await startUpload(this.database, this.protocol.tables) })
     }
@@ -65,13 +68,13 @@ export class RemoteNode {
     }
   }
 
-  /** Nothing up to here concerns the endpoint. The log can be cleared away behind the node, if it follows now and then. */
+  /** Moves past changes that do not concern the backend, so that old ones can be deleted from the log. */
   passOver(revision = 0): void {
     if (revision < this.row.myRevision + FAR_BEHIND) return
     this.accept({ myRevision: revision }).catch(reportUnlessClosed('A sync node does not follow the change log'))
   }
 
-  /** Remote changes that came since the reading may have moved the node further already. */
+  /** Notes that the backend has got everything up to this position, unless it is further already. */
   accept(position: Position): Promise<void> {
     const myRevision = Math.max(this.row.myRevision, position.myRevision ?? -1)
     Object.assign(this.row, position, { myRevision })

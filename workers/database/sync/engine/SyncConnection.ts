@@ -11,7 +11,7 @@ export interface ConnectionListeners {
   ended(): void
 }
 
-/** One sync call and what follows from it. Only the current round acts: whatever an earlier one still says is ignored. */
+/** One sync call and what follows from it. Late answers of an earlier round are ignored. */
 interface Round {
   node: RemoteNode
   continuation?: Continuation
@@ -45,7 +45,7 @@ export class SyncConnection {
     this.isOn = false
     this.listeners.ended()
     this.dropRound()
-    // Who has asked for the end knows of it; whoever still waits for the first call must not wait for ever.
+    // Ended on request, without an error: whoever still waits for the first call gets an answer.
     if (error === undefined) this.firstCall.resolve()
     else this.firstCall.reject(error)
     if (status !== undefined) await this.setStatus(status)
@@ -103,7 +103,7 @@ export class SyncConnection {
     })
   }
 
-  /** What changes while the endpoint is busy goes together into the next reaction. */
+  /** Changes that are made while the backend is busy are sent together afterwards. */
   private reactToChanges(round: Round, continuation: Continuation): void {
     if (round !== this.round) return
     let isWaiting = false
@@ -141,7 +141,7 @@ export class SyncConnection {
     react()
   }
 
-  /** Accepted too late, the changes are handed over once more. */
+  /** If the connection has ended meanwhile, the changes are sent again by the next one. */
   private async accept(round: Round, { position }: Reading): Promise<void> {
     if (round === this.round) await round.node.accept(position)
   }
@@ -177,7 +177,10 @@ export class SyncConnection {
     if (round?.continuation) disconnectQuietly(round.continuation)
   }
 
-  /** A new connection tells that it connects, whatever the last run has left in the node. */
+  /**
+   * Tells and stores the status. "Connecting" is told in any case, since an earlier run may have left it in the stored
+   * row.
+   */
   private async setStatus(status: SyncStatusCode): Promise<void> {
     const { node } = this
     if (!node || (node.row.status === status && status !== SyncStatusCode.CONNECTING)) return

@@ -45,7 +45,7 @@ export class SyncEngine {
     if (!this.database.changeLog.localNode) throw new Error(NODE_IS_MISSING)
     if (!this.database.changeLog.leads) {
       console.debug('We are not master node', this.database.changeLog.localNode.id)
-      // A connection that runs already may have no news of its status for hours.
+      // A connection that runs already may not change its status for hours, so it is told once here.
       return this.askLeader('connect', { url }).finally(async () => this.raise(await this.getStatus(url), url))
     }
     return (this.connections.get(url) ?? this.start(url)).connectPromise
@@ -59,7 +59,7 @@ export class SyncEngine {
     await this.database.write([SYNC_NODES], {}, async transaction => {
       const nodes = transaction.table<SyncNode>(SYNC_NODES)
       const [node] = await nodes.listByIndex('url', [url])
-      // A connection that began meanwhile has its own status.
+      // A new connection may have begun meanwhile, which tells its own status.
       if (node && !this.connections.has(url)) await nodes.put({ ...node, status: SyncStatusCode.OFFLINE })
     })
   }

@@ -18,43 +18,50 @@ import { demand, incrementalRetry, ShouldDisconnectError } from './replies'
 import { tablesOf, type Session, type Synced } from './Session'
 import { prepareContext } from './SyncContext'
 
-/** News of the cloud that follow each other closely start one pull. */
+/** Milliseconds. Several messages from the backend within this time start one pull. */
 const GATHERING = 250
-/** After so long a connection that lasts sends again what the cloud would not take. */
+/** Milliseconds after which refused changes are sent once more, without a new connection. */
 const SECOND_CHANCE = 300_000
 
-/** No retry would help. */
+/** A failure that a retry cannot mend, such as nobody being signed in. */
 class ConnectionRefused extends Error {}
 
-export interface Road {
-  /** Records in memory at a time. What the cloud has brings waits for them to be sent. */
+export interface Channel {
+  /** How many records are sent at a time. A pull has to wait for them. */
   slice: number
-  /** Nothing begins here before that has come to an end: images follow their pages. */
+  /** Waits for the running exchange of this other channel: an image needs its page first. */
   after?: CloudSyncProtocol
-  /** Follows each connection's first pull and push. */
+  /** Called after the first pull and push of each connection. */
   onConnected?: () => void
 }
 
-/** Keeps the tables of a database in step with the cloud: each connection pulls, pushes, and then does either as news come. */
+/**
+ * Exchanges the tables of one channel with the backend. Each connection pulls what others wrote, pushes what was
+ * written here, and then stays: a message on the socket starts the next pull, and a change here the next push. These
+ * never overlap.
+ *
+ * Failures end the connection. Without a network the next one begins when the backend can be reached again, and after
+ * other failures at ever longer intervals.
+ */
 export class CloudSyncProtocol implements ISyncProtocol {
   readonly tables: string[]
-  /** Of the connection that runs. */
+  /** Ends the running connection when it is aborted. */
   private connection: AbortController | null = null
-  /** Pulls and pushes follow one another, also from one connection to the next. */
+  /** Pulls and pushes run one after the other, also those of a new connection after those of the last. */
   private readonly inTurn = createTurns()
   private failures = 0
-  /** Has the connection pull. */
+  /** Starts a pull. Does nothing without a connection. */
   fetchSoon = () => {}
 
   constructor(
     readonly synced: Synced,
-    private readonly road: Road,
+    private readonly channel: Channel,
   ) {
     this.tables = tablesOf(synced)
   }
 
   get slice(): number {
-    return this.road.slice
+    return this.channel.slice
   }
 
   sync({ context, changes, applyIncoming, markAccepted, syncDone, syncFailed }: SyncCall): void {
@@ -73,11 +80,11 @@ export class CloudSyncProtocol implements ISyncProtocol {
         react: (next, accept) => exchange(() => this.push(session, next, accept)),
         disconnect: () => connection.abort(),
       })
-      this.road.onConnected?.()
+      this.channel.onConnected?.()
     })
   }
 
-  /** The engine tells only a connection that has come through its first exchange that it is over. */
+  /** Needed beside `disconnect`, which the engine only has after the first exchange of a connection. */
   stop(): void {
     this.connection?.abort()
     this.connection = null
@@ -97,7 +104,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
     if (!vaultId) await this.checkAccount()
 
     const syncContext = await prepareContext(persisted, this.tables)
-    // The engine ends a connection whose changes it cannot apply, so only the network check can bring it back.
+    // After a failure here the engine ends the connection for good. The network check then starts a new one.
     const applyIncoming: ApplyIncoming = (...given) =>
       apply(...given).catch((error: unknown) => {
         if (!signal.aborted) this.report(error)
@@ -120,12 +127,12 @@ export class CloudSyncProtocol implements ISyncProtocol {
   private async push(session: Session, changes: OutgoingChange[], markAccepted: MarkAccepted): Promise<void> {
     if (!session.context.$deviceService.cloud.isOnline) throw new ShouldDisconnectError('Network offline')
     await processLocalChanges(session, changes)
-    // Until the changes are accepted, the log tells a pull what they were made on.
+    // Before `markAccepted`: a pull in between finds in the log on what these changes were based.
     await pushOwed(session, false)
     await markAccepted()
   }
 
-  /** From before the first pull on, or a change that falls between would be missed. */
+  /** Called before the first pull, so that nothing written during it is missed. */
   private registerRemoteFetchListener(session: Session, exchange: (work: () => Promise<void>) => void): void {
     const { signal, services, givenUp, news } = session
     let gathering: ReturnType<typeof setTimeout> | undefined
@@ -155,7 +162,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
   private exchange(signal: AbortSignal, syncFailed: SyncFailed, work: () => Promise<void>): void {
     void this.inTurn(async () => {
       try {
-        await this.road.after?.settled()
+        await this.channel.after?.settled()
         signal.throwIfAborted()
         await work()
         this.failures = 0

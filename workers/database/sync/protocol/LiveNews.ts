@@ -1,6 +1,6 @@
 import type { WorkerContext } from '../../context'
 
-/** What the cloud says of a change: the kind of its record, or nothing when something may have been missed. */
+/** Called with the kind of record that was changed, or without one when messages may have been missed. */
 type Listener = (kind?: string) => void
 
 /** The live socket of one database. It is open for as long as anybody listens. */
@@ -21,7 +21,7 @@ export class LiveNews {
     }
   }
 
-  /** Nobody waits for the socket: when it connects, it asks for a pull. */
+  /** Does not wait for the connection, which starts a pull itself when it is there. */
   private open(): void {
     const { context, vaultId } = this
     const tell = (kind?: string) => this.listeners.forEach(listener => listener(kind))

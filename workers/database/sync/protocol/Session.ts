@@ -12,7 +12,7 @@ export interface Synced {
   database: Database
   /** Empty for the configuration. */
   vaultId: string
-  /** What others refer to comes first. */
+  /** In the order in which they are sent: folders before the pages that refer to them. */
   services: SyncableService[]
   sendReporter: SyncProgressReporter
   loadReporter: SyncProgressReporter
@@ -29,8 +29,8 @@ export interface Session extends Synced {
   applyIncoming: ApplyIncoming
   /** Aborted when the connection is over. */
   signal: AbortSignal
-  /** By `recordKey`: changes that the cloud would not take. They are owed, and wait for the next connection. */
+  /** Changes that the cloud refused, by `recordKey`. They are sent again by the next connection. */
   givenUp: Set<string>
-  /** The names of what the cloud does not take for its size, until the person has been told. */
+  /** Names of pages and images that are too large for the cloud, until the person has been told. */
   tooLarge: string[]
 }

@@ -5,11 +5,11 @@ export const NEVER = 1
 
 /** What the protocol remembers of the cloud from one connection to the next. */
 export interface SyncContext extends PersistedContext {
-  /** By the backend's clock: everything written before has been applied here. */
+  /** The time of the last pull by the backend's clock. Everything that was written before is here. */
   lastFetchTimestamp?: number
   /** Of each table's last push. */
   lastSyncTimestamp: Record<string, number>
-  /** By table, the runs of revisions that this device has written since its last pull, which need not bring them back. */
+  /** The revisions that this device itself has written since its last pull, by table. The next pull leaves them out. */
   ownRevisions?: Record<string, [first: number, last: number][]>
   migrations: string[]
   services: string[]
@@ -17,7 +17,7 @@ export interface SyncContext extends PersistedContext {
 
 export async function prepareContext(context: PersistedContext, tables: string[]): Promise<SyncContext> {
   const stored: { nodeID: number; lastSyncTimestamp?: number | Record<string, number>; migrations?: string[] } = context
-  // It used to be one time for all tables.
+  // Earlier versions stored one time for all tables.
   const { lastSyncTimestamp: times = NEVER, migrations = [] } = stored
   const lastSyncTimestamp = typeof times === 'number' ? Object.fromEntries(tables.map(table => [table, times])) : times
   const prepared = Object.assign(context, { lastSyncTimestamp, migrations, services: tables })
@@ -25,7 +25,7 @@ export async function prepareContext(context: PersistedContext, tables: string[]
   return prepared
 }
 
-/** A record from a device whose clock runs ahead may have put it into the future. */
+/** Never in the future, where a device with a wrong clock may have put it. */
 export function lastPushOf({ lastSyncTimestamp }: SyncContext, table: string): number {
   return Math.min(lastSyncTimestamp[table] ?? NEVER, Date.now())
 }

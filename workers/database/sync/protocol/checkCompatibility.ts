@@ -13,7 +13,7 @@ export async function checkCompatibility(
   const demanded = user.compatibility?.minimal ?? ''
   if (isLower(version, demanded)) {
     context.emit('database', 'protocol-compatibility-error', undefined)
-    // Every new connection looks again, and whoever went back to their pages is not to be taken away from them.
+    // Led there once only: every new connection checks this, and the person may have gone back to their pages.
     if (context.$deviceService.cloud.isCompatible) context.emit('appEvents', 'redirect', { route: '/upgrade' })
     return {
       compatible: false,

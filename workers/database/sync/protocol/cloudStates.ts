@@ -6,24 +6,24 @@ export const CLOUD_STATES = '_cloudStates'
 export const cloudStatesSchema = { indexes: { isOwed: {} } }
 
 /**
- * What this device knows of a record's row in the cloud. Every write names the revision that it knows, and is refused
- * when the row has another: so two edits that did not know of each other always meet on one device, which has both.
+ * What this device knows of a record's row in the cloud. Every write names the revision that it is based on. If another
+ * device has changed the row since, the backend refuses the write, and this device pulls and joins both changes first.
  */
 export interface CloudState {
   table: string
   key: string
   /** Null when the cloud has no row; undefined when nobody knows. */
   revision?: number | null
-  /** The row bears the proof of an encrypted vault, and must never come without one again. */
+  /** The row had the proof of an encrypted vault. A later row without one is not from a device of the account. */
   isSealed?: boolean
   /**
-   * Fields that the cloud has yet to get although the change log does not tell of them: what a pull has joined, and what
-   * could not be sent. Of a record that is not stored, the deletion is owed.
+   * Fields that still have to be sent although the change log does not name them: those that a pull has joined, and
+   * those that the cloud refused. For a record that is not stored here, its deletion has to be sent.
    */
   owed?: string[]
-  /** The cloud does not take what is owed, for its size. It is sent again when the record has changed. */
+  /** The record is too large for the cloud. It is sent again when it has changed. */
   isTooLarge?: boolean
-  /** Of a day's page that is gone. What was made for it belongs to the page that the day has now. */
+  /** Of a deleted page of a day: that day. Images and versions that arrive for it go to the day's present page. */
   day?: string
 }
 

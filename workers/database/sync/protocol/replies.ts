@@ -3,7 +3,7 @@ import { mustBeSealed } from '@/shared/cloud/contract'
 
 const SHOULD_DISCONNECT = 'should_disconnect'
 
-/** The cloud is out of reach. Nothing is tried until the network check finds it again. */
+/** Thrown when the backend cannot be reached. The next connection begins when the network check finds it again. */
 export class ShouldDisconnectError extends Error {
   static readonly type = SHOULD_DISCONNECT
   override readonly name = SHOULD_DISCONNECT
@@ -27,7 +27,7 @@ export function isSuccess({ status }: Pick<CloudResponse, 'status'>): boolean {
   return status >= 200 && status < 300
 }
 
-/** The reply, if the cloud could be reached and lets us in. The cloud worker has renewed the credentials if it could. */
+/** The reply, also that of a refusal. Throws when the backend cannot be reached, or no longer accepts the sign-in. */
 export async function reach<Data>(request: Promise<Partial<CloudResponse<Data>>>): Promise<CloudResponse<Data>> {
   const reply = await request.catch((cause: unknown) => {
     throw new ShouldDisconnectError(cause)
@@ -38,7 +38,7 @@ export async function reach<Data>(request: Promise<Partial<CloudResponse<Data>>>
   return { ...reply, status, data }
 }
 
-/** Any other reply than a success fails. */
+/** Like `reach`, but throws for every reply that is no success. */
 export async function demand<Data>(request: Promise<Partial<CloudResponse<Data>>>): Promise<CloudResponse<Data>> {
   const reply = await reach(request)
   if (!isSuccess(reply)) throw new Error(`The cloud answered ${reply.status}`)

@@ -13,30 +13,30 @@ export interface Pull extends Session {
   unsent: UnsentChanges
 }
 
-/** All that this device has of a record. */
+/** What this device knows of a record when a row of it arrives from the cloud. */
 export interface Held {
   id: string
-  /** What is stored, as it is and opened. */
+  /** The stored record, as it was read and decrypted. */
   read: SyncedRecord | null
   stored: SyncedRecord | null
   state: CloudState
-  /** What the cloud has not accepted of it. */
+  /** Changes of it that the cloud has not got yet. */
   edit?: Edit
 }
 
-/** What becomes of a record in a pull. */
+/** What a pull decides for one record. `storeArrivals` then stores it. */
 export interface Arrival extends Held {
-  /** Opened and whole; null when it goes, or does not come. */
+  /** The whole record in the clear, as it will be stored. Null when it is deleted, or not stored at all. */
   record: SyncedRecord | null
   /** The row of the cloud, as it came and opened. */
   row?: OpenedRow
-  /** A page whose text would be gone from every device with this. */
-  loser?: SyncedRecord
-  /** The page of the same day into which this one is merged. */
-  heirId?: string
+  /** A page whose text is replaced and exists nowhere else. It becomes a version. */
+  overwritten?: SyncedRecord
+  /** Of a day's page that is merged into another one: the id of that page. */
+  mergedIntoId?: string
 }
 
-/** One for each id. The caller has the records' turn. */
+/** Reads what is known of these records, one result for each id. No other work on them may run at the same time. */
 export async function readHeld(pull: Pull, service: SyncableService, ids: string[]): Promise<Held[]> {
   const { vaultId, database } = pull
   const { tableName: table } = service
@@ -56,7 +56,7 @@ export async function readHeld(pull: Pull, service: SyncableService, ids: string
   })
 }
 
-/** Nothing but what is known of the cloud changes. */
+/** Leaves the record as it is and only notes what the cloud has. */
 export function unchanged(held: Held, state: Partial<CloudState>): Arrival {
   return { ...held, record: held.stored, state: { ...held.state, ...state } }
 }

@@ -22,7 +22,7 @@ export async function decryptIncomingData(
   const { tableName } = service
   const { unlocked } = keys
   if (vaultId && !unlocked && rows.some(row => row['sealProof'])) {
-    // The rows were faster than the news of the keys. Passed over, they would never come again.
+    // The rows have arrived before the account's keys. They must not be skipped, since a pull never brings them again.
     cloud.fetchConfiguration()
     throw new Error(`Vault ${vaultId} has sealed rows, and the keys are not here`)
   }
@@ -30,7 +30,7 @@ export async function decryptIncomingData(
   function isGenuine(row: SyncedRecord): boolean {
     if (!vaultId) return true
     if (unlocked && row['sealProof']) return row['sealProof'] === sealProofOf(unlocked, vaultId, tableName, row)
-    // From before the account had keys, unless this device has seen the row sealed.
+    // A row in the clear is from before the account had keys, unless this device has seen it encrypted.
     return !isSealed(service, row) && !row['hasSealedBytes'] && !states.get(row.id)?.isSealed
   }
 

@@ -1,15 +1,15 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { tablesOf, type Session } from '../protocol/Session'
-import { adoptStrays } from './adoptStrays'
+import { moveOrphansUp } from './moveOrphansUp'
 import { fetchDeleteChanges, fetchRemoteData } from './fetchRemoteData'
-import { findHeirs, handOver } from './followHeirs'
+import { findPagesOfMergedDays, moveAttachments } from './followMergedDays'
 import { receiveDeletions } from './receiveDeletions'
 import { receiveRows } from './receiveRows'
 import { UnsentChanges } from './UnsentChanges'
 
 /**
- * Applies what others have written since the last pull. What has to go back to the cloud because of it is left as owed.
- * The time moves on only when all is applied, so a pull that breaks off is made again.
+ * Fetches and applies what other devices have written since the last pull. What has to be sent back because of it is
+ * noted as owed. The time of the last pull is set only at the end, so a pull that breaks off is made again.
  */
 export async function fetchAndApplyRemoteChanges(session: Session): Promise<void> {
   const { database, syncContext, signal, loadReporter } = session
@@ -26,19 +26,19 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     const parentIds = new Set<string>()
     for await (const { service, rows } of fetchRemoteData(session)) {
       signal.throwIfAborted()
-      // A page that is deleted takes no part in the merge of its day, and frees its file name.
+      // Pages are deleted before new ones arrive: they free their file names, and do not take part in merging a day.
       const [first] = service.tableName === 'documents' ? deletions.filter(deleted => deleted.service === service) : []
       if (first) await receiveDeletions(pull, service, first.rows.splice(0))
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
       if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))
       await receiveRows(pull, service, rows)
     }
-    // Only now the pages are here into which those of days have gone.
-    await handOver(pull, await findHeirs(pull, deletedPages))
-    // Folders last: what was moved out of them has left by then.
+    // Only now have the pages arrived into which those of days were merged.
+    await moveAttachments(pull, await findPagesOfMergedDays(pull, deletedPages))
+    // Folders last, after what was moved out of them.
     for (const { service, rows, date } of deletions.toReversed()) {
       const stillDeleted = rows.filter(({ id }) => !written.has(`${service.tableName}:${id}`))
-      if (service.tableName === 'projects') await adoptStrays(pull, [...parentIds], idsOf(stillDeleted))
+      if (service.tableName === 'projects') await moveOrphansUp(pull, [...parentIds], idsOf(stillDeleted))
       await receiveDeletions(pull, service, stillDeleted)
       begunAt = Math.min(begunAt, date ?? syncContext.lastFetchTimestamp ?? 1)
     }

@@ -11,7 +11,7 @@ const SLICE = 500
 export interface Fetched {
   service: SyncableService
   rows: SyncedRecord[]
-  /** The backend's clock as it began to answer. */
+  /** The time by the backend's clock when it began to answer. */
   date?: number
 }
 
@@ -33,7 +33,7 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
 
   function load(asked: SyncableService[]) {
     const reply = demand(loader.initialLoad(vaultId, asked.map(request)))
-    // A pull that fails meanwhile never looks at it.
+    // If this pull fails before it reads the reply, a failed reply would count as an unhandled error.
     reply.catch(() => {})
     return { asked, reply }
   }
@@ -41,14 +41,14 @@ export async function* fetchRemoteData(session: Session): AsyncGenerator<Fetched
   for (let next: ReturnType<typeof load> | null = load(services); next;) {
     const asked: SyncableService[] = next.asked
     const reply: CloudResponse<LoadedEntity[]> = await next.reply
-    // What follows a table that is cut short may refer to rows that are still to come, so it is asked for again.
+    // Tables after one that came in part may refer to its missing rows, so they are asked for again.
     const cut = reply.data?.findIndex(table => table.next !== undefined) ?? -1
     const tables = readTables(cut < 0 ? asked : asked.slice(0, cut + 1), reply)
     for (const { service, rows } of tables) {
       const last = rows.at(-1)?.['revision']
       if (typeof last === 'number') cursors.set(service, last)
     }
-    // The next slice travels while this one is applied.
+    // Fetched while this slice is being applied.
     if (cut >= 0) next = load(services.slice(0, cut + 1))
     else next = asked.length < services.length ? load(services) : null
     yield* tables

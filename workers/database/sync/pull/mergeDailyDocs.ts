@@ -15,8 +15,9 @@ export async function listPagesOfDays(pull: Pull, service: SyncableService, page
 }
 
 /**
- * Every device makes its own page for a day. Where one arrives for a day that has another, the first of them stays with
- * the text of all and what was done on it, here and in the cloud. The arrivals include the stored pages of those days.
+ * Each device makes its own page for a day when it is offline. When two such pages meet, the older one gets the text
+ * and the done tasks of both, and the other is deleted, here and in the cloud. The arrivals include the stored pages of
+ * these days.
  */
 export function mergeDailyDocs(arrivals: Arrival[]): void {
   const daily = arrivals.filter(({ record }) => dayOf(record))
@@ -32,9 +33,9 @@ export function mergeDailyDocs(arrivals: Arrival[]): void {
       properties = joinValues(null, properties, other.record?.['properties'])
       yamlHeader = addHeader(yamlHeader, other.record?.['yamlHeader'])
       other.record = null
-      other.heirId = survivor.id
+      other.mergedIntoId = survivor.id
       other.state = { ...other.state, day: dayOf(survivor.record), owed: [] }
-      if (other.loser) other.loser = { ...other.loser, id: survivor.id }
+      if (other.overwritten) other.overwritten = { ...other.overwritten, id: survivor.id }
     }
     const changes = {
       ...(content !== textOf(survivor) && { content }),
@@ -52,14 +53,14 @@ export function dayOf(page: SyncedRecord | null): string {
   return page ? bodyOf(page, 'dailyDoc') : ''
 }
 
-/** Another device may have merged the same page already: as it is, or as it was before the last changes here. */
+/** Adds the text of a page, unless another device has merged it already. Then only its changes since are added. */
 function append(content: string, page: Arrival): string {
   if (content.includes(textOf(page))) return content
   const sent = page.state.revision === null ? bodyOf(page.edit?.base ?? {}, 'content') : ''
   return sent ? takeChanges(content, sent, textOf(page)) : joinDays(content, textOf(page))
 }
 
-/** Each device's file of a day can hold what other programs keep there. */
+/** Joins the front matter of both files, in which other programs may keep something. */
 function addHeader(header: unknown, other: unknown): unknown {
   if (!header || typeof other !== 'string') return header || other
   return typeof header === 'string' ? addMissingKeys(header, other) : header
@@ -69,7 +70,7 @@ function textOf({ record }: Arrival): string {
   return bodyOf(record ?? {}, 'content')
 }
 
-/** Every device must come to the same order, or each would delete the page that the other keeps. */
+/** The same order on every device. Otherwise each would delete the page that the other keeps. */
 function byCreation(a: Arrival, b: Arrival): number {
   return timeOf(a.record?.createdAt) - timeOf(b.record?.createdAt) || (a.id < b.id ? -1 : 1)
 }

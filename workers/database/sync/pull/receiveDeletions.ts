@@ -1,17 +1,20 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
-import { adoptStrays } from './adoptStrays'
+import { moveOrphansUp } from './moveOrphansUp'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { dayOf, listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
 const gone = { revision: null, isSealed: false }
-/** So often somebody here may come in between. */
+/** How often a deletion is prepared again when a person has changed something in between. */
 const ATTEMPTS = 5
 
-/** A deletion in the cloud wins. One that is known already does not count again: the record may be new here since. */
+/**
+ * Deletes here what was deleted in the cloud. A deletion that this device knows is skipped, since the record may have
+ * been made again.
+ */
 export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
   const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
   const ids = idsOf(rows).filter(id => states.get(id)?.revision !== null)
@@ -21,7 +24,7 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
   const { indexedDB: repository } = service
   await service.onRemoteDelete?.(ids)
   for (let attempt = 1, isDone = false; !isDone; attempt++) {
-    if (attempt > 1 && service.tableName === 'projects') await adoptStrays(pull, [], ids)
+    if (attempt > 1 && service.tableName === 'projects') await moveOrphansUp(pull, [], ids)
     await repository.prepareRemoteDeletion(vaultId, ids)
     isDone = await repository.writes.inTurn(vaultId, ids, async () => {
       if (attempt < ATTEMPTS && !(await repository.mayGo(vaultId, ids))) return false
@@ -48,9 +51,9 @@ async function depart(pull: Pull, service: SyncableService, held: Held): Promise
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, day, owed: undefined } }
   if (!stored || !bodyOf(stored, 'content') || !hasUnsentText(service, held)) return arrival
 
-  // The page of a day has gone into another, among whose versions its last text can be found.
-  const heir = (await listPagesOfDays(pull, service, [stored])).find(id => id !== held.id)
-  if (heir) return { ...arrival, loser: { ...stored, id: heir } }
+  // The day has another page by now, and the last text of this one becomes a version of that.
+  const pageOfDay = (await listPagesOfDays(pull, service, [stored])).find(id => id !== held.id)
+  if (pageOfDay) return { ...arrival, overwritten: { ...stored, id: pageOfDay } }
   const { record, owed } = keepDeleted(stored)
   return { ...arrival, record, state: { ...arrival.state, owed } }
 }

@@ -4,7 +4,7 @@ import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
-import { followHeirs, handOver } from './followHeirs'
+import { followMergedDays, moveAttachments } from './followMergedDays'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
 import { resolveRow } from './resolveRow'
@@ -18,9 +18,9 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
   const news = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   pull.loadReporter.increaseTotal(news.length)
 
-  // The encryption worker opens the next rows while these are stored.
+  // Rows are decrypted in another thread while earlier ones are stored.
   const groups = [...parentsFirst(service, news)].flatMap(rows => {
-    // A folder that moves changes the paths from which those of the next are made.
+    // Moved folders are stored one by one, since the path of each is made from that of its parent.
     if (service.tableName === 'projects' && rows.some(({ id }) => states.has(id))) return chunk(rows, 1)
     return rows[0]?.['sealProof'] ? chunk(rows, SEALED_AT_ONCE) : [rows]
   })
@@ -37,8 +37,11 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
         return row ? arrive(pull, service, held, revisionOf(row), opened[index] ?? null) : unchanged(held, {})
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
-      await handOver(pull, new Map(arrivals.flatMap(({ id, heirId }) => (heirId ? [[id, heirId]] : []))))
-      await followHeirs(pull, service, arrivals)
+      await moveAttachments(
+        pull,
+        new Map(arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId]] : []))),
+      )
+      await followMergedDays(pull, service, arrivals)
       await storeArrivals(pull, service, arrivals)
     })
     pull.loadReporter.progress(group.length)
@@ -47,7 +50,7 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
 }
 
 function arrive(pull: Pull, service: SyncableService, held: Held, revision: number, row: OpenedRow | null): Arrival {
-  // The next edit of what is stored here takes the place of a row that was refused.
+  // A refused row is noted as known, so that the next change here can replace it.
   if (!row || service.takes?.(held.stored, row.opened) === false) return unchanged(held, { revision })
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
@@ -60,7 +63,10 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
   }
 }
 
-/** What is published leaves in the clear, with all that is written or merged into it. The backend cannot ask for that. */
+/**
+ * Pages that are published are stored in the clear at the backend. Only a row with the account's proof can make one so,
+ * never the backend alone.
+ */
 function withoutUnprovedSharing({ context }: Pull, { stored }: Held, { opened, isProved }: OpenedRow): SyncedRecord {
   if (isProved || !opened['sharingUuid'] || !context.$deviceService.keys.isEncryptionUnlocked) return opened
   return { ...opened, sharingUuid: stored?.['sharingUuid'] ?? null }
@@ -70,7 +76,8 @@ function revisionOf(row: SyncedRecord): number {
   return Number(row['revision'])
 }
 
-/** A folder's path is made from its parent's. Two devices can have put two folders into each other. */
+/**
+ * Folders in an order in which each parent comes first, since paths are made from those of the parents. Of folders that lie in each other the first comes anyway. */
 function* parentsFirst({ tableName }: SyncableService, rows: SyncedRecord[]): Generator<SyncedRecord[]> {
   for (let waiting = rows; waiting.length > 0;) {
     const ids = new Set<unknown>(tableName === 'projects' ? idsOf(waiting) : [])

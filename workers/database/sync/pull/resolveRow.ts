@@ -7,19 +7,24 @@ import type { Arrival, Held } from './Arrival'
 import { joinTexts, joinValues } from './joinValues'
 
 const STALE_AFTER = 7 * 24 * 3600_000
-/** A row's sealed text belongs to its key, so the cloud's counts. */
+/** These two belong together, so both come from the cloud's row. */
 const sealFields = ['encryptionKey', 'encryptedData']
-/** Somebody may still be typing in a page that was saved so shortly before. */
+/** Milliseconds. Somebody may still be typing in a page that was saved so recently. */
 const IN_USE = 10_000
 
-/** Each repeating task that was done on a day is an entry of its own, and so is each line of a front matter. */
+/**
+ * Fields that hold many values, such as the repeating tasks that were done on a day. Changes of both devices are
+ * joined.
+ */
 const joinedFields = { properties: joinValues, yamlHeader: joinLines }
 
-type Resolution = Pick<Arrival, 'record' | 'loser'> & { owed?: string[] }
+type Resolution = Pick<Arrival, 'record' | 'overwritten'> & { owed?: string[] }
 
 /**
- * The conflict rule, for a row that is new to this device. What was changed on one side alone stays; where both changed
- * a field, the record with the later `updatedAt` has its way.
+ * Decides what becomes of a record when the cloud has a newer row of it. A field that only one side has changed keeps
+ * that change. Where both have changed it, the record with the later `updatedAt` wins. Example: the title was changed
+ * here and the icon on the phone: the result has both. If both changed the text, the older one is answered as
+ * `overwritten`, and becomes a version of the page. `owed` are the fields that have to be sent back to the cloud.
  */
 export function resolveRow(service: SyncableService, held: Held, row: SyncedRecord, lastPush: number): Resolution {
   const { stored, edit } = held
@@ -49,13 +54,13 @@ export function resolveRow(service: SyncableService, held: Held, row: SyncedReco
 
   const keepsText = kept.includes('content')
   if (keepsText) record.mdContent = stored.mdContent
-  // A text that goes back in time was not written over ours by somebody who saw it, unless a clock is wrong.
+  // An older text replaces ours only if its writer never saw ours, or if a clock is wrong. Either way ours is kept.
   const isContested = changedHere.includes('content') ? isChangedThere('content') : isLater
   const isTextLost = isContested && !isSame(stored['content'], row['content'])
   const isTitleLost = changedHere.includes('title') && isChangedThere('title')
   const hasLost = isTextLost ? !keepsText : !isLater
-  const loser = isTextLost || isTitleLost ? (hasLost ? stored : row) : undefined
-  return { record, loser, owed: kept.length > 0 ? kept : undefined }
+  const overwritten = isTextLost || isTitleLost ? (hasLost ? stored : row) : undefined
+  return { record, overwritten, owed: kept.length > 0 ? kept : undefined }
 }
 
 /** Whether the record holds a text that no other device has. */
@@ -63,16 +68,22 @@ export function hasUnsentText(service: SyncableService, held: Held): boolean {
   return listChangedHere(service, held).includes('content')
 }
 
-/** An edit elsewhere brings back what was deleted here, unless the deletion came later or the edit is very old. */
+/**
+ * For a record that was deleted here and changed elsewhere. The change wins unless the deletion came later, or the
+ * change is over a week old.
+ */
 function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Resolution {
   const time = timeOf(row.updatedAt)
   if (time > timeOf(edit?.base?.updatedAt) && time + STALE_AFTER > lastPush) return { record: row }
   const isNewText = bodyOf(row, 'content') && !isSame(edit?.base?.['content'], row['content'])
-  // The cloud has refused the deletion for this row, so it is to be sent again.
+  // The cloud refused the deletion because of this row, so it is sent again.
   return isNewText ? keepDeleted(row) : { record: null, owed: [] }
 }
 
-/** For a page whose deleter has not seen its text. It goes to the archive, unless it is a day's or in use. */
+/**
+ * Keeps a page whose text the deleting device had never seen. It goes to the archive, unless it is a day's page or in
+ * use.
+ */
 export function keepDeleted(page: SyncedRecord): Required<Pick<Resolution, 'record' | 'owed'>> {
   const stays = Boolean(page['dailyDoc']) || Math.abs(Date.now() - timeOf(page.updatedAt)) < IN_USE
   const changes = { sharingUuid: null, ...(!stays && { archived: true, projectId: null }) }
@@ -85,7 +96,7 @@ function listChangedHere(service: SyncableService, { stored, state, edit }: Held
   return [...new Set(fields)].filter(field => isNews(service, field) && !sealFields.includes(field))
 }
 
-/** Other programs write into the files of each device. */
+/** Joins front matter, into which other programs may have written on either device. */
 function joinLines(base: unknown, first: unknown, second: unknown): unknown {
   const [before, ours, theirs] = [base, first, second].map(header => header ?? '')
   const areTexts = typeof before === 'string' && typeof ours === 'string' && typeof theirs === 'string'

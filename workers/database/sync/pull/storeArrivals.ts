@@ -16,8 +16,9 @@ import type { Arrival, Pull } from './Arrival'
 const settings = completeSettings({ updatedAt: false, clientId: FROM_CLOUD })
 
 /**
- * The file writes that an arrival causes, the texts that it replaces and what is known of the cloud go into the same
- * transaction: killed at any moment, the device has all or none.
+ * Stores what a pull has decided for some records (`Arrival`). In one transaction it writes the records, the owed
+ * writes of their files, a version of each text that is replaced, and which revision of the cloud they have. If the
+ * application is killed, it has all of this or none, and the next pull brings the same rows again.
  */
 export async function storeArrivals(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
   const { vaultId } = pull
@@ -63,7 +64,7 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
   }
 }
 
-/** The markdown of a file names this device's paths, so it is made here, from what the file or the other device has. */
+/** Markdown from another device has the paths of that device, so it is made again for this one. */
 function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, arrival: Arrival): Draft<SyncedRecord> {
   const { id, read, stored } = arrival
   const record = { ...arrival.record!, id }
@@ -71,7 +72,7 @@ function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, 
   const isWhole = !stored || (hasFiles && !stored.filepath)
   const given = { ...(isWhole ? record : pick(record, differingFields(stored, record))), id }
 
-  // The conversion of a huge page would hold up all others for a minute.
+  // Converting a huge page would take a minute, and all others would wait.
   const isConverted = hasFiles && !isTooLargeToDraw(bodyOf(given, 'content'))
   if (isConverted) record.mdContent = stored?.mdContent ?? record.mdContent
   record.mdContent ??= undefined
@@ -80,7 +81,10 @@ function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, 
   return { id, read, stored, given, fields: { ...cleared, ...record } }
 }
 
-/** A row that is taken as it came keeps its sealed text. One that came in the clear goes back sealed. */
+/**
+ * Encrypts the records where the vault wants it. An unchanged row keeps its encrypted text. One that came in the clear
+ * is sent back encrypted.
+ */
 async function sealAgain(
   { vaultId }: Pull,
   service: SyncableService,
@@ -92,7 +96,7 @@ async function sealAgain(
 
   const taken = records.map((record, index) => {
     const { row } = arrivals[index]!
-    // A clear row with a proof is published, or an image of a published page.
+    // A row with a proof that is in the clear belongs to a published page, and stays so.
     if (row?.isProved && !isSealed(service, row.sealed) && !('sharingUuid' in record)) return record
     if (!row || !isSealed(service, row.sealed)) return null
     const changes = pick(record, differingFields(row.opened, record))
@@ -112,11 +116,13 @@ async function createVersions(
   { tableName }: SyncableService,
   arrivals: Arrival[],
 ): Promise<SyncedRecord[]> {
-  const losers = arrivals.flatMap(({ loser }) => (loser && bodyOf(loser, 'content') ? loser : []))
-  if (tableName !== 'documents' || losers.length === 0) return []
+  const overwrittenPages = arrivals.flatMap(({ overwritten }) =>
+    overwritten && bodyOf(overwritten, 'content') ? overwritten : [],
+  )
+  if (tableName !== 'documents' || overwrittenPages.length === 0) return []
   const { Versions } = pull.context.$deviceService
-  // Under a name of their own, so that they are not among the versions that a device clears away.
-  const versions = losers.map(page => ({
+  // With a source of their own, since a device deletes only its own older versions.
+  const versions = overwrittenPages.map(page => ({
     ...Versions.createVersion(pull.vaultId, page as unknown as StoredDocument),
     clientId: FROM_CLOUD,
   }))
@@ -129,7 +135,7 @@ function toChange(table: string, read: SyncedRecord | null, row: SyncedRecord): 
   return { type: ChangeType.UPDATE, table, key: row.id, mods }
 }
 
-/** The turn of a record holds in this thread only, and another tab may have saved it since it was read. */
+/** Another browser tab may have saved the record since it was read here. Then the pull is made again. */
 function refuseIfOutdated({ changes }: WriteTransaction, tableName: string, arrivals: Arrival[]): void {
   const times = new Map(arrivals.map(({ id, read }) => [id, read?.updatedAt]))
   const outdated = changes.find(

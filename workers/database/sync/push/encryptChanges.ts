@@ -6,8 +6,8 @@ import { sealProofOf } from '../services/sealProof'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 
 /**
- * The records as the cloud may see them, in the order given. Most are stored sealed; those that the sealing of their
- * vault has not reached yet do not leave in the clear for that.
+ * The records as they may leave the device, in the order given. Most are stored encrypted. While a vault is still being
+ * encrypted, the others are encrypted here, so that nothing leaves in the clear.
  */
 export async function encryptChanges(
   { context, vaultId }: Session,
@@ -31,7 +31,10 @@ export async function encryptChanges(
     .map(row => ({ ...row, sealProof: sealProofOf(keys, vaultId, service.tableName, row) }))
 }
 
-/** Another device may have made keys a moment ago, so the cloud is asked each time before anything goes in the clear. */
+/**
+ * Another device may have turned on encryption a moment ago, so the cloud is asked each time before anything is sent in
+ * the clear.
+ */
 async function requireAccountWithoutKeys(context: Session['context']): Promise<void> {
   const { keys, cloud } = context.$deviceService
   const { data: user } = await demand(new CloudWrapper(context, 'user').retrieve('', ''))

@@ -9,7 +9,7 @@ import type { SyncableService } from '../services/SyncableService'
 import { refuseForSize } from './refuseForSize'
 import type { Outcome } from './sendChanges'
 
-/** What the cloud has not taken stays owed, so that the change log can move on past it. */
+/** Notes how the cloud answered. A refused change is noted as owed, so that later changes can be sent. */
 export async function noteOutcomes(session: Session, service: SyncableService, outcomes: Outcome[]): Promise<void> {
   const { database, syncContext, applyIncoming } = session
   const { tableName: table } = service
@@ -43,7 +43,7 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
   }
 }
 
-/** The change blocks no others. It is sent again with the record's next change, or with the next connection. */
+/** Sets a change aside. It is sent again when the record changes, or by the next connection. */
 export function giveUp({ context, givenUp }: Session, state: CloudState, status: number): void {
   const error = new Error(`The cloud answered ${status} to the change of ${recordKey(state)}`)
   console.error(error)
@@ -53,7 +53,7 @@ export function giveUp({ context, givenUp }: Session, state: CloudState, status:
   givenUp.add(recordKey(state))
 }
 
-/** The cloud's row is not the one that this device knows: the change is sent again after a pull. */
+/** Another device has changed the row first. The change is sent again after a pull. */
 function isOutdated({ sending, status }: Outcome): boolean {
   return status === CONFLICT || (status === NOT_FOUND && sending.type === ChangeType.UPDATE)
 }

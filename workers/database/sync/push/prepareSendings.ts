@@ -13,19 +13,19 @@ export interface Sending extends LocalChange {
   state: CloudState
   /** What the cloud gets; of a deletion only the id. */
   body: SyncedRecord
-  /** The body takes the place of the row. So it is with every sealed one: no clear copy of a field may stay. */
+  /** The body replaces the whole row. Always so for an encrypted one: no field may stay in the clear. */
   isWhole?: boolean
 }
 
 export interface Prepared {
   sendings: Sending[]
-  /** Of records that were owed and need not be sent after all, or cannot be. */
+  /** States of records that need not be sent after all, or cannot be. */
   settled: CloudState[]
 }
 
 /**
- * An edit only tells which record to look at, and at which fields: a pull may have overruled it since. What is sent is
- * what is stored now, for the revision that the cloud is known to have.
+ * Turns edits into requests. An edit only tells which fields of which record have changed. The values are read again
+ * from the stored record, since a pull may have changed it in the meantime.
  */
 export async function prepareSendings(session: Session, service: SyncableService, edits: Edit[]): Promise<Prepared> {
   const { database } = session
@@ -59,7 +59,7 @@ export async function prepareSendings(session: Session, service: SyncableService
   return prepared
 }
 
-/** The folders that these records lie in, as far as the cloud has never heard of them. */
+/** The folders around these records that the cloud does not have yet. */
 export async function listUnsentParents(
   { database }: Session,
   { parentField }: SyncableService,
@@ -91,7 +91,7 @@ function toLocalChange(
     const isDeletion = (type === ChangeType.DELETE || state.owed) && state.revision !== null
     return isDeletion ? { type: ChangeType.DELETE, key, obj, fields: [] } : null
   }
-  // What is sealed here only now may have been sealed on its way to the cloud, or by another device.
+  // A record that is encrypted here only now can be encrypted in the cloud already.
   const news = edited.filter(field => field !== 'encryptionKey' || !state.isSealed)
   const touched = type === ChangeType.CREATE ? Object.keys(obj).filter(field => isNews(service, field)) : news
   const fields = [...new Set([...touched, ...(state.owed ?? [])])]

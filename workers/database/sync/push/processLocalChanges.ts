@@ -12,11 +12,11 @@ import { tellTooLarge } from './refuseForSize'
 import { sendChanges } from './sendChanges'
 
 const BATCH = 20
-/** Batches of pages on their way at a time: reading, sealing, sending and storing are done by different threads. */
+/** Batches of pages that are sent at a time. Reading, encrypting, sending and storing are done by different threads. */
 const LANES = 4
-/** From so many changes on the window shows that the vault is being synced. */
+/** With at least so many changes the window shows a progress. */
 const MANY = 10
-/** By vault: two lanes that both found a folder unsent would both create it. */
+/** One at a time for each vault: otherwise two lanes could both send the same new folder. */
 const parentTurns = new KeyedQueue()
 
 /**
@@ -52,10 +52,10 @@ export async function processLocalChanges(session: Session, changes: OutgoingCha
 
 async function pushTable(session: Session, service: SyncableService, changes: OutgoingChange[]): Promise<void> {
   const { vaultId, signal, sendReporter } = session
-  // What was changed while a first upload began comes twice, and would be refused as somebody else's.
+  // A record that was changed while the first upload began comes twice. Its second request would be refused.
   const news = uniqBy(await withoutPulled(session, changes), 'key')
   sendReporter.progress(changes.length - news.length)
-  // The bytes of twenty images would share one time-out.
+  // Each image is sent by itself, since the bytes of twenty would have to arrive within one time-out.
   const batches = chunk(news, service.tableName === 'images' ? 1 : BATCH)
   async function sendWhileSomeAreLeft(): Promise<void> {
     for (let batch = batches.shift(); batch; batch = batches.shift()) {
@@ -65,7 +65,7 @@ async function pushTable(session: Session, service: SyncableService, changes: Ou
     }
   }
   const lanes = times(service.tableName === 'documents' ? LANES : 1, sendWhileSomeAreLeft)
-  // After a failure no further batch begins, and none is still under way when the next exchange does.
+  // After a failure no further batch is begun, and those under way are awaited before this rejects.
   await Promise.allSettled(lanes.map(lane => lane.finally(() => batches.splice(0))))
   await Promise.all(lanes)
 }
@@ -81,7 +81,7 @@ async function pushEdits(
   const { sendings, settled } = await prepareSendings(session, service, edits)
   await storeCloudStates(session.database, settled)
 
-  // Another device would find no place for a record that came before its folder.
+  // Folders are sent first, or another device could not place the record.
   async function pushParents(): Promise<void> {
     const parentIds = (await listUnsentParents(session, service, sendings)).filter(id => !seen.has(id))
     const parents = parentIds.map(key => ({ type: ChangeType.CREATE, key, fields: [] }))
@@ -96,7 +96,7 @@ async function pushEdits(
   }
 }
 
-/** The first upload of a database also meets what has come from the cloud. What was done to that is in the log. */
+/** Leaves out records of the first upload that came from the cloud. Later changes of them are in the log. */
 async function withoutPulled({ database }: Session, changes: OutgoingChange[]): Promise<OutgoingChange[]> {
   const uploaded = changes.filter(({ type, source }) => type === ChangeType.CREATE && source === undefined)
   if (!uploaded[0]) return changes

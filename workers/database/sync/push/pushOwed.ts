@@ -8,14 +8,14 @@ import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { giveUp } from './noteOutcomes'
 import { processLocalChanges } from './processLocalChanges'
 
-/** So often in a row a change may meet a newer row. */
+/** How often in a row a change may be refused because another device was faster. */
 const ROUNDS = 10
-/** A row that so many pulls have not brought is older than they ask for, or one of this device's own. */
+/** When a change is still refused after so many pulls, they do not bring the row. From then on everything is pulled. */
 const ROUND_OF_WHOLE_PULL = 5
 
 /**
- * Sends what the change log does not tell of: what a pull has joined, and what the cloud refused because another device
- * was first. Before that is sent again, a pull brings what the other device wrote.
+ * Sends changes that are noted as owed: those that a pull has joined, and those that the cloud refused because another
+ * device was faster. Before the latter a pull brings what the other device wrote.
  */
 export async function pushOwed(session: Session, hasJustPulled: boolean): Promise<void> {
   for (let round = 1; ; round++) {

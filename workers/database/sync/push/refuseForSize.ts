@@ -16,7 +16,7 @@ export async function refuseForSize(
   tooLarge.push(bodyOf(record, 'name') || bodyOf(record, 'title') || 'Untitled')
 }
 
-/** All that a push has found, together. */
+/** Tells the person in one notice which pages and images are too large. */
 export function tellTooLarge({ context, tooLarge }: Session): void {
   const names = tooLarge.splice(0)
   if (names.length === 0) return

@@ -42,7 +42,7 @@ export async function sendChanges(
     for (let attempt = 1; ; attempt++) {
       signal.throwIfAborted()
       const { status, data } = await syncLocalChange(sending)
-      // One failure of the backend says little about the change.
+      // A failure of the backend (5xx) can pass, so the change is sent once more.
       const isRetried = StatusGroups.RETRY.includes(status) || (status >= 500 && attempt === 1)
       if (!isRetried) {
         await take([{ sending, status, answer: data as Outcome['answer'] }])

@@ -8,13 +8,13 @@ export interface SyncedRecord extends CommonFields {
   [field: string]: unknown
 }
 
-/** A change as it is about to be sent. A filter may make another kind of change of it, and add to it. */
+/** A change that is about to be sent. A `filter` may alter it. */
 export interface LocalChange {
   type: ChangeType
   key: string
   /** As it is stored at this moment; null when it is deleted. */
   obj: SyncedRecord | null
-  /** Those that an update has changed. */
+  /** The fields that an update has changed. */
   fields: string[]
   /** Of an image: its bytes, or its sealed text. */
   data?: Uint8Array | string
@@ -24,7 +24,7 @@ export interface LocalChange {
 
 /** One synced table. */
 export interface SyncableService {
-  /** By which the loader knows it. */
+  /** The name of the table in requests to the backend that load several tables at once. */
   eventName: string
   tableName: string
   service: CloudWrapper
@@ -33,13 +33,16 @@ export interface SyncableService {
   isEncryptableInProtocol: boolean
   /** Fields that each device has for itself, beside those that every record has so: neither sent nor received. */
   ownFields?: readonly string[]
-  /** Fields that travel with a change and are no reason for one, beside the time and the markdown. */
+  /** Fields that are sent along with a change, but not by themselves. */
   quietFields?: readonly string[]
-  /** Texts that have no versions, with what is put between two of them: where two devices changed one, both stay. */
+  /**
+   * Texts without versions, with a separator. When two devices have changed one, both texts are kept, one behind the
+   * other.
+   */
   joinedTexts?: Readonly<Record<string, string>>
   /** The field that names the folder in which a record lies. */
   parentField?: string
-  /** Whether a record of an encrypted vault is not sealed, for a reason that it does not show itself. */
+  /** Whether a record of an encrypted vault is stored in the clear, such as an image of a published page. */
   staysOpen?(record: SyncedRecord): Promise<boolean>
   /** Whether the change is sent. */
   filter?(change: LocalChange): boolean | Promise<boolean>

@@ -20,26 +20,26 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
     }
   }
 
-  /** A vault that was turned local has left the cloud before. */
+  /** Vaults that are on this device alone are not sent. */
   async function isVaultSent({ key, obj }: LocalChange): Promise<boolean> {
     if (obj) return obj['type'] === 'remote'
     return isInCloud((await readCloudStates(configDatabase, Vaults.tableName, [key])).get(key))
   }
 
   return [
-    // First: whether the vaults can be opened depends on the account's keys.
+    // First, since encrypted vaults can only be opened with the account's keys.
     {
       ...describe('user', 'user', Users),
       ownFields: ['credentials', 'encryptionKey', 'encryptedData'],
       filter: ({ type }) => type === ChangeType.UPDATE,
-      // An account never loses its keys. Were the backend believed, everything would go out in the clear again.
+      // An account never loses its keys. A backend that claims so could make devices send everything in the clear.
       takes: (stored, row) => Boolean(stored && row && (row['privateKeys'] || !stored['privateKeys'])),
     },
     {
       ...describe('vault', 'vaults', Vaults),
       ownFields: ['status', 'staysHere', 'formerFilepath'],
       filter: isVaultSent,
-      // Only cloud vaults are sealed, so the backend must not be able to make another kind of one.
+      // Only cloud vaults are encrypted, so the backend must not be able to change the kind of one.
       takes: (stored, row) => (row ? row['type'] === 'remote' : stored?.['type'] !== 'local'),
       onRemoteDelete: ids => keepUnsentVaults(context, ids),
       onRemoteFetch: async rows => {

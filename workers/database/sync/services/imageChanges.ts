@@ -3,7 +3,7 @@ import type { WorkerContext } from '../../context'
 import { TooLargeForCloud } from '../../repositories/images/ImageBytes'
 import type { LocalChange } from './SyncableService'
 
-/** Gives the change of an image its bytes, where they are new. A new image whose bytes are nowhere is not sent. */
+/** Adds the bytes to the change of an image if they are new. A new image without any bytes is not sent. */
 export async function attachImageBytes(context: WorkerContext, vaultId: string, change: LocalChange): Promise<boolean> {
   const { type, key: id, obj: image, fields } = change
   if (!image || (type === ChangeType.UPDATE && !fields.includes('dataStamp'))) return true
@@ -20,7 +20,7 @@ export async function attachImageBytes(context: WorkerContext, vaultId: string, 
   return Boolean(data || image['remoteUri'] || type === ChangeType.UPDATE)
 }
 
-/** The bytes of an image without a file live in the cloud from now on. */
+/** Deletes the bytes from the database once they are in the cloud, unless the image has a file. */
 export async function dropSentBytes(context: WorkerContext, vaultId: string, change: LocalChange): Promise<void> {
   const { type, key, obj: sent, data } = change
   if (type !== ChangeType.CREATE || !data || sent?.['remoteUri']) return

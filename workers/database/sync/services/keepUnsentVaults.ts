@@ -2,18 +2,19 @@ import type { WorkerContext } from '../../context'
 import { keepHere } from '../../controller/leaveCloud'
 
 /**
- * What was written here and never sent would be lost with a vault that was deleted elsewhere. So the vault stays, on this
- * device alone. So does one that this device has taken out of the cloud itself.
+ * Called when vaults were deleted on another device. A vault with changes that were never sent is kept, on this device
+ * alone, and so is one that this device has itself taken out of the cloud.
  */
 export async function keepUnsentVaults(context: WorkerContext, ids: string[]): Promise<void> {
   const { Vaults, keys, vaultDatabases } = context.$deviceService
   for (const { id, name, type, staysHere } of await Vaults.listByIds('', ids)) {
     const database = vaultDatabases.list().find(database => database.name === id)
-    // What was on its way when the vault was deleted may have arrived before.
+    // Waits for requests under way, which may have reached the cloud before the deletion.
     await database?.sync.settled()
     if (type === 'local' || !(staysHere || (await database?.countUnsent()))) continue
 
-    // Outside the cloud its records must be open. Until they can be, this pull is made again.
+    // A vault outside the cloud is not encrypted, so its records have to be decrypted. Without the keys the pull is
+    // made again later.
     if (keys.isLocked) throw new Error(`Vault ${id} has unsent changes, and the keys are locked`)
     await keepHere(context, id)
     if (staysHere) continue

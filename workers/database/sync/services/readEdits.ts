@@ -7,13 +7,19 @@ import type { SyncableService, SyncedRecord } from './SyncableService'
 export interface Edit {
   type: ChangeType
   key: string
-  /** Of an update, those that are news. "encryptionKey" stands for having been sealed or opened. */
+  /**
+   * The changed fields of an update that other devices need. "encryptionKey" means that the record was encrypted or
+   * decrypted.
+   */
   fields: string[]
   /** The record before it; none for a new one. */
   base?: SyncedRecord
 }
 
-/** One for each change of the table, in their order. A sealed text is also made anew when only the markdown in it is. */
+/**
+ * Decrypts the changes of one table and compares them field by field, since an encrypted text also changes with the
+ * markdown alone.
+ */
 export async function readEdits(service: SyncableService, vaultId: string, changes: OutgoingChange[]): Promise<Edit[]> {
   const known = changes.filter(({ type, oldObj }) => type !== ChangeType.CREATE && oldObj)
   const states = known.flatMap(({ key, oldObj, mods }) => [
@@ -29,7 +35,7 @@ export async function readEdits(service: SyncableService, vaultId: string, chang
     const touched = Object.keys(mods ?? {})
     const fields = wasSealed || isSealedNow ? differingFields(base, result) : touched
     const isEdited = touched.includes('encryptedData') && touched.includes('updatedAt')
-    // An edit that was taken back may have been sent in between.
+    // An edit that was undone may have been sent in between, so it is sent all the same.
     if (isEdited && wasSealed) fields.push('encryptedData')
     if (wasSealed !== isSealedNow) fields.push('encryptionKey')
     return { type, key, base, fields: fields.filter(field => isNews(service, field)) }

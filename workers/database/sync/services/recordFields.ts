@@ -3,8 +3,8 @@ import { sealedTextOf } from '../../base/records/Draft'
 import type { SyncableService, SyncedRecord } from './SyncableService'
 
 /**
- * A path would decide which file of another computer is written or read. The others live in a window, or between one
- * device and the backend.
+ * Never sent nor received. A path from another device would decide which file of this computer is written. The others
+ * belong to one window, or to one device and the backend.
  */
 const alwaysOwn = [
   'filepath',
@@ -22,12 +22,12 @@ export function isOwnField({ ownFields }: SyncableService, field: string): boole
   return alwaysOwn.includes(field) || Boolean(ownFields?.includes(field))
 }
 
-/** Whether a change of the field is news for other devices. */
+/** Whether a change of the field has to be sent to other devices. */
 export function isNews(service: SyncableService, field: string): boolean {
   return !isOwnField(service, field) && !alwaysQuiet.includes(field) && !service.quietFields?.includes(field)
 }
 
-/** The record as it travels, in either direction. A field whose name reads as a key path has no place in it. */
+/** The record as it is sent or received, without fields of this device and without names that read as a key path. */
 export function filterOutProperties(service: SyncableService, record: SyncedRecord): SyncedRecord {
   const travels = ([field]: [string, unknown]) =>
     !isOwnField(service, field) && !field.includes('.') && !(field in Object.prototype) && field !== 'prototype'
@@ -43,7 +43,10 @@ export function differingFields(record: Partial<SyncedRecord>, other: Partial<Sy
   return Object.keys({ ...record, ...other }).filter(field => !isSame(record[field], other[field]))
 }
 
-/** The configuration is sealed in ways of its own, which are no business of the sync. */
+/**
+ * Whether a record is encrypted with the account's keys. The configuration is encrypted in other ways, which the sync
+ * does not touch.
+ */
 export function isSealed(service: SyncableService, record: SyncedRecord | null | undefined): boolean {
   return service.isEncryptableInProtocol && Boolean(sealedTextOf(record))
 }

@@ -1,12 +1,13 @@
 import type { UnlockedKeys } from '../../keys/UnlockedKeys'
 import type { SyncedRecord } from './SyncableService'
 
-/** The backend and the way to it set these. */
+/** Fields that the backend or the transport sets. */
 const notProved = ['sealProof', 'revision', 'clientId', 'remoteUri', 'vaultId']
 
 /**
- * A sealed text vouches only for itself. The backend could still give it to another record, or declare a page published
- * and have its next text sent in the clear. So every row of an encrypted vault bears a digest of all its fields.
+ * A digest of all fields of a row, made with the account's keys. Encryption alone protects only the text. The backend
+ * could still attach it to another record, or mark a page as published, so that devices send its next text in the
+ * clear.
  */
 export function sealProofOf(keys: UnlockedKeys, vaultId: string, table: string, row: SyncedRecord): string {
   const fields = Object.keys(row).filter(field => !notProved.includes(field) && (row[field] ?? null) !== null)

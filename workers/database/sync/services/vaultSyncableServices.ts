@@ -45,7 +45,8 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     describe('task', 'tasks', Tasks),
     {
       ...describe('integration', 'integrations', Integrations),
-      // Each device fetches its items itself: another's time would have it skip changes, and another's success hide a failure.
+      // Each device fetches the items itself. With another device's time it would skip changes, and with its status
+      // hide a failure.
       ownFields: ['lastRunTimestamp', 'status', 'authStatus', 'failure'],
       filter: isIntegrationSent,
       onRemoteDelete: cleanUpIntegrations,
@@ -66,10 +67,10 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
   ]
 }
 
-/** The system's own calendar belongs to one device, and how a run went is nobody else's business. */
+/** The system's own calendar belongs to one device. */
 function isIntegrationSent({ type, obj, fields }: LocalChange): boolean {
   if (obj?.['type'] === IntegrationType.APPLE_CALENDAR) return false
-  // The key ring is locked or gone: the other devices keep the token that they have.
+  // Without the key ring the token cannot be read here. Other devices keep theirs.
   if (obj && hasSealedSecret({ data: obj['data'] })) return false
   return type !== ChangeType.UPDATE || fields.some(field => field === 'data' || field === 'encryptedData')
 }

@@ -6,15 +6,17 @@ import { recordKey } from '../changeSets/readChangesSince'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { Pull } from './Arrival'
 
-/** The window is told. No time is set: this must not win over what a person does. */
+/** Tells the window, and sets no time: with a new one this would win over what a person does on another device. */
 const options = { clientId: '*', updatedAt: false }
 
 /**
- * One device puts something into a folder that another deletes, or two put two folders into each other. No tree would
- * show it, so it moves to the top of the vault. `parentIds` are the folders that the rows of this pull name, "" for the
- * top, and `deletedIds` those whose deletion is about to be applied.
+ * Finds pages and folders that no tree would show, and moves them to the top of the vault. Example: one device moves a
+ * page into "Trips" while another deletes that folder. Or one moves "A" into "B" and the other "B" into "A".
+ *
+ * `parentIds` are the folders that the rows of this pull name, "" for the top, and `deletedIds` those whose deletion is
+ * about to be applied.
  */
-export async function adoptStrays(pull: Pull, parentIds: string[], deletedIds: string[]): Promise<void> {
+export async function moveOrphansUp(pull: Pull, parentIds: string[], deletedIds: string[]): Promise<void> {
   if (parentIds.length + deletedIds.length === 0) return
   const { vaultId, database } = pull
   const { Projects, Documents } = pull.context.$deviceService
@@ -22,7 +24,7 @@ export async function adoptStrays(pull: Pull, parentIds: string[], deletedIds: s
   const states = await readCloudStates(database, 'projects', [...parentIds, ...deletedIds])
   const unsent = await pull.unsent.read()
 
-  // One that is merely missing may be on its way, or was refused.
+  // A folder that is only missing may still arrive, or was refused.
   function isDeleted(key: string): boolean {
     const { revision, owed } = states.get(key) ?? {}
     const isDeletedHere = owed || unsent.get(recordKey({ table: 'projects', key }))?.type === ChangeType.DELETE
@@ -32,8 +34,8 @@ export async function adoptStrays(pull: Pull, parentIds: string[], deletedIds: s
   const gone = new Set<unknown>([...parentIds.filter(isDeleted), ...going])
 
   for (const folder of folders.values()) {
-    const isStray = gone.has(folder.parentId) || leadsCircle(folder, folders)
-    if (isStray && !gone.has(folder.id)) await Projects.save(vaultId, { id: folder.id, parentId: null }, options)
+    const isOrphan = gone.has(folder.parentId) || leadsCircle(folder, folders)
+    if (isOrphan && !gone.has(folder.id)) await Projects.save(vaultId, { id: folder.id, parentId: null }, options)
   }
   await alignDirectories(pull)
   if (gone.size === 0) return
@@ -42,7 +44,9 @@ export async function adoptStrays(pull: Pull, parentIds: string[], deletedIds: s
   await Documents.saveBulk(vaultId, moves, options)
 }
 
-/** Every device must choose the same folder of a circle: the one with the lowest id. */
+/**
+ * Whether the folder lies in a circle of folders and is the one to move out: that with the lowest id, on every device.
+ */
 function leadsCircle(leader: Folder, folders: Map<string, Folder>): boolean {
   const above = new Set<Folder>()
   let next = folders.get(leader.parentId ?? '')
@@ -53,7 +57,7 @@ function leadsCircle(leader: Folder, folders: Map<string, Folder>): boolean {
   return next === leader
 }
 
-/** A directory cannot follow its folder while the new parent's still lies in it. Afterwards it can. */
+/** Moves directories on disk that could not follow before, since their new parent's directory still lay inside them. */
 async function alignDirectories({ context, vaultId }: Pull): Promise<void> {
   const { Projects } = context.$deviceService
   if (!Projects.shouldWrite(vaultId, { writeToDevice: true })) return
