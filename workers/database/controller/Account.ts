@@ -23,7 +23,9 @@ export class Account {
     return user
   }
 
-  /** Keys that were changed on another device: the stored unlock key no longer fits, and the user must unlock again. */
+  /**
+   * If the keys were changed on another device, the stored unlock key no longer fits, and the person must unlock again.
+   */
   async checkEncryptionKeys(): Promise<void> {
     try {
       const stored = await this.getUser()
@@ -35,7 +37,10 @@ export class Account {
     }
   }
 
-  /** Vaults that were made without an account may be somebody else's. Their owner can put them into the cloud. */
+  /**
+   * Cloud vaults that are here without an account may be somebody else's. They become vaults of this device, and their
+   * owner can put them into the cloud again.
+   */
   private async keepOwnVaults(): Promise<void> {
     const { Vaults } = this.context.$deviceService
     for (const { id, type } of await Vaults.list('')) {

@@ -13,7 +13,7 @@ const CHECK_INTERVAL = 5000
 
 /** Follows the network and keeps the databases connected to the cloud while it can be reached. */
 export class CloudConnection {
-  /** Until a request says otherwise. */
+  /** True until a request fails. */
   isOnline = true
   /** False while the account asks for a newer version of the application. */
   isCompatible = true
@@ -23,7 +23,7 @@ export class CloudConnection {
   private onlineCheck: ReturnType<typeof setInterval> | undefined
   /** Connecting and disconnecting everything never overlap. */
   private readonly forAll = createTurns()
-  /** By vault. Not the vault's own queue, which a long import holds. */
+  /** By vault. The vault's own queue (`VaultLifecycle`) is not used, because a long import keeps it busy. */
   private readonly vaultSteps = new KeyedQueue()
   /** The vaults found at the start, whose folders others may have changed since the last run. */
   private readonly toImport = new Set<string>()
@@ -85,7 +85,7 @@ export class CloudConnection {
 
   async initializeVaultsSync(): Promise<void> {
     const { Vaults, keys } = this.context.$deviceService
-    // One that has left the cloud may still hold sealed records.
+    // A vault that has left the cloud may still hold encrypted records.
     const listed = keys.isEncryptionUnlocked ? Vaults.list('') : this.remoteVaults()
     await listed
       .then(vaults => Promise.all(vaults.map(({ id }) => this.followVault(id))))
@@ -96,7 +96,10 @@ export class CloudConnection {
     this.configuration.fetchSoon()
   }
 
-  /** The configuration first: it tells of the account's keys. Nobody waits here for the vaults. */
+  /**
+   * Connects the configuration first, which brings the account's keys, and then the vaults, for which nobody waits
+   * here.
+   */
   connectAllSync(): Promise<void> {
     return this.next(async () => {
       const { account, keys } = this.context.$deviceService
@@ -120,8 +123,8 @@ export class CloudConnection {
   }
 
   /**
-   * Brings a vault's connection in line with its record. A cloud vault is connected once the cloud knows it; one that is
-   * new there starts without anything that was known of an earlier one.
+   * Connects a vault, or disconnects it, as its record says. A cloud vault is connected once the cloud knows it. One
+   * that is new there forgets what it knew of an earlier time in the cloud.
    */
   followVault(vaultId: string, { isNewInCloud = false } = {}): Promise<void> {
     return this.inTurn(vaultId, async () => {
@@ -145,7 +148,7 @@ export class CloudConnection {
     })
   }
 
-  /** With the vault, which stays on this device. */
+  /** Deletes the vault in the cloud. It stays on this device. */
   leaveCloud(vaultId: string): Promise<LeavingOutcome> {
     return this.vaultSteps.run([vaultId], () => leaveCloud(this.context, vaultId))
   }
@@ -163,7 +166,7 @@ export class CloudConnection {
     try {
       await this.disconnectAll()
       await this.configuration.settled()
-      // A vault that has just left the cloud still needs the account's keys.
+      // A vault that has just left the cloud is still being decrypted with the account's keys.
       for (const { name } of this.context.$deviceService.vaultDatabases.list()) await this.vaultSteps.settled(name)
       await work()
     } finally {
@@ -179,7 +182,7 @@ export class CloudConnection {
     ])
   }
 
-  /** What would be lost with the databases of the cloud vaults. */
+  /** Counts changes that the cloud does not have yet. They would be lost with the databases of the cloud vaults. */
   async countUnsentChanges(): Promise<number> {
     const vaults = await this.remoteVaults()
     const counts = await Promise.all(vaults.map(async ({ id }) => this.databaseOf(id)?.countUnsent() ?? 0))
@@ -193,7 +196,7 @@ export class CloudConnection {
     return status === SyncStatusCode.ONLINE || status === SyncStatusCode.SYNCING
   }
 
-  /** Those of this device first. */
+  /** Vaults of this device come first. */
   async connectedVaults(): Promise<Vault[]> {
     const vaults = await this.context.$deviceService.Vaults.list('')
     const isConnected = await Promise.all(vaults.map(({ id }) => this.isVaultConnected(id)))
@@ -221,7 +224,10 @@ export class CloudConnection {
     return (await this.context.$deviceService.Vaults.list('')).filter(({ type }) => type === 'remote')
   }
 
-  /** A vault with a folder of which no record is here has lost its database. The cloud knows what the files belong to. */
+  /**
+   * A cloud vault that has a folder but no records has lost its database. Its records come back from the cloud first,
+   * and are then matched with the files. If the files were imported now, every page would be there twice.
+   */
   private async awaitRecords(database: VaultDatabase, vault: Vault): Promise<void> {
     const { pages, folders } = await readStoredFiles(this.context, vault.id)
     if (!vault.filepath || pages.size + folders.size > 0) return
@@ -234,7 +240,10 @@ export class CloudConnection {
     )
   }
 
-  /** Without a connection an empty vault would look as if all were lost. */
+  /**
+   * Has the window say that the vault's content is still to come from the cloud. Otherwise an empty vault would look as
+   * if everything were lost.
+   */
   private async tellAwaited({ name: vaultId, sync }: VaultDatabase): Promise<void> {
     if (await sync.hasPulled()) return
     const tell = (isAwaited: boolean) =>
@@ -243,7 +252,9 @@ export class CloudConnection {
     void sync.cloudSyncPromise.then(() => tell(false))
   }
 
-  /** Before the first pull, which would write over what others have changed. */
+  /**
+   * Imports what other programs have changed in the folder. The first pull would write over it, so this comes before.
+   */
   private async importOnce(vault: Vault): Promise<void> {
     if (!this.toImport.delete(vault.id)) return
     await this.attempt(vault, 'import changes from', () =>
@@ -251,10 +262,11 @@ export class CloudConnection {
     )
   }
 
-  /** Offline the first sync may never come, so it is waited for outside every queue. */
+  /** Offline the first sync may never come, so no queue waits for it. */
   private connectVault(database: VaultDatabase): void {
     const { sync, name } = database
-    // Afterwards: a pull brings sealed what another device has sealed, and a first upload seals on its way.
+    // The vault is encrypted only after that: a pull brings encrypted what another device has encrypted, and a first
+    // upload encrypts what it sends.
     sync
       .connectSync()
       .then(() => sync.untilSent())
@@ -265,7 +277,7 @@ export class CloudConnection {
     )
   }
 
-  /** What should see the whole vault, as the other devices have it. */
+  /** Work that needs the whole vault, as the other devices have it. */
   private async completeVault(vaultId: string): Promise<void> {
     await this.context.$deviceService.Migrations.migrateRemote(vaultId)
     await this.triggerIntegrationsSync(vaultId)
@@ -278,7 +290,7 @@ export class CloudConnection {
     }
   }
 
-  /** A lost socket says little: it may have been refused, or blocked on its way. */
+  /** A lost socket does not mean that the network is gone: it may have been refused, or blocked on its way. */
   private async checkNetwork(): Promise<void> {
     if (this.isOnline && !this.isOnBackground && !(await this.isReachable())) this.startNetworkCheck()
   }
@@ -287,7 +299,7 @@ export class CloudConnection {
     return (await this.context.invoke('cloudService', 'cloud is online', {}).catch(() => false)) === true
   }
 
-  /** Live sockets are new: whatever was connected before may have missed something. */
+  /** The live sockets are connected again. Nothing was heard while they were not, so every connection starts anew. */
   private async reconnect(): Promise<void> {
     if (this.isOnBackground || this.websocketsOnline) return
     this.websocketsOnline = true

@@ -8,8 +8,9 @@ import { isOutdated } from '../layer/errors'
 const PAUSE = 1000
 
 /**
- * Opens databases again that were closed unasked, and lets the window say for how long nothing can be saved. What a
- * browser has thrown away the window still knows, and is asked for.
+ * A browser may close databases, or throw away what they hold, for example when the disk is full. This opens them
+ * again, and has the window say for how long nothing can be saved. The window still knows what was thrown away, and is
+ * asked for it.
  */
 export class StorageWatch {
   /** The closed databases. Null stands for one that is about to be open again. */
@@ -18,7 +19,7 @@ export class StorageWatch {
 
   constructor(private readonly context: WorkerContext) {}
 
-  /** What cannot be saved now can be soon. */
+  /** Whether a database is being opened again, so that what cannot be saved now can be saved soon. */
   get isReopening(): boolean {
     return [...this.closed.values()].some(trouble => trouble !== 'outdated')
   }
@@ -28,7 +29,7 @@ export class StorageWatch {
     database.on('close', (reason, isBeingDeleted) => {
       console.warn(`Database ${database.name} was closed: ${reason}`)
       this.closed.set(database, null)
-      // Who deletes a vault in another tab tells of it a moment later.
+      // Another tab that deletes the vault says so a moment later. Then the database is not wanted any more.
       if (isBeingDeleted) setTimeout(() => void this.reopen(database, isWanted), PAUSE)
       else void this.reopen(database, isWanted)
     })
@@ -64,7 +65,7 @@ export class StorageWatch {
     this.context.emit('store', 'dispatch:storage/setTrouble', trouble)
   }
 
-  /** Once, when all are open: what a vault holds belongs to an account. */
+  /** Asks once, when all databases are open: the account has to be stored before the vaults that belong to it. */
   private askForContents(): void {
     if (!this.isEmptied || this.isReopening) return
     this.isEmptied = false

@@ -7,7 +7,7 @@ import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionRepo
 import { isJoined, noteJoined } from '../folder/joinedFolder'
 import { readStoredFiles } from '../folder/StoredFiles'
 
-/** What passes between the vaults' databases and their folders on disk. */
+/** Keeps the vaults' databases and their folders on disk in step, in both directions. */
 export class VaultFolders {
   readonly watcher: WatchEventProcessor
   private readonly awayIds = new Set<string>()
@@ -48,7 +48,7 @@ export class VaultFolders {
     })
   }
 
-  /** What others did in the folder while nobody watched. What we still owe the folder comes first. */
+  /** Imports what other programs did while nobody watched the folder. Before that, owed writes are made up for. */
   importLocalChanges({ id, filepath }: Vault): Promise<void> {
     if (!filepath) return Promise.resolve()
     return this.withVault(id, async vault => {
@@ -58,7 +58,10 @@ export class VaultFolders {
     })
   }
 
-  /** Writes what the folder lacks: all of the vault when it was made anew. False while it is not there. */
+  /**
+   * Writes what the folder lacks. That is the whole vault if the folder was made anew. False when the folder is not
+   * there.
+   */
   async catchUp(vault: Vault): Promise<boolean> {
     const { id } = vault
     if (!(await this.lookForFolder(vault))) return false
@@ -73,7 +76,7 @@ export class VaultFolders {
     return true
   }
 
-  /** Tells the window too. */
+  /** Whether the vault's folder is there. The window is told as well. */
   async lookForFolder(vault: Vault): Promise<boolean> {
     const { payload: isThere } = await this.context.invoke('deviceService', 'vault:exists', vault)
     this.reportAway(vault.id, !isThere)
@@ -91,7 +94,9 @@ export class VaultFolders {
     for (const repository of this.repositories()) repository.files.hasten(vaultId)
   }
 
-  /** Brings the vault and the folder that it has just got, or got back, together. The folder may hold its files already. */
+  /**
+   * Matches the vault with the folder that it has just got, or got back. The folder may hold the vault's files already.
+   */
   syncContentToDevice({ id }: Vault): Promise<void> {
     return this.withVault(id, async vault => {
       this.context.$deviceService.vaultDatabases.require(id).awaitsRecords = false
@@ -99,7 +104,10 @@ export class VaultFolders {
     })
   }
 
-  /** Also after the folder was away, or the application ended, before all had their files. */
+  /**
+   * Whether records and files are still to be matched. That may have been cut short, because the folder went away or
+   * the application ended.
+   */
   private async isToJoin(vaultId: string): Promise<boolean> {
     const { Documents, Projects } = this.context.$deviceService
     const database = Documents.database(vaultId)
@@ -131,7 +139,7 @@ export class VaultFolders {
     if (total.failed > 0) this.tell(`${total.failed} items are not written yet. They are tried again.`)
   }
 
-  /** The files count: the records that differ go, and come again from the folder. */
+  /** In these conflicts the files win: the records are deleted, and imported again from the folder. */
   async acceptLocalChanges(vaultId: string, conflicts: LocalConflict[]): Promise<void> {
     const { $deviceService } = this.context
     for (const [kind, rows] of Object.entries(groupBy(conflicts, 'kind'))) {
@@ -142,7 +150,7 @@ export class VaultFolders {
     await this.importLocalChanges(vault)
   }
 
-  /** The records count: their files are written anew. Folders first. */
+  /** In these conflicts the records win: their files are written anew, folders first. */
   acceptRemoteChanges(vaultId: string, conflicts: LocalConflict[]): Promise<void> {
     return this.withVault(vaultId, async () => {
       const { Projects, Documents, Events, LocalConflicts } = this.context.$deviceService
@@ -154,7 +162,10 @@ export class VaultFolders {
     })
   }
 
-  /** The vault gives up its folder, where the files stay. After an import, which would give paths again. */
+  /**
+   * The vault gives up its folder, where the files stay. A running import is waited for, since it would set paths
+   * again.
+   */
   removeFilepaths(vaultId: string): Promise<void> {
     const { vaults } = this.context.$deviceService
     return vaults.inTurn(vaultId, async () => {

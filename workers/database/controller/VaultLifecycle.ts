@@ -4,7 +4,7 @@ import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { reportUnlessClosed } from '../layer/errors'
 
-/** Opens, renews and deletes the databases of vaults as their records come, change and go. */
+/** Opens, updates and deletes the databases of vaults when the records of the vaults are added, changed or deleted. */
 export class VaultLifecycle {
   private readonly queue = new KeyedQueue()
   /** The folders that the host watches, by vault. */
@@ -34,7 +34,9 @@ export class VaultLifecycle {
     if (await this.mayOpen(vault)) await database.initialize()
   }
 
-  /** The database of a vault that may have been made a moment ago. Of a locked one, when it is unlocked. */
+  /**
+   * The database of a vault, which may have been made a moment ago. For a locked vault this waits until it is unlocked.
+   */
   async require(vaultId: string): Promise<VaultDatabase> {
     const { Vaults, vaultDatabases, keys } = this.context.$deviceService
     const known = vaultDatabases.getVaultDatabase(vaultId)
@@ -53,7 +55,7 @@ export class VaultLifecycle {
     return vault !== null && keys.locks(vault)
   }
 
-  /** One that is not known yet may still come, so it does not count. */
+  /** Whether the vault was deleted since the start. A vault that is merely unknown may still come. */
   isDeleted(vaultId: string): boolean {
     return this.deletedIds.has(vaultId)
   }
@@ -81,7 +83,7 @@ export class VaultLifecycle {
     })
   }
 
-  /** Also in the cloud, which goes first. */
+  /** Deletes the vault in the cloud first, and then here. */
   async deleteVault(vault: Vault): Promise<void> {
     const { vaultDatabases, cloud, Vaults } = this.context.$deviceService
     if (!vaultDatabases.getVaultDatabase(vault.id)) return
@@ -105,7 +107,9 @@ export class VaultLifecycle {
     return !keys.isLocked
   }
 
-  /** Before anything else is asked of the host for the vault: it writes only into folders that it knows. */
+  /**
+   * Has to come before every other request to the host for the vault: the host writes only into folders that it knows.
+   */
   private registerWatch({ id, filepath }: Vault): void {
     if (this.context.$config.platform !== 'desktop' || (this.watched.get(id) ?? null) === (filepath || null)) return
     if (!filepath) return this.leaveFolder(id)
@@ -113,7 +117,10 @@ export class VaultLifecycle {
     this.context.emit('deviceService', 'vault:registerWatch', { path: filepath, id })
   }
 
-  /** Images that are nowhere else are taken out first: the host reads only in folders that it watches. */
+  /**
+   * Images that are only in the folder are copied into the database first, as long as the host watches the folder. In
+   * others it does not read.
+   */
   private leaveFolder(id: string): void {
     const { folders, vaultDatabases } = this.context.$deviceService
     folders

@@ -3,17 +3,17 @@ import type { WorkerContext } from '../context'
 import { isInCloud, readCloudStates, storeCloudStates } from '../sync/protocol/cloudStates'
 import { CONFLICT, isSuccess } from '../sync/protocol/replies'
 
-/** So often in a row somebody may write elsewhere while the vault leaves. */
+/** If another device writes into the vault in the meantime, it starts over, at most so often. */
 const ATTEMPTS = 5
 
 /**
- * The vault is deleted in the cloud, and stays on this device alone. What others wrote has to be here first, so it needs
- * an account and a line: a deletion that is owed would also take what they write until it is sent.
+ * Deletes the vault in the cloud, so that it is on this device alone. What other devices wrote has to be here first, so
+ * this needs an account and a connection. A deletion that is sent later would also delete what they write until then.
  */
 export async function leaveCloud(context: WorkerContext, vaultId: string): Promise<LeavingOutcome> {
   const { Vaults, account, configDatabase } = context.$deviceService
   if ((await Vaults.retrieve('', vaultId))?.type !== 'remote') return 'left'
-  // The vault may be on its way there.
+  // The vault may just be on its way into the cloud.
   await configDatabase.sync.settled()
   const state = (await readCloudStates(configDatabase, Vaults.tableName, [vaultId])).get(vaultId)
   if (isInCloud(state)) {
@@ -28,7 +28,7 @@ export async function leaveCloud(context: WorkerContext, vaultId: string): Promi
   return 'left'
 }
 
-/** The vault is no longer in the cloud. */
+/** Makes a vault that is no longer in the cloud one of this device. */
 export async function keepHere(context: WorkerContext, vaultId: string): Promise<void> {
   const { Vaults, Images } = context.$deviceService
   await Images.bytes.forgetCloud(vaultId)
@@ -41,9 +41,9 @@ async function deleteInCloud(context: WorkerContext, vaultId: string): Promise<L
   for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
     const unchangedSince = await sync.catchUp()
     if (!unchangedSince) return 'unreachable'
-    await Images.bytes.takeFromCloud(vaultId)
+    await Images.bytes.copyFromCloud(vaultId)
 
-    // Should the answer be lost, a pull will say that the vault was deleted.
+    // Should the answer be lost, the next pull says that the vault was deleted. This mark then keeps it here.
     await Vaults.save('', { id: vaultId, staysHere: true })
     const callerContext = 'leaveCloud'
     const payload = { id: vaultId, unchangedSince }

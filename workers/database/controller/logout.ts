@@ -7,8 +7,9 @@ import type { WriteTransaction } from '../layer/Transaction'
 import { CLOUD_STATES } from '../sync/protocol/cloudStates'
 
 /**
- * The account leaves this device with its vaults, whose databases go when their records have. All in one moment, and
- * with what is known of the cloud: or the vaults would be deleted there, or be given to whoever signs in next.
+ * Removes the account and its cloud vaults from this device. The databases of the vaults are deleted when their records
+ * are gone. Everything is removed in one transaction, together with what is known of the cloud. Otherwise the vaults
+ * could be deleted in the cloud as well, or be given to whoever signs in next.
  */
 export async function logout({ $deviceService }: WorkerContext): Promise<void> {
   const { cloud, configDatabase, Users, RecoveryKeys, SessionData, Vaults } = $deviceService

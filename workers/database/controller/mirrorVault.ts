@@ -8,7 +8,7 @@ type Row = { id: string }
 const AT_ONCE = 50
 const anyId = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi
 
-/** Copies a vault with all that it holds. The copy has no files, or a deletion in it would reach the original's. */
+/** Copies a vault with all that it holds. The copy has no files: a deletion in it would reach those of the original. */
 export async function mirrorVault(context: WorkerContext, vault: Vault): Promise<void> {
   const { $deviceService } = context
   const { Projects, Events, GoogleCalendarEventsIndexedDB: googleEvents, Integrations, Documents } = $deviceService
@@ -21,7 +21,8 @@ export async function mirrorVault(context: WorkerContext, vault: Vault): Promise
   for (const { id } of copied.flat()) if (id.match(anyId)?.[0] === id) newIds.set(id, crypto.randomUUID())
 
   const copy = mirrorRecord({ ...vault, name: `${vault.name} copy` }, newIds)
-  // Like another client's: what is saved under our own id, the window has made itself and knows.
+  // An id that is not ours, so that the window is told. It is not told of changes under our own id, which it has made
+  // itself.
   const clientId = crypto.randomUUID()
   await $deviceService.Vaults.save('', copy, { clientId })
   await $deviceService.vaults.require(copy.id)
@@ -41,21 +42,24 @@ export async function mirrorVault(context: WorkerContext, vault: Vault): Promise
   }
 }
 
-/** Lists of events are put together from several tables, so the tables are read themselves. */
+/** Reads the table itself, since `Events.list` puts together the events of several tables. */
 async function readTable(repository: BaseIndexedDB<Row>, vaultId: string): Promise<Row[]> {
   return repository.open(vaultId, await repository.table(vaultId).list())
 }
 
 /**
- * Ids stand in many places: parents, folders, owners, and the links and images of pages. What has been published stays
- * the original's.
+ * Replaces all ids in a record, also those of parents, folders and owners, and those in the links and images of a page.
+ * What is published stays that of the original.
  */
 function mirrorRecord<Record extends Row>(record: Record, newIds: Map<string, string>): Fields<Record> {
   const text = JSON.stringify({ ...record, filepath: undefined, isOnDisk: undefined, sharingUuid: undefined })
   return JSON.parse(text.replace(anyId, id => newIds.get(id) ?? id)) as Fields<Record>
 }
 
-/** Another program may have changed the file, so it counts most. What the cloud holds goes with the original. */
+/**
+ * Reads the bytes from the file first, since another program may have changed it. The copy must not rely on bytes in
+ * the cloud, which are deleted with the original.
+ */
 async function withBytes(context: WorkerContext, vaultId: string, images: Image[]): Promise<Image[]> {
   const { ImageData, Images } = context.$deviceService
   const copies = await Promise.all(

@@ -8,33 +8,41 @@ import { clearOwedLinks, listOwedLinks } from './owedLinks'
 import { PageLinks } from './PageLinks'
 import { renewLinks } from './renewLinks'
 
-/** The window shows the address of a link, but not the file of a linked page. */
+/**
+ * With this as the source of a change, the window is told of it. It shows the address of a link, such as
+ * "Work/Plan.md".
+ */
 const TOLD_TO_ALL = '*'
-/** Moves that follow each other closely count as one. */
+/** Milliseconds. Moves that follow each other closely count as one. */
 const GATHERING = 200
-/** A page that is being named has many names for a moment, and a link to one of them would follow it to the last. */
+/**
+ * Milliseconds. While a person types the title "Plan B", the page is called "Plan" for a moment. If a text "[[Plan]]"
+ * became a link to it then, it would be turned into "[[Plan B]]".
+ */
 const NAMING = 3000
 
 interface VaultLinks {
   links: PageLinks
-  /** Every stored page has been read. */
+  /** Whether every stored page has been read. */
   isComplete: boolean
-  /** Paths at which something has come to be, with the times from which that counts. */
+  /** Paths of new pages and files, with the times from which texts may lead there. */
   arrived: Map<string, number>
   renewal?: ReturnType<typeof setTimeout>
   search?: ReturnType<typeof setTimeout>
 }
 
 /**
- * Which pages refer to which pages and pictures, and what follows from it. Stored pages link by id, files by name: when a
- * page or a picture gets another path, the files that show it follow; and a name leads there as soon as it has a bearer.
+ * Knows which pages refer to which pages and pictures, and keeps these references right.
+ *
+ * When the page "Plan" is renamed to "Aim", "[[Plan]]" becomes "[[Aim]]" in the files of other pages. And when a page
+ * names "[[Trip]]", which does not exist yet, that text becomes a link as soon as there is such a page.
  */
 export class LinkKeeper {
   private readonly vaults = new WeakMap<Database, VaultLinks>()
 
   constructor(private readonly repository: BaseIndexedDB<StoredDocument>) {}
 
-  /** Pages as they are found when a vault is opened. What has changed since then is known already. */
+  /** Reads the links of stored pages when a vault is opened. Pages that have changed since then are known already. */
   learn(vaultId: string, pages: readonly StoredDocument[]): void {
     const { links, arrived } = this.of(vaultId)
     for (const { id, content, filepath, title, yamlHeader } of pages) {
@@ -43,7 +51,7 @@ export class LinkKeeper {
     }
   }
 
-  /** All pages are known. Some may have moved just before the application was closed. */
+  /** To be called when all pages are known. Some may have moved just before the application was closed. */
   complete(vaultId: string): void {
     this.of(vaultId).isComplete = true
     this.renewSoon(vaultId)
@@ -62,7 +70,7 @@ export class LinkKeeper {
     this.arrive(vaultId, [obj.filepath ?? obj.title], source === 'device' ? 0 : NAMING)
   }
 
-  /** Pages or files are there, to which a text may have led in vain. */
+  /** There are new pages or files at these paths. Texts that name them can become links. */
   arrive(vaultId: string, paths: readonly string[], delay = 0): void {
     const vault = this.of(vaultId)
     for (const path of paths) vault.arrived.set(path, Date.now() + delay)
@@ -90,7 +98,7 @@ export class LinkKeeper {
     return new Map(imageIds.map(id => [id, links.listReferringTo(id)]))
   }
 
-  /** Files have moved to which others may refer. */
+  /** Pages or files have got other paths. The files that refer to them are corrected in a moment. */
   renewSoon(vaultId: string): void {
     const vault = this.of(vaultId)
     if (!vault.isComplete) return
@@ -111,8 +119,8 @@ export class LinkKeeper {
     const movedFolders = folders.flatMap(({ id, filepath }) =>
       filepath ? { from: formerPaths[id]!, to: filepath } : [],
     )
-    // From another place, the links of a page itself may lead to namesakes. With a folder, files move of which nobody here
-    // knows the names.
+    // Seen from a new folder, the links of a moved page itself may lead to other pages of the same names. And when a
+    // folder moves, files such as PDFs move with it. They have no records, so every page with addresses is looked at.
     const pageIds = new Set([
       ...links.listLinkingTo(formerPaths),
       ...moved.filter(id => links.hasLinks(id)),

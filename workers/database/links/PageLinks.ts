@@ -9,8 +9,9 @@ import {
 import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 
 /**
- * Which pages of a vault refer to which pages and pictures: by their ids, or by the addresses of their files, of which the
- * names count. A text such as "[[Plan]]" refers to a page that is still to come.
+ * The references in the pages of a vault, to be looked up from both ends. A page refers to other pages and to pictures
+ * by their ids, or by the addresses of their files, of which only the names are compared. A text such as "[[Plan]]"
+ * refers to a page that does not exist yet.
  */
 export class PageLinks {
   private readonly linkedFrom = new Map<string, readonly string[]>()
@@ -24,7 +25,7 @@ export class PageLinks {
     return Boolean(this.linkedFrom.get(pageId)?.length)
   }
 
-  /** Other programs read links in the header, too. */
+  /** Links in the header count as well, since other programs read them. */
   set(pageId: string, html = '', header: unknown = ''): void {
     this.delete(pageId)
     const ids = [referencePatterns.links, referencePatterns.images].flatMap(pattern => collectContentIds(html, pattern))
@@ -49,7 +50,7 @@ export class PageLinks {
     this.linkedFrom.delete(pageId)
   }
 
-  /** The window shows these as they stand in the text. */
+  /** Whether the page has links with addresses, which the window shows as they stand in the text. */
   hasAddresses(pageId: string): boolean {
     return Boolean(this.linkedFrom.get(pageId)?.some(link => link.startsWith(FILE)))
   }
@@ -58,12 +59,14 @@ export class PageLinks {
     return [...this.linkedFrom.keys()].filter(id => this.hasAddresses(id))
   }
 
-  /** By the id of a page or a picture. */
+  /** The pages that refer to a page or a picture, by its id. */
   listReferringTo(id: string): string[] {
     return [...(this.linkingTo.get(id) ?? [])]
   }
 
-  /** With the paths that their files had. */
+  /**
+   * The pages that refer to any of these pages and pictures. The former paths of their files are given by their ids.
+   */
   listLinkingTo(formerPaths: Record<string, string>): string[] {
     const links = Object.entries(formerPaths).flatMap(([id, path]) => [id, fileKey(path), namedKey(path)])
     return [...new Set(links.flatMap(link => this.listReferringTo(link)))]
@@ -104,7 +107,7 @@ function listNamed(header: unknown): string[] {
   return [...header.matchAll(/\[\[([^[\]|#\n]+)/g)].map(([, name = '']) => namedKey(name.trim()))
 }
 
-/** A name can hold a "#", or an anchor begins with it. */
+/** "[[Plan#Top]]" can mean the heading "Top" in "Plan", or a page that has a "#" in its name. Both are listed. */
 function listAwaited(html: string): string[] {
   if (!html.includes('[[') && !html.includes('<img ')) return []
   const names = [...html.matchAll(/\[\[([^[\]<>\n|]+)/g)].flatMap(([, text = '']) => {
@@ -115,7 +118,7 @@ function listAwaited(html: string): string[] {
   return [...names, ...listPictures(html).map(decodePath)]
 }
 
-/** A picture of the vault is known by its id, unless its file was not there. */
+/** Only pictures whose files were not found have addresses. The others have ids. */
 function listPictures(html: string): string[] {
   const addresses = html.includes('<img ') ? listAttributes(html, /<img [^>]*?src="([^"]+)/g) : []
   return addresses.filter(address => !/^[a-z]+:/i.test(address))

@@ -4,13 +4,16 @@ import type { Draft } from '../base/records/Draft'
 import { completeSettings } from '../base/settings'
 import { fromDevice } from '../folder/saveOptions'
 
-/** The converters shall have time for a page that is saved meanwhile. */
+/** Pages in one request. A page that is saved in the meantime must not wait long for the converters. */
 const AT_ONCE = 20
 
-/** In the files nothing changes, and the window is told. */
+/** The files stay as they are, and the window is told. */
 const settings = completeSettings(fromDevice)
 
-/** Reads the texts of these pages again, for what they name may have come: a text becomes a link then, or a picture. */
+/**
+ * Converts the texts of these pages again, because what they name may exist by now: "[[Plan]]" becomes a link, and the
+ * address of a picture becomes the picture.
+ */
 export async function findAwaited(
   repository: BaseIndexedDB<StoredDocument>,
   vaultId: string,

@@ -15,8 +15,8 @@ interface LinkingPage {
 }
 
 /**
- * The files to which these pages link that are neither pages nor pictures, such as a PDF, from where they were to where they
- * are. Nothing is kept of them, so the disk is asked. They move only with their folders.
+ * Finds the files to which these pages link and which are neither pages nor pictures, such as a PDF. Answers their
+ * present paths by their former ones. They have no records, so the disk is asked. They move only with their folders.
  */
 export async function findOtherFiles(
   context: WorkerContext,

@@ -4,8 +4,8 @@ import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 
 /**
- * What lies in a directory that is about to go, and belongs to pages elsewhere or is shown there, moves to them. False when
- * something of theirs could not be moved. `goneIds` are the pages that go as well.
+ * Empties a directory that is about to be deleted: files that pages elsewhere own or show are moved beside these pages.
+ * False when one of them could not be moved. `goneIds` are the pages that are deleted as well.
  */
 export async function clearDirectory(
   context: WorkerContext,
@@ -18,12 +18,15 @@ export async function clearDirectory(
   await Promise.all([Documents.files.settleAll(vault.id), Images.files.settleAll(vault.id)])
 
   const inside = (await Images.list(vault.id)).filter(({ filepath }) => filepath?.startsWith(folder))
-  await Images.moveBesidePages(vault.id, await findHeirs(context, vault.id, inside, goneIds))
+  await Images.moveBesidePages(vault.id, await findNewOwners(context, vault.id, inside, goneIds))
   return !(await hasFilesInside(context, vault.id, folder, goneIds))
 }
 
-/** Of these images the ones that are still needed, each with the page to which it belongs from now on. */
-async function findHeirs(
+/**
+ * The images that are still needed, each with the page to which it belongs from now on: its own page, or else another
+ * one that shows it.
+ */
+async function findNewOwners(
   { $deviceService: { Documents } }: WorkerContext,
   vaultId: string,
   images: Image[],
@@ -36,13 +39,16 @@ async function findHeirs(
   const pageIds = images.flatMap(({ id, entityId }) => [entityId, ...showing.get(id)!]).filter(id => !goneIds.has(id))
   const staying = new Set((await Documents.table(vaultId).getExisting([...new Set(pageIds)])).map(({ id }) => id))
   return images.flatMap(image => {
-    const heir = [image.entityId, ...showing.get(image.id)!].find(id => staying.has(id))
-    return heir ? { ...image, entityId: heir } : []
+    const owner = [image.entityId, ...showing.get(image.id)!].find(id => staying.has(id))
+    return owner ? { ...image, entityId: owner } : []
   })
 }
 
-/** Where anything lies, or has yet to leave, that stays when these folders and pages go. */
-export async function listPlacesInUse(
+/**
+ * The paths of everything that stays when these folders and pages are deleted, also those at which a file still lies
+ * that is about to be moved away.
+ */
+export async function listPathsInUse(
   { $deviceService }: WorkerContext,
   vaultId: string,
   goneFolderIds: ReadonlySet<string>,
@@ -68,7 +74,7 @@ export async function listPlacesInUse(
   ]
 }
 
-/** The files in a directory whose records have given them up. Only these may go with it. */
+/** The files in a directory whose records are deleted, or have no path any more. Only these may be deleted with it. */
 export async function listGivenUp(
   { $deviceService }: WorkerContext,
   vaultId: string,
@@ -86,7 +92,7 @@ export async function listGivenUp(
   return (await Promise.all(lists)).flat()
 }
 
-/** A page or an image that is stored elsewhere, and whose file is still on its way out. */
+/** Whether the directory still holds the file of a page or an image that belongs elsewhere by now. */
 async function hasFilesInside(
   context: WorkerContext,
   vaultId: string,

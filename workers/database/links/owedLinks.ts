@@ -4,12 +4,12 @@ import type { WriteTransaction } from '../layer/Transaction'
 
 const LINKS = 'links'
 
-/** A page has got another path, and files that link to it may still show the one it had. */
+/** Notes that a page has got another path, and that files which link to it may still name its former one. */
 export interface OwedLinks extends OwedWrite {
   formerPath: string
 }
 
-/** Whoever moves files in the folder has the links in them in hand too, so only our own moves count. */
+/** Only for moves by this application. Another program that moves files has to see to the links in them itself. */
 export async function oweLinks(transaction: WriteTransaction, pageId: string, formerPath: string): Promise<void> {
   if (transaction.source === 'device' || !transaction.covers([OWED_WRITES])) return
   const table = transaction.table<OwedLinks>(OWED_WRITES)
@@ -24,7 +24,7 @@ export async function listOwedLinks(database: Database): Promise<OwedLinks[]> {
   return owed.filter((row): row is OwedLinks => row.table === LINKS)
 }
 
-/** Pages that have moved again meanwhile stay. */
+/** Pages that have moved again in the meantime stay noted. */
 export function clearOwedLinks(database: Database, done: readonly OwedLinks[]): Promise<void> {
   return database.write([OWED_WRITES], {}, async transaction => {
     const table = transaction.table<OwedLinks>(OWED_WRITES)

@@ -5,10 +5,10 @@ import { wholeRecord, type Draft } from '../base/records/Draft'
 import { completeSettings } from '../base/settings'
 import { findOtherFiles, type MovedFolder } from './findOtherFiles'
 
-/** The converters shall have time for a page that is saved meanwhile. */
+/** Pages in one request. A page that is saved in the meantime must not wait long for the converters. */
 const AT_ONCE = 20
 
-/** Brings the new paths of pages into the files that link to them. The pages there do not count as edited. */
+/** Corrects links to pages that were renamed or moved, in the files of other pages. These do not count as edited. */
 export async function renewLinks(
   repository: BaseIndexedDB<StoredDocument>,
   vaultId: string,
@@ -21,7 +21,7 @@ export async function renewLinks(
   if (!repository.shouldWrite(vaultId, settings)) return
   for (let start = 0; start < pageIds.length; start += AT_ONCE) {
     const ids = pageIds.slice(start, start + AT_ONCE)
-    // A file is looked at below, so our own last change has to be in it.
+    // Each file is compared with its page below, so our own last change has to be in it.
     await repository.files.settle(vaultId, ids)
     await repository.writes.storeInTurn(vaultId, ids, settings, waiting =>
       draftPages(repository, vaultId, waiting, formerPaths, movedFolders),
@@ -68,7 +68,10 @@ async function draftPages(
   return drafts.filter((_draft, index) => isOurs[index])
 }
 
-/** What somebody else has made of a file comes in soon. Behind a disk that is away nobody can tell. */
+/**
+ * Whether the file is as we wrote it. If another program has changed it, the link stays, since the new text comes in
+ * soon. While the disk is away, nobody can tell, and the link is corrected.
+ */
 async function isAsWritten(
   { context }: BaseIndexedDB<StoredDocument>,
   vaultId: string,

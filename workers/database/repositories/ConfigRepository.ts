@@ -1,7 +1,7 @@
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 import type { Database } from '../layer/Database'
 
-/** A table of the configuration database, which is the same whatever vault is named. */
+/** A table of the configuration database, which belongs to no vault. The methods ignore the id of a vault. */
 export abstract class ConfigRepository<Row extends { id: string }> extends BaseIndexedDB<Row> {
   override database(): Database {
     return this.context.$deviceService.configDatabase

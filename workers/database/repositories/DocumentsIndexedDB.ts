@@ -23,7 +23,10 @@ import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
 
-/** It counts only while the stored page is just the one that it `replaces`, and lies in one of the places `movedFrom`. */
+/**
+ * A change that may come too late. It is dropped if the stored page is no longer exactly the one in `replaces`, or no
+ * longer at one of the paths in `movedFrom`.
+ */
 export type PageChange = Fields<StoredDocument> & { replaces?: StoredDocument; movedFrom?: readonly string[] }
 
 /** The pages of a vault. */
@@ -54,7 +57,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   }
 
   override async saveBulk(vaultId: string, pages: PageChange[], options?: SaveOptions): Promise<StoredDocument[]> {
-    // The import itself writes what was read from the device.
+    // Only the import itself, which stores these pages, must not wait for them.
     if (options?.clientId !== 'device') await this.expected.untilStored(pages.map(({ id }) => id))
     return super.saveBulk(vaultId, pages, options)
   }
@@ -73,7 +76,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return super.deleteBulk(vaultId, pages, options)
   }
 
-  /** The one place where two writers of a page meet: the window, its file and other devices. */
+  /**
+   * Changes of a page from the window, its file and other devices meet here. A text that was written on the basis of an
+   * older one (`basedOn`) is merged with the present text. Null drops the change.
+   */
   override settleChange(
     { basedOn, replaces, movedFrom, ...given }: PageChange,
     stored: StoredDocument | null,
@@ -88,7 +94,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     return { ...fields, content }
   }
 
-  /** A page keeps its path until its title or its place changes. */
+  /** A page keeps its path until its title or its folder changes, or it is archived. */
   override async createFilepathBase(
     stored: StoredDocument | null,
     page: Fields<StoredDocument>,
@@ -104,11 +110,12 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
     const { $config, $deviceService } = this.context
     const folder = merged.projectId ? await $deviceService.Projects.table(vault.id).get(merged.projectId) : null
-    // The vault has just got its folder, where all are placed in their order.
+    // The vault has just got its folder, and this page's own folder has no directory yet. It comes first.
     if (folder && !folder.filepath) return merged.filepath ?? null
     const { sep } = $config
     const base = pagePathBase(merged, folder?.filepath, { vaultPath: vault.filepath ?? '', sep })
-    // A person may have given the file a name that not every system would take.
+    // A person may have called the file exactly like the page, for example "What?.md", although not every system allows
+    // that name. The file keeps it.
     const isCalledLikeIt = merged.filepath === `${folderOf(base, sep)}${sep}${merged.title}.md`
     return isCalledLikeIt ? merged.filepath! : base
   }
@@ -121,7 +128,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (before.filepath && before.filepath !== after.filepath) await oweLinks(transaction, after.id, before.filepath)
   }
 
-  /** Pages name each other by their files, and those of a large vault that come last had yet to get theirs. */
+  /**
+   * Links in a page's file name the files of other pages. In a large vault the first pages are written before the last
+   * ones have their paths, so the pages with links are written once more.
+   */
   override async syncAllToDevice(vault: Vault, progress?: ProgressReporter): Promise<SyncedCount> {
     const count = await super.syncAllToDevice(vault, progress)
     if (count.written + count.failed <= this.pageSize) return count
@@ -148,7 +158,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     this.links.complete(vaultId)
   }
 
-  /** When a vault is opened, the host knows none of its tasks yet. */
+  /** The host reminds of tasks, and knows none of them yet when a vault is opened. */
   override initialPostprocess(vaultId: string, pages: StoredDocument[]): void {
     this.links.learn(vaultId, pages)
     const tasks = this.isDesktop ? pages.flatMap(page => readDatedTasks(vaultId, page)) : []
@@ -178,7 +188,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
     if (change.obj) await rememberEvents(this.context, vaultId, change.obj)
   }
 
-  /** Vaults could once be made in each other. The inner one must not lose its page of the day to the outer one. */
+  /**
+   * Vaults could once be made inside each other. A day's page of the inner vault must stay there, and not move to the
+   * "My Day" of the outer one.
+   */
   private isInInnerVault(path: string, outer: Vault): boolean {
     const { $config, $deviceService } = this.context
     const isInside = (inner: string, folder: string) => isInsideFolder(inner, folder, $config.sep)
@@ -187,7 +200,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
       .some(({ filepath }) => filepath && isInside(filepath, outer.filepath ?? '') && isInside(path, filepath))
   }
 
-  /** The images of a published page are open for as long as it is published. */
+  /** The images of a published page are not encrypted for as long as it is published. */
   private async followSharing(vaultId: string, { obj, oldObj }: ChangeRecord<StoredDocument>): Promise<void> {
     if (!(obj?.sharingUuid || oldObj?.sharingUuid) || !(await this.encryption.shouldEncrypt(vaultId))) return
     const { sealing, Images } = this.context.$deviceService

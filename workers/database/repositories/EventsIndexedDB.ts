@@ -46,10 +46,13 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   private readonly changes = new KeyedQueue()
   /** New events of feeds, of which the host has not heard yet. */
   private readonly arrived: StoredEvent[] = []
-  /** Of events that have moved to another calendar since the start. */
+  /** The present ids of events that have moved to another calendar since the start, by their former ids. */
   private readonly newIds = new Map<string, string>()
 
-  /** One change of an event after another: one that changes to another calendar may get another id on the way. */
+  /**
+   * Changes of one event follow one another, since an event that moves to another calendar may get a new id in its
+   * save.
+   */
   override save(vaultId: string, event: Fields<StoredEvent>, options: SaveOptions = {}): Promise<StoredEvent> {
     const settings = { ...options, keepStatus: true }
     if (isPathAlone(event)) return super.save(vaultId, event, settings)
@@ -57,7 +60,10 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return this.changes.run([event.id], () => this.saveInCalendar(vaultId, this.withPresentId(given), settings))
   }
 
-  /** A new event says to which calendar it belongs. */
+  /**
+   * A new event always names its calendar. A change without one that finds no event comes late, for one that was
+   * deleted.
+   */
   override settleChange(change: Fields<StoredEvent>, stored: StoredEvent | null): Fields<StoredEvent> | null {
     return stored || change.calendarId || change.integrationId ? change : null
   }
@@ -119,7 +125,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return eventPathBase({ ...stored, ...event }, location)
   }
 
-  /** The file of an event goes when the event moves to a calendar without files. */
+  /** An event that moves to a calendar without files loses its file. */
   override async writeToDevice(event: StoredEvent, onDisk: StoredEvent | null): Promise<FileOutcome | null> {
     return onDisk && !isBuiltIn(event) ? this.writer.delete(onDisk) : super.writeToDevice(event, onDisk)
   }
@@ -138,7 +144,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return readEventFile(file)
   }
 
-  /** When a vault is opened, the host knows none of its events yet. */
+  /** The host reminds of events, and knows none of them yet when a vault is opened. */
   override initialPostprocess(_vaultId: string, events: StoredEvent[]): void {
     const upcoming = this.isDesktop ? events.filter(mayStillRemind).map(withoutDetails) : []
     if (upcoming.length > 0) this.context.emit('deviceService', 'notification:schedule', upcoming)
@@ -153,7 +159,8 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   /** The host reminds of events. */
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<StoredEvent>): void {
     if (change.type === ChangeType.CREATE && change.obj?.integrationType === IntegrationType.ICS_CALENDAR) {
-      // A new feed brings thousands, and each message passes through the window.
+      // A new feed brings thousands of events. They go to the host together, since each message passes through the
+      // window.
       if (this.arrived.push(change.obj) === 1) setTimeout(() => this.scheduleArrived(vaultId))
       return
     }
@@ -179,7 +186,7 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     // The window knows a moved event by its old id, so it has to hear of its own change.
     const settings = isMoved ? { ...options, clientId: '*' } : options
 
-    // The new record comes first, or a crash between the two would cost the event.
+    // The new record is stored before the old one goes: a crash in between must not cost the event.
     if (isOfGoogle({ ...stored, ...placed })) {
       const saved = await this.googleEvents.save(vaultId, placed, settings)
       if (own) await super.delete(vaultId, own, settings)
@@ -215,7 +222,10 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
     return (await this.googleEvents.retrieve(vaultId, event.id)) !== null
   }
 
-  /** The wish to tell the guests travels once, with the change that has it. */
+  /**
+   * `sendUpdates` has the guests told of one change. If it stayed in the record, they would be told of the next one
+   * too.
+   */
   private resetSendUpdates(vaultId: string, id: string, options: SaveOptions): void {
     setTimeout(() => {
       this.modify(vaultId, { sendUpdates: false }, { id }, options).catch((error: unknown) =>
@@ -225,12 +235,12 @@ export class EventsIndexedDB extends BaseIndexedDB<StoredEvent> {
   }
 }
 
-/** Of a recurring event the exceptions count too, whenever they are. */
+/** Recurring events and changed single occurrences of them count always, whenever they begin. */
 function mayStillRemind({ start, recurrence, velnorRecurringId }: StoredEvent): boolean {
   return Boolean(recurrence?.length || velnorRecurringId) || Date.parse(start?.dateTime ?? '') > Date.now()
 }
 
-/** A reminder shows none of them, and they are most of what would pass through the window. */
+/** A reminder needs neither the text nor the guests, which are most of what would pass through the window. */
 function withoutDetails({ description: _text, attendees: _people, ...event }: StoredEvent): StoredEvent {
   return event
 }

@@ -15,7 +15,7 @@ import { AttachmentWriter } from './images/AttachmentWriter'
 import { ImageBytes } from './images/ImageBytes'
 import { ImageSealing } from './images/ImageSealing'
 
-/** The window is to hear of it. */
+/** With this as the source of a change, the window is told of it, also when it has asked for the change itself. */
 const TOLD_TO_ALL = '*'
 
 /**
@@ -26,7 +26,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override readonly tableName = 'images'
   override readonly placing = 'beside'
   override readonly essentialFields = ['name', 'entityId']
-  /** Each has its own. */
+  /** Each image has an extension of its own. */
   override readonly fileExtension = ''
   override readonly followingTables = [IMAGE_DATA]
   override shouldStoreLocally = true
@@ -34,7 +34,9 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override contentKey = ''
   override parserIndex = EntityType.IMAGE
   override encryption = createFieldEncryption(this.context, DatagramType.IMAGE_OBJECT)
-  /** Other texts may show an image under the id that it had for a moment. */
+  /**
+   * The ids of stored images, by the ids that the converters had given them at first. Other texts may still have those.
+   */
   private readonly storedIds = new Map<string, string>()
   readonly bytes: ImageBytes = new ImageBytes(this.context, this)
   readonly sealing: ImageSealing = new ImageSealing(this.context, this, this.bytes)
@@ -53,8 +55,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   }
 
   /**
-   * The images that texts show for the first time. Answers the texts with the ids under which they are stored: the
-   * converters may not have known yet that there is a record of a file.
+   * Stores the images that texts show for the first time. The converters give them new ids, because they may not know
+   * yet that there is a record of the same file. Answers the texts with the ids under which the images are stored.
    */
   async storeShown(vaultId: string, images: Image[], contents: string[]): Promise<string[]> {
     const saved = await this.saveBulk(vaultId, images, fromDevice)
@@ -81,7 +83,10 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     )
   }
 
-  /** The cloud keeps the images of deleted pages, which may come back. Until then they need no file. */
+  /**
+   * An image from the cloud gets a file only when its page is here. The cloud also keeps the images of deleted pages,
+   * since these may come back.
+   */
   override async shouldCreateFilepath(
     vaultId: string,
     image: Fields<Image>,
@@ -94,7 +99,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return (await this.context.$deviceService.Documents.table(vaultId).get(pageId)) !== null
   }
 
-  /** A path from another device or another vault is none of ours. */
+  /** A path outside of the vault's folder comes from another device or another vault, and is ignored. */
   override async createFilePath(
     stored: Image | null,
     image: Fields<Image>,
@@ -113,7 +118,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const ext = safeFileName(merged.ext, '')
     const { Documents } = this.context.$deviceService
     const page = await Documents.table(vault.id).get(merged.entityId)
-    // In a vault that is given a folder, the images are written before the pages that name them.
+    // When a vault gets a folder, images are written before their pages, which have no paths yet.
     const pagePath = page && (page.filepath ?? (await Documents.createFilepathBase(null, page, true, vault)))
     if (page && !pagePath) return current
     const base = attachmentPathBase({ name: merged.name, ext }, pagePath, location)
@@ -121,7 +126,10 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 
-  /** For a file that the window writes before it saves the image: until then nobody else gets the path. */
+  /**
+   * Finds a free path for a file that the window writes before it saves the image. Nobody else gets the path until
+   * then.
+   */
   async reserveFilepath(base: string, ext: string): Promise<string> {
     const { $config, $deviceService } = this.context
     const isAround = ({ filepath }: { filepath: string }) => filepath && isInsideFolder(base, filepath, $config.sep)
@@ -130,7 +138,9 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.getAvailableFilepath(base, [], paths, ext)
   }
 
-  /** Their pages have moved, and the files follow. Answers how many could not. */
+  /**
+   * Moves the files of images to the pages that they name as theirs (`entityId`). Answers how many could not be moved.
+   */
   async moveBesidePages(vaultId: string, images: Image[]): Promise<number> {
     if (images.length === 0) return 0
     const ids = images.map(({ id }) => id)
@@ -148,7 +158,10 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.files.settle(vaultId, ids)
   }
 
-  /** Of pages that came back after their deletion, all or these: their images lost their files with the folder. */
+  /**
+   * A page that was deleted with its folder can come back, from another device for example. Its images then need new
+   * files. Without `pageIds`, all pages are looked at.
+   */
   async placeAgain(vaultId: string, pageIds?: string[]): Promise<void> {
     if (!this.shouldWrite(vaultId, { writeToDevice: true })) return
     const table = this.table(vaultId)
@@ -162,7 +175,9 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     )
   }
 
-  /** A page has come back from the archive, where its images lie too when their folder was archived with it. */
+  /**
+   * A page has come back from the archive. If its whole folder was archived, its images are there too, and follow it.
+   */
   async leaveArchive(vaultId: string, pageId: string): Promise<void> {
     const { sep } = this.context.$config
     const archive = [this.vault(vaultId)?.filepath, TRASH_FOLDER].join(sep)
@@ -171,15 +186,18 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     await this.moveBesidePages(vaultId, left)
   }
 
-  /** The vault is detached from its folder, and keeps what is nowhere else: the bytes, or the way to an absent file. */
+  /**
+   * The vault gives up its folder. Bytes that are only in files are copied into the database before. An image whose
+   * file cannot be read keeps its path, or nobody could ever find its bytes again.
+   */
   override async removeFilepaths(vaultId: string): Promise<void> {
     const images = await this.list(vaultId)
-    const unread = await this.bytes.takeFromDisk(vaultId, images)
+    const unread = await this.bytes.copyFromDisk(vaultId, images)
     const detached = images.flatMap(({ id }) => (unread.includes(id) ? [] : { id, filepath: null, isOnDisk: false }))
     await super.saveBulk(vaultId, detached, { writeToDevice: false, postprocess: false })
   }
 
-  /** With new bytes, those that are kept here are the old ones. */
+  /** When another device has given an image new bytes, the copy that is kept here is outdated, and so is the file. */
   override async followSave(transaction: WriteTransaction, before: Image, after: Image): Promise<void> {
     if (before.filepath && after.filepath && before.filepath !== after.filepath) {
       await oweLinks(transaction, after.id, before.filepath)
@@ -197,7 +215,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     return this.follow(vaultId, change)
   }
 
-  /** The markdown of the page names the image's file. */
+  /** Writes the file of the image's page anew, which names the file of the image. */
   async rewriteDocumentWithImage(vaultId: string, { entityId }: Image): Promise<void> {
     if (this.vault(vaultId)?.filepath) await this.context.$deviceService.Documents.rewrite(vaultId, [entityId])
   }
@@ -215,7 +233,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   }
 }
 
-/** What was read from the folder is in the page's file already. */
+/** Whether the page's file has yet to name the image. What was read from the folder is named there already. */
 function isNewInMarkdown({ type, source, obj, oldObj, mods }: ChangeRecord<Image>): boolean {
   if (source === 'device') return false
   return type === ChangeType.CREATE || 'remoteUri' in (mods ?? {}) || Boolean(obj?.filepath && !oldObj?.filepath)

@@ -8,13 +8,16 @@ import { followJiraIssue } from './integrations/followJiraIssue'
 export class IntegrationsDataIndexedDB extends BaseIndexedDB<IntegrationData> {
   override readonly tableName = 'integrationsData'
   override entity = 'integrationData'
-  /** Pages show issues by them. */
+  /** The converters need these items for the issues that pages show. */
   override parserIndex = EntityType.INTEGRATION_DATA
   override searchIndex = SearchIndex.INTEGRATION_DATA
-  /** Linear's labels are no hits, but its issues know them only by id. */
+  /** Labels of Linear are no results of a search, but its issues name them only by their ids. */
   override searchableEntities = ['github_Issue', 'github_PullRequest', 'jira_BIssue', 'linear_BIssue', 'linear_ALabel']
 
-  /** Marks and lists of an item that is gone must not bring a stump of it back. */
+  /**
+   * A change of a few fields may come after the item was deleted, and must not bring back a record of these fields
+   * alone.
+   */
   override settleChange(
     change: Fields<IntegrationData>,
     stored: IntegrationData | null,
@@ -22,7 +25,10 @@ export class IntegrationsDataIndexedDB extends BaseIndexedDB<IntegrationData> {
     return !stored && !change.type && change.id.startsWith('github_') ? null : super.settleChange(change, stored)
   }
 
-  /** Window and runner each set marks of their own. */
+  /**
+   * The window and the integrations worker each set fields of their own in `velnorMeta`, which must not replace each
+   * other.
+   */
   override mergeFields(change: Fields<IntegrationData>, stored: IntegrationData | null): Fields<IntegrationData> {
     if (!change.velnorMeta) return change
     return { ...change, velnorMeta: { ...(stored?.velnorMeta as object), ...change.velnorMeta } }

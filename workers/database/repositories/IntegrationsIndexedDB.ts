@@ -65,7 +65,10 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
     return super.saveBulk(vaultId, stamped, { ...options, writeToDevice: true })
   }
 
-  /** With everything that it has brought, in one moment: events of a calendar that is gone could not be removed. */
+  /**
+   * Deletes the integration and all that it has brought, in one transaction. Nobody could remove an event any more
+   * whose calendar is gone.
+   */
   override async delete(vaultId: string, integration: Fields<Integration>): Promise<Fields<Integration>> {
     const { id } = integration
     await this.writes.inTurn(vaultId, [id], () => this.deleteWithItems(vaultId, id))
@@ -101,7 +104,7 @@ export class IntegrationsIndexedDB extends BaseIndexedDB<Integration> {
     }
   }
 
-  /** Credentials that are new here have not been refused here. */
+  /** Credentials were refused here, and another device has brought new ones: these are tried. */
   private async admitAgain(vaultId: string, { key, obj, oldObj }: ChangeRecord<Integration>): Promise<void> {
     const wasRefused = obj?.authStatus === IntegrationAuthStatus.UNAUTHORIZED
     if (!wasRefused || isEqual(obj.data?.['credentials'], oldObj?.data?.['credentials'])) return

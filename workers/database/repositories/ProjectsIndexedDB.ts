@@ -11,18 +11,18 @@ import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { ProjectDeviceIO } from '../device/ProjectDeviceIO'
 import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
-import { clearDirectory, listPlacesInUse } from '../links/folderContents'
+import { clearDirectory, listPathsInUse } from '../links/folderContents'
 import { oweLinks } from '../links/owedLinks'
 import { followFolder, followPublication } from '../sharing/followFolder'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { parentsFirst, subtreeOf } from './folderTree'
 import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 
-/** The window is to hear of what happens to the pages inside. */
+/** With this as the source of a change, the window is told of it, also when it has asked for the change itself. */
 const TOLD_TO_ALL = '*'
 const ATTEMPTS = 10
 
-/** Some of its folders may have stayed. */
+/** A deleted folder. Those in `stayingIds`, perhaps itself, have stayed: there are files in them that no page shows. */
 export type RemovedFolder = Fields<Folder> & { stayingIds: string[] }
 
 /** The folders of a vault, and its projects, which are folders too. Each is a directory of the vault folder. */
@@ -60,22 +60,27 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const parent = folder.parentId ? await this.table(vault.id).get(folder.parentId) : null
     const own = stored?.filepath
     if (parent && !parent.filepath) return own ?? null
-    // Two devices can have put two folders into each other. No directory can lie in itself, so this one stays.
+    // Two devices can have moved two folders into each other. No directory can lie in itself, so this one stays where
+    // it is.
     const isInItself = own && parent?.filepath && (parent.filepath + sep).startsWith(own + sep)
     const parentPath = isInItself ? folderOf(own, sep) : parent?.filepath
     const base = folderPathBase(folder, parentPath, { vaultPath: vault.filepath ?? '', sep })
-    // A person may have given the directory a name that not every system would take.
+    // A person may have called the directory exactly like the folder, for example "Why?", although not every system
+    // allows that name. The directory keeps it.
     return own === folderOf(base, sep) + sep + folder.name ? own : base
   }
 
-  /** Pages that an import has read and not stored yet would stay behind, at paths where no files are. */
+  /**
+   * A folder is renamed or moved only when an import has stored all its pages. Pages that came later would get their
+   * old paths, where there are no files any more.
+   */
   override async save(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<Folder> {
     const { expected } = this.context.$deviceService.Documents
     if (expected.areComing(vaultId) && (await this.isMoved(vaultId, folder))) await expected.untilAllStored(vaultId)
     return super.save(vaultId, folder, options)
   }
 
-  /** What lies in the directory is renamed with it, at every depth and in the same moment. */
+  /** Everything in the directory gets its new path in the same transaction, at every depth. */
   override async followSave(transaction: WriteTransaction, before: Folder, after: Folder): Promise<void> {
     if (!before.filepath || !after.filepath || before.filepath === after.filepath) return
     const { sep } = this.context.$config
@@ -87,7 +92,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return super.settleChange(keepChoice(change, stored), stored)
   }
 
-  /** Pages elsewhere may link to files in it. */
+  /** What is in a folder is published like it. Links from pages elsewhere follow when the folder gets another path. */
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Folder>): void {
     const { mods, oldObj, key } = change
     const following = [followFolder(this, vaultId, change), followPublication(this.context, vaultId, change)]
@@ -99,7 +104,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     this.subprocessLocalChanges(vaultId, change)
   }
 
-  /** The pages in the folder and in all folders in it are kept, in the archive. */
+  /** Deletes the folder and all folders in it, and moves their pages to the archive. */
   async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     const { Documents } = this.context.$deviceService
     return this.untilGone(folder, async () => {
@@ -110,7 +115,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     })
   }
 
-  /** Goes with all pages inside, or stays with them. */
+  /** Deletes the folder and all folders and pages in it. */
   override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     return this.untilGone(folder, async () => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
@@ -118,7 +123,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     })
   }
 
-  /** What pages elsewhere have or show there must not go with the directories. */
+  /** Another device has deleted these folders. Files in them that pages elsewhere own or show are moved out first. */
   override async prepareRemoteDeletion(vaultId: string, ids: string[]): Promise<void> {
     const vault = this.vault(vaultId)
     if (!vault || !this.shouldWrite(vaultId, { writeToDevice: true })) return
@@ -128,7 +133,10 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     }
   }
 
-  /** Nothing that stays has its place in them, and nothing of it lies in their directories. */
+  /**
+   * Whether these folders can be deleted together with these pages: nothing else is in them, neither by its record nor
+   * by its file.
+   */
   override async mayGo(vaultId: string, ids: string[], pageIds: string[] = []): Promise<boolean> {
     const [gone, gonePages] = [new Set(ids), new Set(pageIds)]
     const folders = await this.table(vaultId).list()
@@ -138,22 +146,25 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
     const { sep } = this.context.$config
     const going = folders.filter(({ id }) => gone.has(id))
-    const inUse = await listPlacesInUse(this.context, vaultId, gone, gonePages)
+    const inUse = await listPathsInUse(this.context, vaultId, gone, gonePages)
     return !going.some(({ filepath }) => filepath && inUse.some(path => path.startsWith(filepath + sep)))
   }
 
-  /** Those inside a directory that goes, go with it. */
+  /**
+   * Of these deleted folders the ones whose directories can be removed. One inside another is left out, since it goes
+   * along.
+   */
   override async listRemovable(vaultId: string, deleted: Folder[]): Promise<Folder[]> {
     const { context } = this
     const { sep } = context.$config
-    const inUse = await listPlacesInUse(context, vaultId, new Set(idsOf(deleted)))
+    const inUse = await listPathsInUse(context, vaultId, new Set(idsOf(deleted)))
     const isFree = ({ filepath }: Folder) => !inUse.some(path => path.startsWith(filepath + sep))
     return outermost(deleted.filter(isFree), sep)
   }
 
   /**
-   * What pages elsewhere show has left the directories, so these images are left of pages that are gone. In the cloud such
-   * a page may still come back, and then its images get their files again.
+   * Images that pages elsewhere show were moved out before, so the images that are left belong to pages that are gone.
+   * In a cloud vault such a page may still come back. So its images keep their records there, and get new files then.
    */
   override async followRemoval(transaction: WriteTransaction, vaultId: string, removed: Folder[]): Promise<void> {
     if (removed.length === 0) return
@@ -169,7 +180,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     for (const image of left) await Images.files.owe(transaction, vaultId, image.id, image, owed.get(image.id))
   }
 
-  /** Siblings together, and parents before their children: a path is made from the parent's. */
+  /** Siblings together, and parents before their children, because a folder's path is made from that of its parent. */
   override async *listPaginated(vaultId: string): AsyncGenerator<Folder[]> {
     yield* parentsFirst(await this.list(vaultId))
     yield []
@@ -194,7 +205,10 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return pages.filter(({ projectId }) => projectId && folderIds.has(projectId))
   }
 
-  /** What is to be kept leaves the directory first. */
+  /**
+   * Moves files out of the directory that pages elsewhere own or show. If one cannot be moved, the folder is not
+   * deleted.
+   */
   private async clear(vaultId: string, folderId: string, pageIds: readonly string[]): Promise<void> {
     const vault = this.vault(vaultId)
     const path = (await this.table(vaultId).get(folderId))?.filepath
@@ -207,7 +221,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     throw new Error(`Folder ${folderId} stays, since not all files of other pages could be moved out of it`)
   }
 
-  /** Other devices may put something into the folder while it is emptied, and then it is emptied again. */
+  /** Another device may put something into the folder while it is emptied. Then it is emptied once more. */
   private async untilGone(folder: Fields<Folder>, empty: () => Promise<string[] | null>): Promise<RemovedFolder> {
     for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
       const stayingIds = await empty()
@@ -217,8 +231,9 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   /**
-   * All in one moment, with these pages. Whose directory holds something that nobody here knows stays: answers their ids.
-   * Null when something was put into the folders or taken out since they were emptied.
+   * Deletes the folders and these pages in one transaction. Answers the ids of the folders that stay, because their
+   * directories hold files that no page shows. Null when something was put into the folders or out of them since they
+   * were emptied.
    */
   private async removeFolders(
     vaultId: string,
@@ -263,7 +278,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     return staying
   }
 
-  /** The folders around files that no page has or shows. */
+  /** The folders whose directories hold files that no page owns or shows. */
   private async listStaying(
     vaultId: string,
     folderId: string,
@@ -275,7 +290,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     const filepath = (await this.table(vaultId).get(folderId))?.filepath
     if (!filepath) return []
     const pages = await Documents.table(vaultId).getExisting([...pageIds])
-    // Those of pages elsewhere have left.
+    // Images of pages elsewhere were moved out before.
     const images = await Images.table(vaultId).list()
     const files = [...pages, ...images].flatMap(({ filepath: path }) => path ?? [])
     const answer = await context.invoke('deviceService', 'project:listStaying', { filepath, files })
@@ -291,7 +306,7 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 }
 
-/** Without those whose directories lie in the others'. */
+/** Leaves out folders whose directories lie inside those of others. */
 function outermost(folders: Folder[], sep: string): Folder[] {
   const placed = folders.filter(({ filepath }) => filepath)
   return placed.filter(({ filepath }) => !placed.some(outer => filepath!.startsWith(outer.filepath + sep)))

@@ -1,6 +1,6 @@
 import { ConfigRepository } from './ConfigRepository'
 
-/** From which a user's keys are unlocked at the next start. */
+/** What unlocks the user's keys at the next start. */
 export interface SessionData {
   id: string
   sessionKey?: unknown

@@ -6,7 +6,7 @@ export class VaultsIndexedDB extends ConfigRepository<Vault> {
   override entity = 'vault'
   override readonly essentialFields = ['type']
 
-  /** From here on vaults are opened, renewed and closed as their records come, change and go. */
+  /** From here on, the databases of vaults are opened, updated and closed as the records of the vaults change. */
   registerVaultSync(): void {
     this.registerLocalSync('')
   }

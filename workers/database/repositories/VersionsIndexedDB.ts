@@ -6,9 +6,9 @@ import { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 
 const PAUSE = 30 * 60_000
-/** Of those that came after a pause. */
+/** Versions of one page that came at least a pause after the one before. */
 const MOST_VERSIONS = 30
-/** Of the others, where a page has many. */
+/** Versions that came sooner, because a text would have been lost otherwise. */
 const MOST_BETWEEN = 10
 const keptFields = ['content', 'title', 'pageStatus', 'icon']
 
@@ -18,17 +18,17 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   override entity = 'version'
   override encryption = createFieldEncryption(this.context, DatagramType.VERSION)
   private readonly authorId = this.context.$config.profileId ?? this.clientId
-  /** When a page got its last version, by its id: most changes of a page come too soon after it to look further. */
+  /** When each page got its last version. Most changes come too soon after that, and then no version has to be read. */
   private readonly lastVersions = new Map<string, number>()
-  /** The markdown of pages as it was last written here; empty when a version has it. */
+  /** The markdown of pages as it was last written here. Empty when a version has it already. */
   private readonly written = new Map<string, string>()
 
-  /** The window asks for versions when someone wants to see them. */
+  /** Nothing is loaded at the start: the window asks for versions when somebody wants to see them. */
   override initialize(): Promise<void> {
     return Promise.resolve()
   }
 
-  /** Keeps the page as it was before a change of what a version holds. */
+  /** Keeps the page as it was before the change, if the change concerns anything that a version holds. */
   async createVersionFromChange(vaultId: string, change: ChangeRecord<StoredDocument>): Promise<void> {
     const page = change.oldObj ?? change.obj
     const isChanged = keptFields.some(field => field in (change.mods ?? {}))
@@ -55,8 +55,9 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 
   /**
-   * One after another for each page: two changes at once would both find the last version old enough. One that `isLastCopy`
-   * comes at any time, unless another one has the `lost` lines for which it is made.
+   * Adds a version if the last one is old enough. A last copy of some text (`isLastCopy`) is added at any time, unless
+   * another version has the same content or all the `lost` lines. Versions of one page are added one after another,
+   * since two at once would both find the last one old enough.
    */
   addVersion(vaultId: string, version: Version, isLastCopy = false, lost: readonly string[] = []): Promise<void> {
     return this.writes.inTurn(vaultId, [version.entityId], async () => {
@@ -76,7 +77,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
     })
   }
 
-  /** Another program has replaced lines in a page's file that were written here: they are nowhere else. */
+  /** Whether another program has replaced lines in the page's file that were written here and are in no version yet. */
   private isLastCopy({ key, source, mods, obj, oldObj }: ChangeRecord<StoredDocument>): boolean {
     if (!('content' in (mods ?? {}))) return false
     if (source !== 'device') {
@@ -94,7 +95,10 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
     return (this.lastVersions.get(pageId) ?? -Infinity) + PAUSE >= Date.now()
   }
 
-  /** Newest first. Versions of other devices, and those made by hand, follow their own rules. */
+  /**
+   * The versions that were made by themselves on this device, newest first. Others are neither counted nor deleted
+   * here.
+   */
   private async listOwn(vaultId: string, entityId: string): Promise<Version[]> {
     const versions = await this.open(vaultId, await this.table(vaultId).listByIndex('entityId', [entityId]))
     return versions
@@ -103,7 +107,10 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
   }
 }
 
-/** The newest stays. What was kept of one busy day takes no place of those that came after a pause. */
+/**
+ * The version that has to go when a page has too many. Those of one busy day, which followed each other closely, have a
+ * limit of their own, so that they do not push out the older ones. The newest always stays.
+ */
 function findSurplus(versions: readonly Version[]): Version | undefined {
   if (versions.length <= MOST_VERSIONS) return undefined
   const between = versions.filter(({ createdAt }, at) => {
@@ -118,7 +125,7 @@ function findSurplus(versions: readonly Version[]): Version | undefined {
   return versions.length - between.length > MOST_VERSIONS ? versions.at(-1) : undefined
 }
 
-/** The one that has the least text of its own; of several the oldest. */
+/** The version with the fewest words that no other version has. Of several, the oldest. */
 function findPoorest(some: readonly Version[], all: readonly Version[]): Version | undefined {
   const words = new Map(all.map(version => [version, new Set(textOf(version).split(' '))]))
   const holders = countBy([...words.values()].flatMap(each => [...each]))

@@ -1,6 +1,9 @@
 import type { Folder } from '@/shared/records'
 
-/** The folder and all that lie in it, at any depth. Two devices can have put two folders into each other. */
+/**
+ * The ids of the folder and of all folders in it, at any depth. It also ends when two devices have moved two folders
+ * into each other.
+ */
 export function subtreeOf(folderId: string, folders: readonly Folder[]): Set<string> {
   const children = groupByParent(folders)
   const subtree = new Set([folderId])

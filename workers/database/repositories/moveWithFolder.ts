@@ -8,13 +8,13 @@ interface Placed {
   filepath?: string | null
 }
 
-/** Their records lie in the directories of folders. */
+/** The tables whose records have files in the directories of folders. */
 export const tablesInFolders = ['projects', 'documents', 'images']
 
 /**
- * A directory takes along what lies in it: every path below the old one continues below the new one. Records that
- * belong to the folder and lie elsewhere, such as archived pages and those of days, stay where they are. Both paths
- * end with a separator.
+ * A directory was renamed or moved, and this gives all records inside their new paths: with "F/" to "G/", "F/a.md"
+ * becomes "G/a.md". Records that belong to the folder and lie elsewhere, such as archived pages and those of days, stay
+ * where they are. Both paths end with a separator.
  */
 export async function moveWithFolder(
   transaction: WriteTransaction,
@@ -30,10 +30,10 @@ export async function moveWithFolder(
     const table = transaction.table<Placed & { id: string }>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
-    // All at once: others wait for this transaction, and there can be thousands.
+    // Side by side, because there can be thousands and other work waits for this transaction.
     const work = inside.map(async row => {
       const moved = move(row)
-      // At once: whoever looks for a free name next finds nothing on the disk yet.
+      // Reserved before the directory moves on the disk. Until then, the path would look free there.
       paths?.reserve(moved.filepath!)
       await table.put(moved, row).catch(ignoreTakenPath)
     })
@@ -51,7 +51,7 @@ export async function moveWithFolder(
   }
 }
 
-/** Another record has the path; the next look at the folder finds out whose file it is. */
+/** Another record has the path. The next comparison of the folder finds out whose file it is. */
 function ignoreTakenPath(error: unknown): void {
   if (!(error instanceof UniqueValueTaken)) throw error
 }

@@ -3,8 +3,8 @@ import { isInArchive, readPageFields } from '@/shared/vaultFolder'
 import type { Fields, ReadFile } from '../base/BaseIndexedDB'
 
 /**
- * The page that a file holds. Anyone can write files: only the keys of pages are taken over, everything else stays in
- * the text of the header. A key that is gone from the file is unset.
+ * The page that a file holds. Anyone can write files, so only the keys that belong to pages are read from the header,
+ * and everything else stays in its text. A key that is gone from the file is unset.
  */
 export function readPageFile(file: ReadFile): Fields<StoredDocument> {
   const { id, name, content, mdContent, filepath, parentId, metadata } = file

@@ -12,8 +12,8 @@ interface Sealed {
 }
 
 /**
- * Keeps one field out of sight of whoever gets at the files of this device. Where the system has no secure storage, the
- * field is not stored at all and lasts as long as the application runs.
+ * Encrypts one field of a record with the system's key ring, so that it cannot be read in the files of this device.
+ * Where the system has no secure storage, the field is not stored at all and lasts as long as the application runs.
  */
 export function sealOnDevice(context: WorkerContext, field: string): FieldEncryption {
   const notStored = new Map<string, unknown>()

@@ -6,7 +6,7 @@ interface Holder {
   data?: unknown
 }
 
-/** Of the accounts' tokens, and the person's key for the assistant. */
+/** The tokens of the accounts, and the person's key for the assistant. */
 function secretsOf(record: Holder): string[] {
   const { credentials, apiKey } = (record.data ?? {}) as { credentials?: unknown; apiKey?: unknown }
   const tokens = Object.values(pickBy(credentials ?? {}, (_value, name) => /token$/i.test(name)))
@@ -18,11 +18,12 @@ export function hasSealedSecret(record: Holder): boolean {
 }
 
 /**
- * Seals the secrets of integrations with the system's key ring, each in its place: the rest of the record has to be read
- * and synced without it. Where there is no key ring they stay open, and while it is locked they stay sealed.
+ * Encrypts the secrets of integrations with the system's key ring. Only the secrets themselves are replaced, since the
+ * rest of the record is read and synced without them. Where there is no key ring they stay open, and while it is locked
+ * they stay encrypted.
  */
 export class DeviceSecrets {
-  /** The same secret keeps its sealed text, or every save would count as a change of it. */
+  /** The same secret always gets the same encrypted text. Otherwise every save would count as a change. */
   private readonly sealed = new Map<string, string>()
   private readonly opened = new Map<string, string>()
 

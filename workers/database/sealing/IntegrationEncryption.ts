@@ -8,7 +8,10 @@ interface Sealed {
   encryptedData?: string | null
 }
 
-/** Integrations carry their key and their sealed text inside `data`, which is what is sealed of them. */
+/**
+ * What is encrypted of an integration is its `data`. The key and the encrypted text are kept inside `data`, while other
+ * records have them beside their fields.
+ */
 export function keepSealInData(encryption: FieldEncryption): FieldEncryption {
   const seal = async (vaultId: string, record: Sealed, stored: Sealed | null) => {
     const type = record.type ?? stored?.type
@@ -27,14 +30,17 @@ export function keepSealInData(encryption: FieldEncryption): FieldEncryption {
   }
 }
 
-/** Key and sealed text where other records have them. Changes name the text by its path at times. */
+/**
+ * Moves the key and the encrypted text to where other records have them. Some changes name the text
+ * "data.encryptedData".
+ */
 function liftSeal<Row extends object>(record: Row): Row {
   const { data, 'data.encryptedData': textByPath, ...fields } = record as Sealed & Record<string, unknown>
   const { encryptionKey, encryptedData = textByPath, ...open } = data ?? {}
   return (encryptionKey || encryptedData ? { ...fields, data: open, encryptionKey, encryptedData } : record) as Row
 }
 
-/** Back into `data`. A record that was opened keeps its key. */
+/** Moves them back into `data`. A record that was decrypted keeps its key. */
 function lowerSeal<Row extends object>(record: Row): Row {
   const { encryptionKey, encryptedData, data, ...fields } = record as Sealed
   if (encryptedData) return { ...fields, data: { encryptionKey, encryptedData } } as Row

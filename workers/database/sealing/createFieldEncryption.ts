@@ -8,17 +8,19 @@ import type { FieldEncryption } from './FieldEncryption'
 
 type Sealable = SealedRecord & { id: string; sharingUuid?: string | null }
 
-/** What is published stays in the clear, for as long as it is. */
+/** What is published is not encrypted for as long as it is. */
 const publishable: string[] = [DatagramType.DOCUMENT, DatagramType.FOLDER]
 
-/** Seals one kind of records in the cloud vaults of an account that has keys. */
+/** Encrypts one kind of records, in the cloud vaults of an account that has keys. */
 export function createFieldEncryption(context: WorkerContext, type: DatagramType): FieldEncryption {
   const fields = sealedFieldsOf[type]
   const concerned = publishable.includes(type) ? [...fields, 'sharingUuid'] : fields
   const isShared = (record: Sealable) => publishable.includes(type) && Boolean(record.sharingUuid)
   const clearEncryptedProperties = <Row extends object>(record: Row) => omit(record, fields) as Row
 
-  /** Null where nothing is sealed. Locked keys refuse: the record would go out in the clear. */
+  /**
+   * Null where nothing is encrypted. Throws while the keys are locked: the record would leave this device unencrypted.
+   */
   function keysOf(vaultId: string): UnlockedKeys | null {
     const { keys, vaultDatabases } = context.$deviceService
     const vault = type === DatagramType.NONE ? null : vaultDatabases.getVaultDatabase(vaultId)?.vault
@@ -26,7 +28,10 @@ export function createFieldEncryption(context: WorkerContext, type: DatagramType
     return vault?.type === 'remote' ? keys.unlocked : null
   }
 
-  /** Each in its place: the fields that are to be stored, from the whole record that it will be. */
+  /**
+   * Encrypts `changes`, the fields that are being stored. The encrypted text holds all fields of a record, so it is
+   * made from `wholes`, the same records as they are after the change.
+   */
   async function seal<Row extends Sealable>(vaultId: string, changes: Row[], wholes: Row[]): Promise<Row[]> {
     const keys = keysOf(vaultId)
     if (!keys) return changes
@@ -44,7 +49,10 @@ export function createFieldEncryption(context: WorkerContext, type: DatagramType
     })
   }
 
-  /** Also in a vault that has just left the cloud. What stands beside a sealed text in the clear does not count. */
+  /**
+   * Works also in a vault that has just left the cloud. Fields that are stored open beside an encrypted text are
+   * ignored.
+   */
   async function decryptData<Row extends Sealable>(_vaultId: string, records: Row[]): Promise<Row[]> {
     const { unlocked } = context.$deviceService.keys
     const sealed = fields.length > 0 ? records.filter(record => record.encryptedData) : []

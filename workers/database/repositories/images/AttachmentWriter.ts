@@ -5,9 +5,9 @@ import type { RecordWriter } from '../../device/DeviceEntityWriter'
 
 /** What the writer needs of the images. */
 export interface ImageSource {
-  /** From wherever they are; null when they are nowhere. */
+  /** From the database or the cloud. Null when neither has them. */
   readBytes(image: Image): Promise<string | Uint8Array | null>
-  /** The file has these bytes from now on. */
+  /** Notes that the file has these bytes now. */
   markOnDisk(image: Image, written: string | Uint8Array): Promise<void>
 }
 
@@ -29,7 +29,7 @@ export class AttachmentWriter implements RecordWriter<Image> {
     return outcome
   }
 
-  /** One after another: all bytes at once would not fit. */
+  /** One after another, since the bytes of all images may not fit into memory. */
   async createBatch(_vaultId: string, images: Image[]): Promise<(FileOutcome | null)[]> {
     const outcomes: (FileOutcome | null)[] = []
     for (const image of images) outcomes.push(await this.create(image))
@@ -42,7 +42,7 @@ export class AttachmentWriter implements RecordWriter<Image> {
     if (onDisk.filepath && onDisk.filepath !== filepath) {
       const outcome = await this.io.move({ vaultId, from: onDisk.filepath, to: filepath })
       if (outcome.failure) return outcome
-      // A move also succeeds when the file is gone, as with a directory that another device has deleted.
+      // A move succeeds even when there is no file, for example because another device has deleted the directory.
       if (!(await this.io.exists(filepath))) return this.create(image)
     }
     return image.isOnDisk && onDisk.isOnDisk ? { filepath } : this.create(image)
@@ -53,7 +53,7 @@ export class AttachmentWriter implements RecordWriter<Image> {
   }
 }
 
-/** The cloud has the bytes; they are asked for again. */
+/** The bytes are only in the cloud, which does not answer now. With this failure the write is tried again later. */
 function outOfReach(filepath: string): FileOutcome {
   return { filepath, failure: { code: FileFailureCode.UNAVAILABLE, message: 'The bytes could not be loaded' } }
 }

@@ -10,8 +10,8 @@ import type { ImageSource } from './AttachmentWriter'
 export class TooLargeForCloud extends Error {}
 
 /**
- * Where the bytes of images are. Those of a vault in the cloud are kept in the database; those of a vault that is only a
- * folder are in their files, and in the database no longer than until the file is written.
+ * Stores and finds the bytes of images. In a cloud vault they are kept in the database. In a vault that is only a
+ * folder they are in the files, and in the database no longer than until the file is written.
  */
 export class ImageBytes implements ImageSource {
   constructor(
@@ -29,7 +29,7 @@ export class ImageBytes implements ImageSource {
     if (rows.length > 0 && (isKept || isWritten)) {
       await this.imageData.saveBulk(vaultId, rows, { writeToDevice: false, encrypt: settings.encrypt })
     }
-    if (isKept) await this.takeFromDisk(vaultId, await this.selectNew(vaultId, keyed))
+    if (isKept) await this.copyFromDisk(vaultId, await this.selectNew(vaultId, keyed))
     const isSynced = this.images.vault(vaultId)?.type === 'remote'
     return keyed.map(({ data, ...fields }) => ({
       ...fields,
@@ -38,11 +38,14 @@ export class ImageBytes implements ImageSource {
     }))
   }
 
-  /** The bytes, or their sealed text. Null when they are nowhere here. Fails when they are more than the cloud takes. */
+  /**
+   * The bytes for an upload, or their encrypted text. Null when this device does not have them. Throws when they are
+   * more than the cloud accepts.
+   */
   async forCloud(vaultId: string, image: Fields<Image>, staysOpen: boolean): Promise<Uint8Array | string | null> {
     const { id, filepath, encryptionKey } = image
     const { encryption } = this.imageData
-    await this.takeFromDisk(vaultId, [{ id, filepath, encryptionKey }])
+    await this.copyFromDisk(vaultId, [{ id, filepath, encryptionKey }])
     const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
     if (!data) return null
     if (Math.floor((data.replace(/=+$/, '').length * 3) / 4) > largestUpload) throw new TooLargeForCloud()
@@ -52,8 +55,11 @@ export class ImageBytes implements ImageSource {
     )
   }
 
-  /** For a vault that leaves the cloud. Fails when the cloud has bytes that are nowhere else and does not give them. */
-  async takeFromCloud(vaultId: string): Promise<void> {
+  /**
+   * Copies bytes that are only in the cloud into the database, for a vault that leaves the cloud. Throws when the cloud
+   * does not give them.
+   */
+  async copyFromCloud(vaultId: string): Promise<void> {
     for (const { id, remoteUri, isOnDisk } of await this.images.list(vaultId)) {
       if (!remoteUri || isOnDisk) continue
       const data = await this.read(vaultId, id)
@@ -62,7 +68,7 @@ export class ImageBytes implements ImageSource {
     }
   }
 
-  /** The vault has left it. */
+  /** For a vault that has left the cloud. */
   async forgetCloud(vaultId: string): Promise<void> {
     for (const { id, remoteUri } of await this.images.list(vaultId)) {
       if (remoteUri) await this.images.modify(vaultId, { remoteUri: null }, { id }, { clientId: '*' })
@@ -70,10 +76,10 @@ export class ImageBytes implements ImageSource {
   }
 
   /**
-   * For images whose files the vault is about to lose, or which are to go to the cloud. Answers those whose files cannot
-   * be read: their bytes are nowhere else.
+   * Copies the bytes of files into the database, for a vault that gives up its folder, or for an upload. Answers the
+   * ids of images whose files cannot be read.
    */
-  async takeFromDisk(vaultId: string, images: Fields<Image>[]): Promise<string[]> {
+  async copyFromDisk(vaultId: string, images: Fields<Image>[]): Promise<string[]> {
     const unread: string[] = []
     for (const image of images) {
       const { id, filepath, remoteUri, encryptionKey } = image
@@ -105,7 +111,7 @@ export class ImageBytes implements ImageSource {
     await this.images.database(vaultId).write(tables, { source: 'device' }, async transaction => {
       const imageData = transaction.table<ImageData>(this.imageData.tableName)
       const stored = await imageData.get(id)
-      // Newer bytes have come meanwhile; the next write takes them.
+      // The image got other bytes during the write. The next write puts them into the file.
       if (stored?.data && stored.data !== written) return
       await transaction.table<Image>(tableName).update(id, { isOnDisk: true })
       if (isInFile) await imageData.delete(id)
@@ -126,7 +132,7 @@ export class ImageBytes implements ImageSource {
     return onDisk.filter(({ id }) => !knownIds.has(id))
   }
 
-  /** One key seals the name of an image and its bytes. */
+  /** The record of an image and its bytes are encrypted with the same key. */
   private async withKeys(vaultId: string, images: Fields<Image>[]): Promise<Fields<Image>[]> {
     const { encryption } = this.images
     if (!(await encryption.shouldEncrypt(vaultId))) return images

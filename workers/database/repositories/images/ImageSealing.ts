@@ -13,7 +13,7 @@ import type { ImageBytes } from './ImageBytes'
 
 const AT_ONCE = 5
 
-/** Images are sealed like their pages: those of a page that is published stay open. */
+/** Encrypts images as their vault asks for. Those of a published page stay open, since its readers have no keys. */
 export class ImageSealing {
   constructor(
     private readonly context: WorkerContext,
@@ -28,7 +28,7 @@ export class ImageSealing {
     return pages.some(({ sharingUuid }) => sharingUuid)
   }
 
-  /** Brings every image that needs it into the form that its vault and its page ask for. */
+  /** Encrypts or decrypts every image that is not as its vault and its page ask for. */
   async encryptAll(vaultId: string, progress?: ProgressReporter): Promise<void> {
     const images = await this.images.table(vaultId).list()
     const isVaultSealed = await this.images.encryption.shouldEncrypt(vaultId)
@@ -46,7 +46,7 @@ export class ImageSealing {
     }
   }
 
-  /** Whoever reads a published page has no keys. It may show images that belong to other pages. */
+  /** Decrypts the images that a page shows when it is published. Some of them may belong to other pages. */
   async decryptAttachmentsOnEnableSharing(vaultId: string, page: StoredDocument): Promise<void> {
     const ids = collectContentIds(page.content, referencePatterns.images)
     const pictures = collectPictureAddresses(page.content)
@@ -60,7 +60,10 @@ export class ImageSealing {
     }
   }
 
-  /** By the way from the page to the file. A name alone could be that of a private picture, and tells only own ones. */
+  /**
+   * Finds the image that an address such as "img/photo.png" means, seen from the page's file. If there is none, only
+   * images of the page itself are found by their name: a private picture elsewhere may have the same name.
+   */
   private findPicture(images: Image[], { id, filepath }: StoredDocument, address: string): Image | undefined {
     const { sep } = this.context.$config
     const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
@@ -78,7 +81,10 @@ export class ImageSealing {
     return this.storeAgain(vaultId, id, true)
   }
 
-  /** Sealed under a new key, or open. An image whose bytes the cloud has and does not give now waits for the next run. */
+  /**
+   * Stores the image anew, encrypted with a new key or open. If the cloud has the bytes and does not give them now, the
+   * image waits for the next run.
+   */
   private async storeAgain(
     vaultId: string,
     id: string,
@@ -107,7 +113,7 @@ export class ImageSealing {
   }
 }
 
-/** Of the stored record, and of the bytes that the cloud has. */
+/** Whether the stored record and the bytes in the cloud are encrypted, or open, as asked. */
 function hasForm({ encryptedData, remoteUri, hasSealedBytes }: Image, isSealed: boolean): boolean {
   return Boolean(encryptedData) === isSealed && (!remoteUri || Boolean(hasSealedBytes) === isSealed)
 }

@@ -2,7 +2,10 @@ import { GithubOperation, INITIAL_LOAD, type GithubItem } from '@/shared/github'
 import { ChangeType, type ChangeRecord, type IntegrationData } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 
-/** New comments and requests for reviews are news, except where they are read for the first time. */
+/**
+ * Reports new comments and requests for reviews to the integrations worker, except for items that are loaded for the
+ * first time.
+ */
 export async function followGithubItem(
   { $deviceService, emit }: WorkerContext,
   vaultId: string,

@@ -1,6 +1,6 @@
 /**
- * Lays a change over what is stored, records within records too: whoever saves one setting does not know the others.
- * Lists, dates and null replace what was there.
+ * Merges a change into what is stored, also in records within records: whoever saves one setting does not know the
+ * others. Lists, dates and null replace what was there.
  */
 export function mergeRecords<Row extends object>(change: Row, stored: object | null | undefined): Row {
   const merged: Record<string, unknown> = { ...stored }
