@@ -2,7 +2,7 @@ import type { Interaction } from '@/shared/bus/requests/search'
 import type { Document } from '@/shared/records'
 
 const PAGES_OF_A_VAULT = 50
-/** On top of 1, for the page that was opened last. */
+/** Added to the factor 1 for the page that was opened last. For earlier ones it is less. */
 const HIGHEST_BONUS = 0.5
 
 /** The pages that were opened since the start: for each vault the newest first, each page once. */
@@ -29,7 +29,7 @@ export class InteractionList {
     this.byVault.delete(vaultId)
   }
 
-  /** Each page with the factor of its score. */
+  /** Each page with the factor by which its score in a search is multiplied. */
   *boosts(): Generator<[Interaction, number]> {
     for (const pages of this.byVault.values()) {
       for (const [place, page] of pages.entries()) yield [page, 1 + HIGHEST_BONUS * (1 - place / PAGES_OF_A_VAULT)]

@@ -15,18 +15,29 @@ import { prepareQuery } from './query/prepareQuery'
 import { prepareQueryOptions } from './query/prepareQueryOptions'
 
 const INITIAL_CHUNK = 100
-/** Up to so many records are somebody's edit, whose text is found at once. More are an import, whose texts queue. */
+/**
+ * Up to this many records at once are somebody's edit, whose text can be found immediately. More are an import, whose
+ * texts are indexed when there is time.
+ */
 const EDIT_SIZE = 10
-/** Nobody types more. A page from which more was copied is found by the beginning. */
+/** Nobody types more. Of a longer text that was pasted, only the beginning is looked for. */
 const LONGEST_QUERY = 300
 
-/** Finds the records of all loaded vaults, the commands and the settings. It keeps everything in memory. */
+/**
+ * Finds the records of all loaded vaults, the commands and the settings. It keeps everything in memory.
+ *
+ * Records come in by `index` when they change, and by `indexInitial` when a vault is opened. `search` answers what the
+ * window lists for a query such as "garden plan #work".
+ */
 export class SearchEngine {
   private readonly records = new RecordIndex()
   private readonly interactions = new InteractionList()
   private readonly linearLabels = new LinearLabels()
   private readonly folders = new FolderPaths()
-  /** What a vault sends while it loads was read earlier, and must not bring back what was removed since. */
+  /**
+   * What was removed since the vault was opened. The records that the vault sends while it loads were read earlier, and
+   * must not bring it back.
+   */
   private readonly removedKeys = new Set<string>()
   private loadingBatches = 0
 
@@ -38,7 +49,10 @@ export class SearchEngine {
     for (const record of list) this.put(kind, record, list.length <= EDIT_SIZE)
   }
 
-  /** Adds what is not known yet, in chunks between which queries and changes pass. The texts of heads follow. */
+  /**
+   * Adds records that are not known yet, in chunks, so that queries and changes need not wait. Heads are records
+   * without their texts: pages can be found by their titles at once, and come a second time with their texts.
+   */
   async indexInitial(kind: SearchIndex, records: SourceRecord[], areHeads = false): Promise<void> {
     this.loadingBatches += 1
     for (const [position, record] of records.entries()) {
@@ -61,7 +75,7 @@ export class SearchEngine {
     }
   }
 
-  /** It can come back, and is then read anew. */
+  /** Forgets a vault completely, since it can be opened again and then sends everything anew. */
   removeVault(vaultId: string): void {
     const prefix = `${vaultId}_`
     this.interactions.removeVault(vaultId)
@@ -81,7 +95,7 @@ export class SearchEngine {
     const room = day && options.limit ? options.limit - 1 : results.length
     const hits = normalizeResults(query, results.slice(0, room), options, entry => this.records.textOf(entry))
     const isIndexing = this.loadingBatches > 0 || (queryOptions.fields.includes('content') && this.records.awaitsTexts)
-    // A page can be called "Tomorrow".
+    // The day comes first. Only a page that has exactly this name, such as "Tomorrow", comes before it.
     const dayPlace = results[0]?.isNamed && results[0].entry.searchIndexType === SearchIndex.DOCUMENT ? 1 : 0
     return { documents: day ? hits.toSpliced(dayPlace, 0, day) : hits, queriedAt, isIndexing }
   }
@@ -95,7 +109,7 @@ export class SearchEngine {
     return documents.length > 0 ? { documents } : {}
   }
 
-  /** By document number. */
+  /** The factors for pages that were opened lately, by document number. */
   private dynamicBoosts(): Map<number, number> {
     const boosts = new Map<number, number>()
     for (const [page, boost] of this.interactions.boosts()) {
@@ -127,7 +141,7 @@ function kindOf(kind: SearchIndex, record: { id: string; template?: boolean }): 
   return kind === SearchIndex.DOCUMENT && record.template ? SearchIndex.TEMPLATE : kind
 }
 
-/** A page may be known as a template, and its removal does not say so. */
+/** A page may be indexed as a template, and the message that removes it does not say so. */
 function keysOf(kind: SearchIndex, record: SourceRecord): string[] {
   const kinds = kind === SearchIndex.DOCUMENT ? [kind, SearchIndex.TEMPLATE] : [kind]
   return kinds.map(each => entityKey(each, record))

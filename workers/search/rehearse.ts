@@ -5,7 +5,10 @@ import type { SearchEngine } from './SearchEngine'
 const letters = 'abcdefghijklmnopqrstuvwxyz'
 const options: QueryOptions = { activeVault: { id: '' }, limit: 100 }
 
-/** A search takes many times longer while its code is new. Whoever types the first letters would feel it. */
+/**
+ * The first searches take many times longer, until the browser has optimised their code. They are done here, so that
+ * the person does not have to wait at the first letters.
+ */
 export async function rehearse(engine: SearchEngine): Promise<void> {
   for (const letter of letters) {
     await giveWay()

@@ -8,7 +8,10 @@ interface KnownFolder {
   parentId: string | null
 }
 
-/** The folders by which a page is found when others have its title. */
+/**
+ * The paths of all folders, such as "Work/Garden". By them a page "Plan" is found with "garden plan", also when other
+ * pages have the same title.
+ */
 export class FolderPaths {
   private readonly folders = new Map<string, KnownFolder>()
   /** Made anew after any change: a folder that is renamed changes the paths of all below it. */
@@ -36,7 +39,7 @@ export class FolderPaths {
     return this.allPaths().get(id)
   }
 
-  /** Those where a word of the path begins so. */
+  /** The folders in whose path a word begins with this one. */
   findByWord(word: string): ReadonlySet<string> {
     const found = new Set<string>()
     for (const [id, { words }] of this.allPaths()) if (words.includes(` ${word}`)) found.add(id)

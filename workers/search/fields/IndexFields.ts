@@ -19,7 +19,7 @@ export interface KindFields {
   start?: TaskDateObject | null
   end?: TaskDateObject | null
   inactive?: boolean
-  /** Of a page. */
+  /** Only pages have one. */
   folderId?: string | null
   /** Stands before the title, and is not searched. */
   prefix?: string

@@ -1,7 +1,10 @@
 import type { SourceRecord } from './IndexFields'
 import { textAt } from './readValues'
 
-/** Linear's issues know their labels by id. The labels' own records come first, and are no hits themselves. */
+/**
+ * Issues of Linear name their labels by id. The labels have records of their own, which are sent before the issues and
+ * are no results themselves.
+ */
 export class LinearLabels {
   private readonly names = new Map<string, string>()
 

@@ -11,7 +11,9 @@ import { parseIntegrationDataField } from './parseIntegrationDataField'
 import { listAt, textAt, toIndexDay, toLabels } from './readValues'
 
 const inlineCode = /`[^`\n]+`/g
-/** As they stand behind the text of a task in markdown. */
+/**
+ * Dates and repetitions as they stand behind the text of a task in markdown, for example " start:date:1709596800000".
+ */
 const taskDates = /(?<! ) +(?:(?:start|end):date(?:time)?:-?\d+|rrule:[\w-]+:RRULE:\S*)/gi
 
 /** What the index knows of a record. */
@@ -19,7 +21,7 @@ export function extractFields(kind: SearchIndex, record: SourceRecord, linearLab
   const { id, vaultId = '' } = record
   const inactive = Boolean(get(record, 'inactive') ?? get(record, 'archived'))
   const { title, content, ...fields } = fieldsOfKind(kind, record, linearLabels)
-  // Names of files can come with their accents apart from the letters.
+  // In names of files, an accent can be a character of its own behind the letter.
   const texts = { title: title.normalize(), content: content?.normalize() }
   return { id, vaultId, searchIndexType: kind, inactive, ...fields, ...texts }
 }
@@ -61,7 +63,7 @@ function parseDocument(page: SourceRecord & Partial<StoredDocument>): KindFields
   }
 }
 
-/** Nobody looks for milliseconds. */
+/** Leaves out the dates of tasks, which are written in milliseconds. Nobody looks for those. */
 function withoutTaskDates(text: string): string {
   return text.includes(' start:date') ? text.replace(taskDates, '') : text
 }
@@ -81,7 +83,7 @@ function parseEvent(event: SourceRecord & Partial<StoredEvent>): KindFields {
   }
 }
 
-/** A record that stands for something from outside begins its id with the type of that. */
+/** Records that were brought by an integration have ids such as "github_Issue/12", which begin with their type. */
 function typeInId(id: string): string | undefined {
   return id.includes('/') ? id.slice(0, id.indexOf('/')) : undefined
 }

@@ -1,7 +1,7 @@
 import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { plainWords, type NameOf } from '@/shared/pageHtml/plainWords'
 
-/** Markdown has no other form for an event of a calendar. */
+/** Events of a calendar stand as HTML in markdown too. */
 const eventInMarkdown = /<inline-event id="([^"]*)">([^<]*)<\/inline-event>/g
 const namedByRecord = new Set(['inline-event', 'inline-document-link', 'vue-document'])
 
@@ -9,7 +9,8 @@ const nameOf: NameOf = (element, id, remembered) =>
   namedByRecord.has(element) ? namePlaceholder(id, remembered) : undefined
 
 /**
- * The text of HTML. Markdown and plain text stay as they are. For the names of pages and events it has placeholders.
+ * The plain text of HTML. Markdown and plain text stay as they are. Where a page or an event is named, a placeholder is
+ * put (`namePlaceholder`), since it may be renamed later.
  */
 export function parseContent(markup: string | null | undefined): string {
   if (!markup) return ''

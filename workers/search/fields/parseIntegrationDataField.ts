@@ -21,7 +21,7 @@ function parseGithubItem(item: SourceRecord, entityType: string): KindFields {
     `status: ${text('state')}`,
     `creator: ${text('user.login')}`,
     `reporter: ${text('user.login')}`,
-    // On a line of its own, or its first word would be one with the login.
+    // On a line of its own. Directly behind the login, its first word would be joined with that.
     text('body') || parseContent(text('body_html')),
   ]
   return {

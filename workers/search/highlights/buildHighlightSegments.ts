@@ -3,7 +3,7 @@ import type { HighlightSegment } from '@/shared/bus/requests/search'
 /** Positions in a text, both included. */
 export type CharacterRange = [start: number, end: number]
 
-/** Plain and highlighted segments by turns, with a plain one, perhaps empty, at either end. */
+/** Cuts a text into plain and highlighted segments in turn. The first and the last one are plain, and may be empty. */
 export function buildHighlightSegments(text: string, ranges: CharacterRange[][]): HighlightSegment[] {
   const segments: HighlightSegment[] = []
   let cursor = 0

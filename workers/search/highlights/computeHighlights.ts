@@ -12,7 +12,7 @@ import { buildHighlightSegments, highlightWhole } from './buildHighlightSegments
 import { matchCharacterRanges } from './matchCharacterRanges'
 import { matchQueryWords, positionOf } from './matchQueryWords'
 
-/** Left of an emoji through which an excerpt was cut. */
+/** Half of an emoji, which is left where an excerpt was cut. */
 const halfCharacter = /\p{Surrogate}/gu
 
 export interface HighlightedResult extends Pick<SearchHit, 'title' | 'query' | 'dailyDoc' | 'start' | 'end'> {
@@ -21,7 +21,9 @@ export interface HighlightedResult extends Pick<SearchHit, 'title' | 'query' | '
   content?: string
 }
 
-/** Finds what the query matched again in the texts that a row shows. */
+/**
+ * Finds the matches of the query in the texts that a row of the results shows, such as "Weekly [plan]ning" for "plan".
+ */
 export function computeHighlights(
   result: HighlightedResult,
   { dateTimeOptions = defaultDateTimeOptions, fields }: Pick<QueryOptions, 'dateTimeOptions' | 'fields'>,
@@ -37,7 +39,7 @@ export function computeHighlights(
   return highlights
 }
 
-/** "Friday" finds "26 Mar": only words that are said there can be told apart. */
+/** "Friday" can find an event whose row says "26 Mar". Then no single word can be marked, and the whole date is. */
 function highlightDate(label: string, result: HighlightedResult): HighlightSegment[] {
   const isSaid = foldLetters(label).includes(foldLetters(result.query).trim())
   return isSaid || termsIn('date', result).length === 0 ? highlightField(label, result, 'date') : highlightWhole(label)

@@ -1,7 +1,10 @@
 import { foldLetters } from '@/shared/names/foldLetters'
 import type { CharacterRange } from './buildHighlightSegments'
 
-/** Walks the characters of a word through a text, from `start` and no further than `endLimit`. */
+/**
+ * Finds the characters of a word in a text, one after another, from `start` and no further than `endLimit`. Characters
+ * that follow each other are one range.
+ */
 export function matchCharacterRanges(text: string, word: string, start: number, endLimit: number): CharacterRange[] {
   const lowerText = foldLetters(text)
   const ranges: CharacterRange[] = []
@@ -13,7 +16,7 @@ export function matchCharacterRanges(text: string, word: string, start: number, 
     if (position === -1) open = null
     if (position === -1 || position > endLimit) continue
     cursor = position + 1
-    // A range of one character takes the next one wherever that stands.
+    // A range of a single character reaches to the next one that is found, even if others stand in between.
     if (open && (open[1] === position - 1 || open[0] === open[1])) open[1] = position
     else ranges.push((open = [position, position]))
   }

@@ -5,17 +5,19 @@ import { splitQuery } from '../indexes/splitWords'
 
 export interface QueryWordMatch {
   word: string
-  /** What stands in the text at `position`. */
+  /** What stands in the text at `position`. It may be spelled differently from the word. */
   term: string
   /** -1 when it is not there. */
   position: number
 }
 
 const wordCharacter = /[\p{L}\p{N}]/u
-/** Such as quotation marks and commas. A label keeps its sign. */
+/** Signs around a word, such as quotation marks and commas. The "#" of a label stays. */
 const marksAround = /^(?:(?!#)[\p{P}\p{Sm}])+|[\p{P}\p{Sm}]+$/gu
 
-/** Finds for each term of the index the word of the query that it stands for, in the order of the text. */
+/**
+ * Finds the word of the query for which each term of the index was found, and its position. In the order of the text.
+ */
 export function matchQueryWords(text: string, query: string, terms: string[], prefix: string): QueryWordMatch[] {
   const lowerText = foldLetters(text)
   const matches: QueryWordMatch[] = []
@@ -28,7 +30,10 @@ export function matchQueryWords(text: string, query: string, terms: string[], pr
   return matches.sort((first, second) => first.position - second.position)
 }
 
-/** The last word with which the term begins, else one of which it is a part, else the first that differs least. */
+/**
+ * The last word with which the term begins. Without one, the first word that holds the term, or else the one that
+ * differs least from it.
+ */
 export function closestQueryWord(query: string, term: string, prefix: string): string | undefined {
   const words = spellOut(foldLetters(query))
     .split(/\s+/)
@@ -40,7 +45,10 @@ export function closestQueryWord(query: string, term: string, prefix: string): s
   )
 }
 
-/** Where a word begins with the piece, so that "art" is not marked in "start"; else wherever the piece stands. */
+/**
+ * The first position at which a word begins with the piece, so that "art" is not marked in "start". If there is none,
+ * the first position at all.
+ */
 export function positionOf(lowerText: string, piece: string): number {
   const first = lowerText.indexOf(piece)
   for (let position = first; position !== -1; position = lowerText.indexOf(piece, position + 1)) {

@@ -16,7 +16,7 @@ export interface IndexEntry extends Omit<IndexFields, 'content'> {
 export interface RawResult {
   entry: IndexEntry
   score: number
-  /** Its name is just what was typed. */
+  /** Whether its name is exactly what was typed. */
   isNamed: boolean
   match: MatchedTerms
 }
@@ -30,9 +30,9 @@ export interface IndexSearchOptions {
   filter: (entry: IndexEntry) => boolean
   /** A factor for the score of the whole record. */
   dynamicBoost: (entry: IndexEntry) => number
-  /** Comes before the score. */
+  /** How well the name fits. A record with a higher rank comes first, whatever the scores are. */
   rank: (entry: IndexEntry) => number
-  /** The folders that a word names. It need not stand in their pages, too. */
+  /** The folders that a word of the query names. Pages in them need not have that word in their own texts. */
   findFolders: (word: string) => ReadonlySet<string>
 }
 
@@ -48,7 +48,7 @@ type WordResults = (WordMatches & { field: SearchField; boost: number })[]
 const wholeDay = /^\d{8}$/
 const headFields = ['title', 'date', 'updatedAt', 'labels'] as const
 
-/** Higher than any score. */
+/** Higher than any score, so that the rank always comes first. */
 const RANK_STEP = 1e6
 
 const highestFirst = ({ order }: Candidate) => -order
@@ -57,10 +57,12 @@ export function entityKey(kind: SearchIndex, { vaultId = '', id }: SourceRecord)
   return `${vaultId}_${kind}_${id}`
 }
 
-/** All records by their words. Titles, days and labels are found at once, texts when their turn has come. */
+/**
+ * Finds all records by their words. Titles, days and labels can be found at once, texts as soon as they are indexed.
+ */
 export class RecordIndex {
   private readonly numbers = new Map<string, number>()
-  /** By document number. These begin at 1 and are not used again. */
+  /** By document number. The numbers begin at 1 and are not used again. */
   private readonly entries: (IndexEntry | undefined)[] = [undefined]
   private readonly words: Record<SearchField, WordIndex> = {
     title: new WordIndex(),
@@ -123,12 +125,14 @@ export class RecordIndex {
     this.numbers.delete(key)
   }
 
-  /** All whose key begins so. */
+  /** Removes all records whose key begins with the prefix. */
   removeAll(prefix: string): void {
     for (const key of this.numbers.keys()) if (key.startsWith(prefix)) this.remove(key)
   }
 
-  /** The best first. A letter can match every record, so only the best so far are kept in order. */
+  /**
+   * Answers the best results first. A single letter can match every record, so only the best so far are kept in order.
+   */
   search(query: string, options: IndexSearchOptions): RawResult[] {
     const words = splitQuery(query)
     const byWord = words.map(word => this.find(word, options))
@@ -136,7 +140,8 @@ export class RecordIndex {
     const best: Candidate[] = []
     let lowestOrder = 0
     for (let number = 1; number < this.entries.length; number++) {
-      // Some names are nothing but signs. Otherwise only what was found is looked at: there can be many thousands.
+      // A query without words, such as "???", can still be a name, so every record is looked at. Otherwise only those
+      // that were found are: there can be many thousands.
       const wordScore = words.length === 0 ? 1 : this.scoreOf(number, byWord, folders, options.combineWith)
       const entry = wordScore > 0 && this.entries[number]
       if (!entry) continue
@@ -158,7 +163,10 @@ export class RecordIndex {
     }))
   }
 
-  /** The more of the query's words a record has, the more each counts. Some of them may stand in its path instead. */
+  /**
+   * The more words of the query a record has, the more each of them counts. Words that it lacks may stand in the path
+   * of its folder instead.
+   */
   private scoreOf(
     number: number,
     byWord: WordResults[],
@@ -183,7 +191,7 @@ export class RecordIndex {
     const share = fuzzy === true ? 0.2 : Number(fuzzy)
     const edits = share < 1 ? Math.round(word.length * share) : share
     return fields.flatMap(field => {
-      // All days of this century begin with a 2.
+      // Days are found by whole dates alone. All of this century begin with a 2, and would match whoever types "2".
       if ((field === 'date' || field === 'updatedAt') && !wholeDay.test(word)) return []
       const matches = this.words[field].find(word, edits, this.entries.length)
       return matches ? { ...matches, field, boost: boost[field] ?? 1 } : []
@@ -198,7 +206,7 @@ function wordScoreOf(number: number, byField: WordResults): number {
 }
 
 function matchOf({ number }: IndexEntry, byWord: WordResults[]): MatchedTerms {
-  // A word may be "constructor".
+  // Without a prototype, since a word may be "constructor".
   const match = Object.create(null) as MatchedTerms
   for (const { termOf, field } of byWord.flat()) {
     const term = termOf(number)

@@ -6,13 +6,16 @@ const SLICE_MILLISECONDS = 8
 const encoder = new TextEncoder()
 const decoder = new TextDecoder()
 
-/** Keeps the texts of all records for excerpts, and hands them to their index when there is time. */
+/** Keeps the texts of all records, from which excerpts are made, and indexes their words when there is time. */
 export class TextStore {
-  /** UTF-8: half the size of a string with a single curly quote in it, and no work for the garbage collector. */
+  /**
+   * As UTF-8. A string needs twice the memory as soon as it has a single curly quote, and gives the garbage collector
+   * work.
+   */
   private readonly texts = new Map<number, Uint8Array>()
-  /** By id, as records are called now. */
+  /** The present names of records, by their ids. */
   private readonly names = new Map<string, string>()
-  /** By the id of what they name. */
+  /** The numbers of texts that name a record, by the id of that record. */
   private readonly naming = new Map<string, Set<number>>()
   private readonly waiting = new Set<number>()
   private isWorking = false
@@ -40,7 +43,10 @@ export class TextStore {
     this.queue(number)
   }
 
-  /** The texts that name the record are found by its new name. One without a name is called as they remember it. */
+  /**
+   * Notes the new name of a record. Texts that name it are indexed again, so that they are found by that name. For a
+   * record without a name, they keep the name that they have stored themselves.
+   */
   rename(id: string, name: string): void {
     if (name) this.names.set(id, name)
     else this.names.delete(id)
@@ -54,7 +60,7 @@ export class TextStore {
     this.words.delete(number)
   }
 
-  /** As it was given, with placeholders for names. */
+  /** The text as it was given, with placeholders for the names of other records. */
   private read(number: number): string {
     const bytes = this.texts.get(number)
     return bytes ? decoder.decode(bytes) : ''
@@ -65,7 +71,7 @@ export class TextStore {
     if (!this.isWorking) void this.workOff()
   }
 
-  /** In short slices, between which queries, saves and further titles pass. */
+  /** Indexes the waiting texts in short slices, so that queries and changes need not wait. */
   private async workOff(): Promise<void> {
     this.isWorking = true
     while (this.isWaiting) {

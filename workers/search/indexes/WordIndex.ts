@@ -1,7 +1,9 @@
 import { editDistance } from './editDistance'
 import { detached, splitWords } from './splitWords'
 
-/** What one word of a query found in one field, by document number: the best of the words there, and its score. */
+/**
+ * The matches of one word of a query in one field, by document number: the score, and the indexed word that fits best.
+ */
 export interface WordMatches {
   scores: Float32Array
   termOf: (number: number) => string | undefined
@@ -10,19 +12,24 @@ export interface WordMatches {
 /** A posting is one small integer: the slot of a text, and in its lowest bits how often the word stands there. */
 const COUNT_BITS = 4
 const HIGHEST_COUNT = 2 ** COUNT_BITS - 1
-/** Against 1 for the very word. */
+/** The same word counts 1. These are for words that only begin like it, or are spelled a little differently. */
 const weights = { prefix: 0.8, fuzzy: 0.6 }
 /** The usual constants of BM25+. */
 const bm25 = { k: 1.2, b: 0.7, d: 0.5 }
 const NOBODY = 0
 
 /**
- * One field of all records, by its words. A general index keeps a map for every word and makes an object for every
- * match. With ten thousand pages that takes several times the memory of these plain lists, and longer than a key press.
+ * Finds records by the words of one of their fields.
+ *
+ * A general index keeps a map for every word and makes an object for every match. With ten thousand pages that takes
+ * several times the memory of these plain lists, and each search takes longer than the pause between two keys.
  */
 export class WordIndex {
   private readonly slots = new Map<number, number>()
-  /** By slot. A text that is replaced leaves its slot to nobody; the postings that point there are swept out later. */
+  /**
+   * The document number of each slot. Every text gets a new slot. When it is replaced or deleted, its slot belongs to
+   * nobody, and the postings that point to it are removed later, all together.
+   */
   private readonly owners: number[] = []
   private readonly distinctWords: number[] = []
   private readonly postings = new Map<string, number[]>()
@@ -58,7 +65,10 @@ export class WordIndex {
     if (this.deadPostings > 10_000 + this.livePostings / 10) this.sweep()
   }
 
-  /** The words that begin so, or differ by at most `edits`. `size` is above every document number. */
+  /**
+   * Finds words that begin with this one, or differ from it by at most `edits` characters. `size` is higher than every
+   * document number.
+   */
   find(word: string, edits: number, size: number): WordMatches | null {
     const candidates = edits > 0 ? [...this.postings.keys()] : (this.wordsByInitial.get(word.charAt(0)) ?? [])
     const terms = candidates.filter(term => closenessOf(term, word, edits) > 0)
@@ -67,7 +77,8 @@ export class WordIndex {
     const scores = new Float32Array(size)
     const bestTerms = new Uint32Array(size)
     const averageLength = this.livePostings / this.slots.size
-    // A rare word that only begins like the one asked for must not come before that very word.
+    // Rare words count more. But one that only begins like the word must not come before the word itself, so it counts
+    // as no rarer than that.
     const fewestHolders = this.postings.get(word)?.length ?? 0
 
     for (const [place, term] of terms.entries()) {

@@ -7,7 +7,10 @@ import { toDailyDoc } from './normalizeResults'
 import type { PreparedQuery } from './prepareQuery'
 import { isPageOfTheDay } from './prepareQueryOptions'
 
-/** A day can be gone to before it has a page. */
+/**
+ * When the query is a date, such as "tomorrow", and that day has no page yet, this answers a result that leads to the
+ * day.
+ */
 export function createDailyDocIfNeeded(
   prepared: PreparedQuery,
   options: QueryOptions,

@@ -5,7 +5,10 @@ import { computeHighlights } from '../highlights/computeHighlights'
 import type { IndexEntry, RawResult } from '../indexes/RecordIndex'
 import { readableText } from './readableText'
 
-/** Makes hits of results. Highlighting is the dear part of a search, so only what will be shown comes here. */
+/**
+ * Turns results into what the window shows. Highlighting takes most of the time of a search, so only results that will
+ * be shown come here.
+ */
 export function normalizeResults(
   query: string,
   results: RawResult[],

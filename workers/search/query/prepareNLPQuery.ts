@@ -3,7 +3,10 @@ import { findDatePhrases } from '@/shared/quickAdd/findDatePhrases'
 import { toIndexDay } from '../fields/readValues'
 import type { PreparedQuery } from './prepareQuery'
 
-/** The day that a query names. The built-in parser reads it here, so that no list waits for another service. */
+/**
+ * Finds the day that a query names, such as "next friday". It is read here and not by another service, for which every
+ * list of results would have to wait.
+ */
 export function prepareNLPQuery(text: string, { dateTimeOptions }: QueryOptions): Partial<PreparedQuery> {
   const [phrase] = findDatePhrases(text, new Date(), { date_format: dateTimeOptions?.dateFormat, nearest: true })
   const date = phrase && !phrase.isTimed && toIndexDay(phrase.start)

@@ -5,7 +5,7 @@ import { prepareNLPQuery } from './prepareNLPQuery'
 
 export interface QueryLabel {
   label: string
-  /** It ends the query, and may still be being typed. */
+  /** The label ends the query, so the person may still be typing it. */
   partial: boolean
 }
 
@@ -16,7 +16,7 @@ export interface PreparedQuery {
   labels: QueryLabel[]
   /** The day that the query names, as "yyyyMMdd". */
   date?: string
-  /** It says nothing else. */
+  /** Whether the query says nothing else. */
   dateOnly?: boolean
 }
 

@@ -13,7 +13,7 @@ type Predicate = (entry: IndexEntry) => boolean | undefined
 const defaultFields: SearchField[] = ['title', 'date', 'labels']
 const baseBoosts = { title: 2, content: 1, date: 1.5, labels: 1.5 }
 const dayBoosts = { title: 1.2, date: 2, updatedAt: 1.5 }
-/** Whatever else mentions the day, its own page is what was asked for. */
+/** The page of a day comes before everything else that mentions the day. */
 const PAGE_OF_THE_DAY_BOOST = 100
 const ARCHIVED_BOOST = 0.5
 const cloudSettings = ['github', 'jira', 'assistant']
@@ -79,7 +79,7 @@ function isPage(kind: SearchIndex): boolean {
 
 function prepareLabelFilter(wanted: QueryLabel[]): Predicate {
   return ({ labels = [], title }) => {
-    // "#12" is how people name an issue, and a page about one.
+    // "#12" can also be an issue's number in its title.
     const inTitle = Array.from(title.matchAll(labelPatterns.labelInText), match => match[1]!)
     const names = [...labels, ...inTitle].map(foldLetters)
     return wanted.every(({ label, partial }) => {

@@ -5,9 +5,12 @@ const links = /!?\[([^\][\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm
 const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|\[\[|\]\]|-{3,}|<\/?[a-z][^<>\n:]*>/g
 
-/** Markdown without its signs, for an excerpt. What was found in a link's address needs the text as it is. */
+/**
+ * Markdown without its signs, for an excerpt. If the match is in something that would be left out, such as the address
+ * of a link, the text stays as it is.
+ */
 export function readableText(markdown: string, match: MatchedTerms): string {
-  // Twice, for a picture that is a link.
+  // Twice, since a picture can stand within a link.
   const text = markdown.replace(links, '$1').replace(links, '$1').replace(lineMarks, '').replace(inlineMarks, '$1')
   const lowerText = foldLetters(text)
   const hasAll = Object.keys(match).every(
