@@ -1,6 +1,6 @@
 /**
  * A lock for many readers or one writer: `beside` runs with others, `alone` waits for them, and later work waits for
- * it.
+ * it. (With `createTurns`, everything waits for everything.)
  */
 export class SharedTurns {
   private lastAlone: Promise<unknown> = Promise.resolve()

@@ -6,6 +6,7 @@ import { changesOfRow, LARGEST_ROW, type Fields, type Modification, type NewChan
 export class TransactionLog {
   /** In the order of their revisions. */
   readonly changes: ChangeRecord[] = []
+  /** No queue: only a row that stands for many changes waits for it, and whatever comes during that. */
   private lastEntry: Promise<unknown> = Promise.resolve()
   private rowsOfMany = 0
 
