@@ -1,6 +1,5 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { sample } from 'lodash-es'
 import type { KeyInput } from 'puppeteer-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -8,8 +7,17 @@ import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { startApplication } from './harness/startApplication'
 
-/** `VELNOR_WALK_STEPS=800` for the long walk. */
+/** `VELNOR_WALK_STEPS=800` for the long walk, and another `VELNOR_WALK_SEED` for another one. */
 const steps = Number(process.env['VELNOR_WALK_STEPS'] ?? 40)
+const seed = Number(process.env['VELNOR_WALK_SEED'] ?? 1)
+
+/** The same walk for the same seed. */
+function createChance(state: number) {
+  return (below: number): number => {
+    state = (state * 48271) % 2147483647
+    return state % below
+  }
+}
 
 test(
   `nothing that was written is lost on a walk of ${steps} steps through pages, folders and tabs`,
@@ -22,12 +30,34 @@ test(
     await exposeServices(page)
     await page.waitForFunction(() => window.services.entities.page.list().length >= 3)
 
+    const chance = createChance(seed)
+    const sample = <Item>(items: readonly Item[]) => items[chance(items.length || 1)]!
     const log: string[] = []
     const written: string[] = []
     const newWord = () => {
       const word = `word${written.length}x`
       written.push(word)
       return word
+    }
+    /** What each step did, and which words left the pages or came back with it. */
+    const note = (text: string) => void log.push(`${log.pop()} ${text}`)
+    let missing: string[] = []
+    const noteChanges = async () => {
+      const before = missing
+      missing = await page.evaluate(written => {
+        const pages = window.services.entities.page.list()
+        const shown = new Set(
+          pages
+            .map(({ content, title }) => `${title} ${content}`)
+            .join(' ')
+            .match(/word\d+x/g),
+        )
+        return written.filter(word => !shown.has(word))
+      }, written)
+      const gone = missing.filter(word => !before.includes(word))
+      const back = before.filter(word => !missing.includes(word))
+      if (gone.length) note(`- ${gone.join(' ')}`)
+      if (back.length) note(`+ ${back.join(' ')}`)
     }
     const press = async (...strokes: string[]) => {
       for (const stroke of strokes) {
@@ -43,6 +73,7 @@ test(
           .filter(({ archived, template, dailyDoc }) => !archived && !template && !dailyDoc)
           .map(({ id }) => id),
       )
+    const listFolders = () => page.evaluate(() => window.services.entities.folder.list().map(({ id }) => id))
     const look = (id: string | undefined) =>
       page.evaluate(async id => {
         const { tabs } = window.services
@@ -51,6 +82,7 @@ test(
     /** Goes to the end of some page's text. */
     const enter = async () => {
       const id = sample(await listOpenPages())
+      note(`in ${id}`)
       await look(id)
       await page.waitForFunction(
         id => {
@@ -95,11 +127,11 @@ test(
       },
       async undo() {
         await enter()
-        for (let count = 1 + Math.random() * 4; count > 0; count--) await press('Control+z')
+        for (let count = 1 + chance(4); count > 0; count--) await press('Control+z')
       },
       async redo() {
         await enter()
-        for (let count = 1 + Math.random() * 3; count > 0; count--) await press('Control+y')
+        for (let count = 1 + chance(3); count > 0; count--) await press('Control+y')
       },
       async selectionToPage() {
         await enter()
@@ -130,19 +162,20 @@ test(
         page.evaluate(word => window.services.entities.folder.newFolder({ name: word }), `f${log.length}`),
       async moveToFolder() {
         const id = sample(await listOpenPages())
-        await page.evaluate(async id => {
-          const { folder, page } = window.services.entities
-          const folders = [null, ...folder.list().map(({ id }) => id)]
-          const projectId = folders[Math.floor(Math.random() * folders.length)]!
-          if (id) await page.update({ id, projectId })
-        }, id)
+        const projectId = sample([null, ...(await listFolders())])
+        await page.evaluate(
+          async (id, projectId) => {
+            if (id) await window.services.entities.page.update({ id, projectId })
+          },
+          id,
+          projectId,
+        )
       },
-      archiveFolder: () =>
-        page.evaluate(async () => {
-          const { folder } = window.services.entities
-          const folders = folder.list()
-          if (folders.length > 3) await folder.archive(folders[Math.floor(Math.random() * folders.length)]!.id)
-        }),
+      async archiveFolder() {
+        const folders = await listFolders()
+        if (folders.length <= 3) return
+        await page.evaluate(id => window.services.entities.folder.archive(id), sample(folders))
+      },
       async archive() {
         const open = await listOpenPages()
         await page.evaluate(
@@ -172,25 +205,14 @@ test(
     const often = ['write', 'write', 'write', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']
 
     for (let step = 0; step < steps; step++) {
-      const name = sample([...Object.keys(walk), ...often])!
+      const name = sample([...Object.keys(walk), ...often])
       log.push(`${step} ${name}`)
       await walk[name]!()
+      await noteChanges()
     }
 
-    // What somebody has undone and left so is where redoing finds it.
-    for (const id of await listOpenPages()) {
-      await look(id)
-      await page.waitForFunction(
-        id =>
-          window.services.tabs.activeTab()?.entityId === id && document.querySelector('.tab-group.active .ProseMirror'),
-        {},
-        id,
-      )
-      await page.$eval('.tab-group.active .ProseMirror', text => {
-        const redo = { key: 'y', ctrlKey: true, bubbles: true, cancelable: true }
-        for (let count = 0; count < 40; count++) text.dispatchEvent(new KeyboardEvent('keydown', redo))
-      })
-    }
+    // What was undone can be redone in a page for as long as it is shown.
+    await page.evaluate(() => window.services.tabs.closeTabsByFilter(() => true))
     const findLost = () =>
       page.evaluate(async written => {
         const { page, version } = window.services.entities

@@ -138,3 +138,32 @@ test('what was typed last stays when its tab is closed, also where another group
     expect(shown).toContain('the very last words')
   })
 })
+
+test('what was undone in one group is a version when both have left the page, whoever wrote in the other', async () => {
+  const closeAll = () => page.evaluate(() => window.services.tabs.closeTabsByFilter(() => true))
+  await closeAll()
+  await page.evaluate(() => window.services.entities.page.create({ title: 'Notes', content: '<p>a longer text</p>' }))
+  await openPage(page, 'Notes')
+  await page.evaluate(() => {
+    const { tabs } = window.services
+    return tabs.splitRight(tabs.createNewTabObject(tabs.activeTab()!.entityId, 'document'))
+  })
+  const shown = () => page.$$eval('.ProseMirror', all => all.map(({ textContent }) => textContent))
+  const write = async (group: string, text: string) => {
+    await page.locator(`${group} .ProseMirror`).click()
+    await press('Control+End')
+    await page.keyboard.type(text)
+  }
+  await write('.tab-group.active', ' first')
+  await eventually(async () => expect(await shown()).toEqual(Array(2).fill('a longer text first')))
+  await new Promise(resolve => setTimeout(resolve, 600))
+  await page.keyboard.type(' my note')
+  await eventually(async () => expect(await shown()).toEqual(Array(2).fill('a longer text first my note')))
+  await press('Control+z')
+  await eventually(async () => expect(await shown()).toEqual(Array(2).fill('a longer text first')))
+  await write('.tab-group:not(.active)', ' last')
+  await eventually(async () => expect(await shown()).toEqual(Array(2).fill('a longer text first last')))
+
+  await closeAll()
+  await eventually(async () => expect((await versionsOf('Notes')).join()).toContain('my note'))
+})

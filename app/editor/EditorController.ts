@@ -16,6 +16,7 @@ import { EditorFocus } from './EditorFocus'
 import { EditorUtils } from './EditorUtils'
 import { comesFromElsewhere } from './history/OthersWords'
 import { createPageState } from './history/packHistory'
+import { keepUndone } from './history/ReplacedText'
 import { usePageHistories } from './history/usePageHistories'
 
 /** Milliseconds. What is typed is reported after a pause of QUIET, and every LONGEST_WAIT if there is no pause. */
@@ -134,6 +135,14 @@ export class EditorController {
     if (documentId) this.histories.keep(documentId, this.editor.state, this.baseHtml, this.writtenAt)
   }
 
+  private leavePage(): void {
+    this.keepHistory()
+    const { state } = this.editor
+    const { documentId, services } = this.context
+    // The next page is shown first.
+    requestIdleCallback(() => keepUndone({ documentId, services }, state))
+  }
+
   // What is typed
 
   private onCreate(): void {
@@ -204,7 +213,7 @@ export class EditorController {
   /** Shows another page in the same editor, after what was typed in the former one has been reported. */
   turnTo(documentId: string | null, html: PageHtml): void {
     const { config, pageEvents } = this.context
-    this.keepHistory()
+    this.leavePage()
     const state = this.openPage(documentId, html, this.editor.schema)
     this.context.documentId = documentId
     for (const name of ['image', 'autocomplete', 'keyboardUtils'] as const) config[name] = { documentId }
@@ -277,7 +286,7 @@ export class EditorController {
   destroy(): void {
     // The browser does not report the loss of focus for an element that is removed.
     if (this.focus.isInUse) this.focus.onBlur()
-    this.keepHistory()
+    this.leavePage()
     this.report.cancel()
     cancelIdleCallback(this.nextReport)
     this.stopListening()

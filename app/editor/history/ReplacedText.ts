@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory, isHistoryTransaction, redoDepth } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
-import type { Selection, Transaction } from '@tiptap/pm/state'
+import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
 import { writePageHtml } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { redoAll } from './packHistory'
@@ -10,6 +10,21 @@ import { redoAll } from './packHistory'
 const SHORTEST = 20
 /** In letters. A text of this length is kept even if it is a small part of its page. */
 const LONG = 200
+
+type PageContext = Pick<EditorContext, 'documentId' | 'services'>
+
+function keep({ documentId, services }: PageContext, page: Node, lost: string[] = []): void {
+  if (!documentId) return
+  services.entities.version
+    .keepReplaced(documentId, writePageHtml(page), lost)
+    .catch((error: unknown) => console.error(`The replaced text of page ${documentId} is not kept`, error))
+}
+
+/** For a page that is left: what can be redone in it goes with the window, or when another editor of it counts. */
+export function keepUndone(context: PageContext, state: EditorState): void {
+  const undone = Number(redoDepth(state)) > 0 ? redoAll(state) : null
+  if (undone && isText(listLostWords(undone, state.doc).join(' '))) keep(context, undone)
+}
 
 /**
  * Saves a version of the page before a single change that destroys much of its text. The person finds it in the page's
@@ -21,14 +36,6 @@ const LONG = 200
  * Deleting letter by letter, or correcting a few words, saves no version.
  */
 export function createReplacedText(context: EditorContext) {
-  function keep(page: Node, lost: string[]): void {
-    const { documentId, services } = context
-    if (!documentId) return
-    services.entities.version
-      .keepReplaced(documentId, writePageHtml(page), lost)
-      .catch((error: unknown) => console.error(`The replaced text of page ${documentId} is not kept`, error))
-  }
-
   return Extension.create({
     name: 'replacedText',
     dispatchTransaction({ transaction, next }) {
@@ -42,8 +49,8 @@ export function createReplacedText(context: EditorContext) {
       const isReplacing = selected.length > 0 || replacesMuch(transaction)
       // A change of its own for undo. Otherwise it would be joined with what was typed right before.
       next(isReplacing ? closeHistory(transaction) : transaction)
-      if (isReplacing) keep(before, selected)
-      if (undone && isText(listLostWords(undone, doc).join(' '))) keep(undone, [])
+      if (isReplacing) keep(context, before, selected)
+      if (undone && isText(listLostWords(undone, doc).join(' '))) keep(context, undone)
     },
   })
 }
