@@ -12,18 +12,23 @@ import { createPastedIds } from './pastedIds'
 
 export interface UniqueIdOptions {
   attributeName: string
-  /** The nodes that have ids. */
+  /** Names of the nodes that get ids. */
   types: string[]
   generateID(): string
-  /** Of tasks that were cut out, those that stand nowhere any more: they keep their ids where they are put. */
+  /** Of the tasks that were cut out, those that are on no page any more. They keep their ids when they are pasted. */
   findMovedTasks(cutIds: readonly string[]): readonly string[]
-  /** Whether a task that undoing brings back was put on another page meanwhile, where it keeps its id. */
+  /**
+   * Whether a task is on another page. Example: a task is cut here, pasted there, and the cutting is undone. The one
+   * that comes back needs a new id.
+   */
   standsElsewhere(id: string): boolean
-  /** A change for which this says no gives nobody an id. */
+  /** Changes for which this returns false give no ids. */
   filterTransaction: ((transaction: Transaction) => boolean) | null
 }
 
-/** Gives blocks an id that stays with them, and copies of them one of their own. */
+/**
+ * Gives each block an id that it keeps. Copies get ids of their own: two tasks with the same id would share one record.
+ */
 export const UniqueId = Extension.create<UniqueIdOptions>({
   name: 'uniqueID',
   priority: 10_000,
@@ -41,7 +46,7 @@ export const UniqueId = Extension.create<UniqueIdOptions>({
     return [{ types: this.options.types, attributes: { [this.options.attributeName]: blockIdAttribute } }]
   },
 
-  /** Undoing must not take back what the person never did. */
+  /** Blocks of the opened page without ids get some. This is not undone by Ctrl+Z, since the person did not do it. */
   onCreate() {
     const { state, view } = this.editor
     const transaction = state.tr.setMeta('addToHistory', false)
@@ -85,7 +90,8 @@ function renewIds(
 
   const transaction = after.tr
   for (const { pos } of nodes) {
-    // An id that was given a moment ago counts: changed ranges can overlap.
+    // The current node is read, not the found one: changed ranges can overlap, and a block may have got its id a moment
+    // ago.
     const id: unknown = transaction.doc.nodeAt(pos)?.attrs[attributeName]
     const isNew = () => toOldDocument.mapResult(pos).deleted
     const isTaken = repeated.has(id) || (isUndone && standsElsewhere(String(id)))

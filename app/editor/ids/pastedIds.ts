@@ -6,10 +6,12 @@ import type { UniqueIdOptions } from './UniqueId'
 
 type IdentifiedNodes = Pick<UniqueIdOptions, 'attributeName' | 'types' | 'findMovedTasks'>
 
-/** What was cut out last, in whichever editor. */
+/** The ids of the tasks that were last cut out, in any editor. */
 let cutTasks: readonly string[] = []
 
-/** Takes the ids from what is pasted or dropped as a copy, so that it gets new ones. What only moves keeps them. */
+/**
+ * Removes the ids from what is pasted or dropped as a copy, so that it gets new ones. What is only moved keeps them.
+ */
 export function createPastedIds(options: IdentifiedNodes): Pick<PluginSpec<unknown>, 'view' | 'props'> {
   let isDraggedFromHere = false
   let isCopy = false

@@ -3,7 +3,7 @@ import { Plugin, PluginKey, Selection } from '@tiptap/pm/state'
 import { hasModifier } from '@/ui/focus/fields'
 import type { EditorContext } from '../EditorContext'
 
-/** The arrow up at the very start of the page leaves it. */
+/** The arrow up at the start of the page moves the caret into the title. */
 export function createKeyUpHandler(context: EditorContext) {
   return Extension.create({
     name: 'keyUpHandler',
@@ -14,7 +14,7 @@ export function createKeyUpHandler(context: EditorContext) {
         key: new PluginKey('key-handler'),
         props: {
           handleKeyDown({ state: { doc, selection } }, event) {
-            // With others, the key moves a block or widens the selection.
+            // With other keys, the arrow moves a block or extends the selection.
             const isPlain = event.key === 'ArrowUp' && !event.shiftKey && !hasModifier(event)
             if (!isPlain || !selection.eq(Selection.atStart(doc)) || !selection.empty) return false
             event.preventDefault()

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 
-/** Tab never leads out of the text, whether somebody had a use for it or not. */
+/** Tab never moves the focus out of the text, even if no extension uses it at this place. */
 export const KeyboardCatchall = Extension.create({
   name: 'keyboardCatchall',
   priority: 1,
@@ -9,7 +9,7 @@ export const KeyboardCatchall = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ props: { handleDOMEvents: { keydown: leavesBlock } } })],
 })
 
-/** Code that is wider than the page can have the focus, to be scrolled. From there Tab goes on as everywhere. */
+/** Wide code can have the focus of its own, to be scrolled by keys. There Tab works as everywhere in the window. */
 function leavesBlock({ dom }: { dom: Element }, { key, target }: KeyboardEvent): boolean {
   return key === 'Tab' && target !== dom
 }

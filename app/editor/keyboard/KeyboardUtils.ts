@@ -13,7 +13,7 @@ import { moveSelectionToNewPage } from './moveSelectionToNewPage'
 
 const THIRD_BUTTON = 2
 
-/** The editor's own keys that belong to no single kind of block. */
+/** Shortcuts that do not belong to one kind of block. */
 export function createKeyboardUtils(context: EditorContext) {
   const { events, entities } = context.services
 
@@ -59,7 +59,7 @@ export function createKeyboardUtils(context: EditorContext) {
         key: new PluginKey('keyboardUtils'),
         props: {
           handleDOMEvents: {
-            // These buttons go back and forth in the window's tabs.
+            // The fourth and fifth button of a mouse go back and forth in the tabs, and do nothing in the text.
             mousedown: (_view, event) => void (event.button > THIRD_BUTTON && event.preventDefault()),
           },
         },
@@ -68,13 +68,16 @@ export function createKeyboardUtils(context: EditorContext) {
   })
 }
 
-/** With nothing left to redo, the engine would take the key for that of undoing. */
+/**
+ * Always returns true. Otherwise, with nothing left to redo, the engine would take Ctrl+Shift+Z for Ctrl+Z and undo
+ * something.
+ */
 function redo(editor: Editor): true {
   editor.commands.redo()
   return true
 }
 
-/** In a list the new task is the next line, or the one that is still empty. */
+/** In a list, the empty line at the caret becomes the task, or a task is added below the line. */
 function addTaskToList(editor: Editor, position: ResolvedPos): boolean {
   if (position.parent.content.size === 0) return editor.commands.setNode(TASK_NODE)
   const { schema, tr } = editor.state
@@ -84,21 +87,30 @@ function addTaskToList(editor: Editor, position: ResolvedPos): boolean {
   return true
 }
 
-/** An empty line leaves the quote, also in its middle, for an answer there. The engine would only part the quote. */
+/**
+ * Enter in an empty line leaves the quote, also in its middle, so that one can answer there as in a mail. The engine
+ * would only split the quote in two.
+ */
 function answerInQuote(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isEmptyLine = empty && $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
   return isEmptyLine && $from.node(-1).type.name === 'blockquote' && editor.commands.lift('blockquote')
 }
 
-/** At the start of a paragraph right below a list: the text joins the list's last line. Code would lose its lines. */
+/**
+ * Backspace at the start of a paragraph below a list joins the text with the last line of the list. Not for code, which
+ * would lose its line breaks.
+ */
 function joinListAbove(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const isAtStart = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.index(0) > 0
   return isAtStart && !$from.parent.type.spec.code && joinLineBefore(editor, $from.before())
 }
 
-/** At the end of a line right above a list: the list's first line joins it. An empty line goes, as everywhere. */
+/**
+ * Delete at the end of a line above a list joins the first line of the list with it. If the line is empty, it is
+ * removed instead.
+ */
 function joinListBelow(editor: Editor): boolean {
   const { empty, $from } = editor.state.selection
   const { content, type } = $from.parent

@@ -2,8 +2,11 @@ import { Extension, isMacOS, type Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 
 /**
- * Keys that do what the key alone does. Deleting by words does so at the end of a line, where the engine would join
- * lines without regard to lists and tasks. Pages have no line breaks, so that one begins a line as well.
+ * Some keys with a modifier do the same as without it:
+ *
+ * - Shift+Enter begins a new line like Enter, because pages have no line breaks within a paragraph.
+ * - Ctrl+Backspace deletes a word. At the start of a line it joins lines, and must do so by the rules for lists and tasks
+ *   that Backspace follows. The engine would ignore them. The same holds for Ctrl+Delete at the end.
  */
 export const PlainKeys = Extension.create({
   name: 'plainKeys',
@@ -33,7 +36,10 @@ function press({ view }: Editor, key: string): boolean {
   return view.someProp('handleKeyDown', handle => handle(view, event)) ?? false
 }
 
-/** A selected mention opens, as with Space. Other selected things in a line stay, and the line breaks behind them. */
+/**
+ * Enter opens a selected link to a page, event or issue, as Space does. Behind another selected node, such as a
+ * formula, it begins a new line; the node is not deleted.
+ */
 function openOrPass(editor: Editor): boolean {
   const { selection } = editor.state
   if (!(selection instanceof NodeSelection) || !selection.node.isInline) return false

@@ -3,14 +3,15 @@ import { joinBackward, joinForward } from '@tiptap/pm/commands'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 
 /**
- * Backspace and Delete beside a block that no line can join, such as a table, lead into it. The engine would select the
- * whole block, and whatever is typed next would take the place of its text.
+ * Backspace and Delete next to a block that cannot be joined with the line, such as a quote, move the caret into it.
+ * The engine would select the whole block, and the next letter would replace it.
  */
 export function enterBlock({ state, view }: Editor, direction: -1 | 1): boolean {
   const { $from, empty } = state.selection
   const { content, type } = $from.parent
   const isAtEdge = empty && content.size > 0 && $from.parentOffset === (direction > 0 ? content.size : 0)
-  // Between two blocks there is no line. A heading becomes a paragraph first, and the line of a list leaves it.
+  // At depth 0 the caret is between two blocks, not in a line. Backspace in a heading or list has other meanings first:
+  // the heading becomes a paragraph, the line leaves its list.
   if (!isAtEdge || $from.depth === 0 || (direction < 0 && ($from.depth > 1 || type.name === 'heading'))) return false
   if ((direction > 0 ? joinForward : joinBackward)(state)) return false
 

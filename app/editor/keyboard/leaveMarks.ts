@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 
-/** What is typed next at the caret is plain text. */
+/** Makes what is typed next at the caret plain text, without bold and the like. */
 export function leaveMarks({ state, view }: Editor): void {
   const { empty, $from } = state.selection
   const marks = state.storedMarks ?? $from.marks()

@@ -5,15 +5,15 @@ import { isList } from '@/shared/pageHtml'
 
 type Direction = 'up' | 'down'
 
-/** What moves: a block, or some, or the items of a list. */
+/** What is moved: one or more blocks, or items of a list. */
 interface MovedBlocks {
   from: number
   to: number
   depth: number
   nodes: Fragment
-  /** Where the first of the nodes begins: inside its list, when the whole list moves. */
+  /** Where the first of the nodes begins. If a whole list moves, that is inside the list. */
   start: number
-  /** The list that the items come from. */
+  /** The list from which the items come, or null. */
   list: Node | null
 }
 
@@ -25,10 +25,10 @@ interface Block {
 }
 
 const containers = ['listItem', 'bulletList', 'orderedList', 'blockquote']
-/** Nothing that is further away can be the next place down. */
+/** How many blocks below are looked at. The next place down is always among them. */
 const FURTHEST_BLOCK = 11
 
-/** Moves the block of the caret past its neighbour, in one step for undo. False when there is no block. */
+/** Moves the block at the caret up or down by one place, in one undo step. False if there is no block. */
 export function moveBlock(editor: Editor, direction: Direction): boolean {
   const { doc, selection, tr } = editor.state
   const moved = movedBlocks(doc, selection)
@@ -50,7 +50,7 @@ export function moveBlock(editor: Editor, direction: Direction): boolean {
   return true
 }
 
-/** What stands in a cell of a table stays in it, and cells stay where they are. */
+/** Limits the move: a block in the cell of a table stays in that cell, and cells themselves do not move. */
 function roomOf(doc: Node, { from, to, depth }: MovedBlocks): { from: number; to: number } {
   const $from = doc.resolve(from)
   for (let level = depth; level > 0; level--) {
@@ -85,7 +85,7 @@ function parentOf({ depth }: { depth: number }, position: ResolvedPos) {
   return { from: position.before(depth), to: position.after(depth), depth: depth - 1 }
 }
 
-/** Of a list that moves alone its items move: they may join another list. */
+/** If a single list is moved, its items are moved instead, so that they can join the next list. */
 function withItems(doc: Node, place: { from: number; to: number; depth: number }): MovedBlocks {
   const nodes = doc.slice(place.from, place.to).content
   const first = nodes.firstChild!
@@ -141,7 +141,7 @@ function findPlaceBelow(doc: Node, blocks: Block[], moved: MovedBlocks): number 
   return null
 }
 
-/** Between the cells of a table, for example, there is no place for a paragraph. */
+/** Whether the blocks may stand at this place. Between the cells of a table, for example, they may not. */
 function takes(doc: Node, position: number, { nodes, list }: MovedBlocks): boolean {
   const $position = doc.resolve(position)
   const index = $position.index()

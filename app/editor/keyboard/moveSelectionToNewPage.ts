@@ -5,15 +5,16 @@ import { selectionToPageContent } from '../selection/selectionToPageContent'
 import { makePage } from './pagesFromSelections'
 
 /**
- * The selection becomes a page in the same folder, and a link to it takes its place. From the menu the page keeps the
- * heading that names it, and the caret stays right behind the link.
+ * Makes a page of the selection, in the same folder, and replaces the selection by a link to it. From the menu, the new
+ * page keeps the heading that became its title, and the caret is put right behind the link.
  */
 export function moveSelectionToNewPage(editor: Editor, context: EditorContext, { fromMenu = false } = {}): boolean {
   const page = editor.schema.nodes.inlineDocumentLink ? selectionToPageContent(editor, fromMenu) : null
   if (!page) return false
 
   const { $from } = editor.state.selection
-  // The task that holds the link stays the one it was; what was taken out of it is a new one.
+  // The link stands in the task from which the text was taken. That task keeps its id, so the one on the new page needs
+  // another.
   const kept = $from.parent.type.name === TASK_NODE ? String($from.parent.attrs.id) : null
   const content = kept ? page.content.replace(kept, () => crypto.randomUUID()) : page.content
   const takesWholeHeading = $from.parent.type.name === 'heading' && $from.parentOffset === 0

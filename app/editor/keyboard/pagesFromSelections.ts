@@ -8,7 +8,7 @@ import type { EditorContext } from '../EditorContext'
 
 type PageFields = Pick<Document, 'title' | 'content' | 'projectId'>
 
-/** The pages that were made out of a selection since the window was opened, as they were made. */
+/** The pages that were made from a selection since the start, with the text that they had then. */
 const made = new Map<string, PageFields>()
 const MOST_PAGES = 50
 
@@ -20,8 +20,11 @@ export function makePage(context: EditorContext, fields: PageFields): string {
   return id
 }
 
-/** Nobody has written in it, and nothing but the page that it comes from leads to it. */
-export function isAsMade(pageId: string, originId: string | null): boolean {
+/**
+ * Whether the page still has the text with which it was made, and no page but `originId` links to it. Then undoing may
+ * delete it without loss.
+ */
+export function isUnchangedSinceMade(pageId: string, originId: string | null): boolean {
   const [fields, page] = [made.get(pageId), useDocumentStore().byId(pageId)]
   const isSame = fields && page && page.title === fields.title && textOf(page.content) === textOf(fields.content)
   return (
@@ -32,28 +35,32 @@ export function isAsMade(pageId: string, originId: string | null): boolean {
   )
 }
 
-/** An editor gives ids to headings, and a last line to the page. */
+/** Opening a page in an editor adds ids and an empty last line. These are no changes. */
 function textOf(content: PageHtml | undefined): string | undefined {
   return content?.replace(/ (?:data-)?id="[^"]*"/g, '').replace(/(?:<p><\/p>)+$/, '')
 }
 
-/** Undoing it takes back the page as well, and redoing it makes the page again. */
+/**
+ * When a page was made from a selection and that is undone, the text comes back and the page is deleted. Redoing makes
+ * the page again.
+ */
 export function createPagesFromSelections(context: EditorContext) {
   const { entities, tabs } = context.services
 
   async function takeBack(pageId: string): Promise<void> {
     const { documentId } = context
-    // The text is reported and saved in its old place before the page with its tasks goes.
+    // First the text is saved in its former place, and only then the page is deleted. Otherwise its tasks would be gone
+    // for a moment.
     await nextTick()
     await useDocumentStore().flush(documentId ?? undefined)
-    // What was typed there a moment ago counts as well.
+    // Letters that were just typed in the new page count as a change too.
     void useDocumentStore().flush(pageId)
-    if (!isAsMade(pageId, documentId)) return
+    if (!isUnchangedSinceMade(pageId, documentId)) return
     await tabs.closeTabsByEntityId(pageId)
     await entities.page.deletePage(pageId)
   }
 
-  /** Under another id: whoever has heard that a page was deleted does not take it again. */
+  /** The page gets a new id, since other devices ignore a page whose id they know as deleted. */
   function makeAgain(editor: Editor, id: string, fields: PageFields): void {
     const { tr } = editor.state
     const next = makePage(context, fields)

@@ -1,7 +1,10 @@
 import { findLinkedFile } from '@/shared/pageHtml/patterns'
 import type { Document } from '@/shared/records'
 
-/** The page whose file a link names by the way from its own page, as markdown links do. */
+/**
+ * The page to which a markdown link leads, such as "../Trips/Rome.md". The path starts at the file of the page with the
+ * link.
+ */
 export function findLinkedPage(
   address: string,
   from: Pick<Document, 'filepath'> | null,

@@ -9,7 +9,7 @@ import InlineEvent from './InlineEvent.vue'
 import { openLinkedPage } from './openLinkedPage'
 import TemplatePicker from './TemplatePicker.vue'
 
-/** "[[" begins a link; "g", Space and Enter follow the one that is selected. */
+/** Links to pages. "[[" begins one; with a link selected, "g", Space and Enter open it. */
 export function createPageLink(context: EditorContext) {
   const { name } = stored.InlineDocumentLink
   const { entities, tabs, tracking } = context.services
@@ -46,7 +46,7 @@ export function createPageLink(context: EditorContext) {
           handler: ({ state: { tr }, range }) => {
             tr.replaceWith(range.from, range.to, this.type.create())
             tr.setSelection(TextSelection.create(tr.doc, range.from + 1))
-            // Undoing goes from the link straight to the text before it.
+            // Not an undo step: undoing a finished link leads to the text before it, not back to the search field.
             tr.setMeta('addToHistory', false)
           },
         }),
@@ -74,7 +74,7 @@ export function createTemplatePicker(context: EditorContext) {
   return stored.TemplatePicker.extend({ addNodeView: () => createInlineView(TemplatePicker, context) })
 }
 
-/** Enter opens whatever Space does. */
+/** Opens the selected node by Space. Enter does the same through `PlainKeys`. */
 function clickSelected({ state: { selection }, view }: Editor, name: string): boolean {
   if (!(selection instanceof NodeSelection) || selection.node.type.name !== name) return false
   const dom = view.nodeDOM(selection.from)

@@ -5,7 +5,7 @@ import { insertBlocks } from '../embeds/insertBlocks'
 import { fitsIntoList } from '../lists/fitsIntoList'
 import { isInList } from '../lists/insertBesideList'
 
-/** Puts the blocks of a page at a place in a line. They are copies, and get ids of their own. */
+/** Inserts the content of a page, such as a template, at a place in a line. The blocks are copies and get new ids. */
 export function insertPage(editor: Editor, position: number, page: Node): void {
   const { content, children } = withoutIds(page)
   const { doc, tr } = editor.state

@@ -3,7 +3,7 @@ import { findAddressedFile } from '@/shared/pageHtml/patterns'
 import type { Document } from '@/shared/records'
 import { tellFailure } from '@/store/records/tellFailure'
 
-/** A file that lies in the vault beside the pages, such as a PDF. False for an address that names none. */
+/** Opens a file that lies in the folder of the vault, such as a PDF. False if the address does not name one. */
 export function openLinkedFile(services: AppServices, address: string, from: Document | null | undefined): boolean {
   const isOnWindows = from?.filepath?.includes('\\')
   const file = from?.filepath && findAddressedFile(address, from.filepath.replaceAll('\\', '/'))

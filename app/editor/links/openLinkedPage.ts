@@ -5,13 +5,13 @@ import type { Document, TabData } from '@/shared/records'
 import type { OpenTabOptions } from '@/shell/tabs/TabsService'
 
 interface Opening {
-  /** Its keys decide whether a new tab or a split opens. */
+  /** Ctrl and similar keys decide whether a new tab or a split view opens. */
   event?: MouseEvent
   options?: OpenTabOptions
   data?: TabData
 }
 
-/** The page of a day opens as My Day. */
+/** Opens a page in the way that fits: a daily page as My Day, on the phone as a screen. */
 export async function openLinkedPage(services: AppServices, page: Document, opening: Opening = {}): Promise<void> {
   const { entities, tabs, utils } = services
   const { event, options, data } = opening

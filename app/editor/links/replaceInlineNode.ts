@@ -2,7 +2,10 @@ import type { Node } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { InlineViewProps } from '../createInlineView'
 
-/** Takes a field out of the page and tells where it stood. Undoing does not bring it back: it would take the keys again. */
+/**
+ * Removes a search field from the page and returns its position. This is not an undo step: undo would bring the field
+ * back, and it would take the focus.
+ */
 export function removeInlineNode({ editor, getPos }: InlineViewProps): number | null {
   const position = getPos()
   if (position === undefined || editor.isDestroyed) return null
@@ -11,8 +14,8 @@ export function removeInlineNode({ editor, getPos }: InlineViewProps): number | 
 }
 
 /**
- * By the node's own place: the selection may be anywhere. The caret comes behind what is new, unless a person writes
- * elsewhere by then.
+ * Replaces a search field by what was chosen. The node is found by its own position, since the selection may be
+ * elsewhere. The caret goes behind the new node, unless the person writes elsewhere by now.
  */
 export function replaceInlineNode(view: InlineViewProps, next: Node | null, mayTakeFocus = true): void {
   const { editor } = view

@@ -5,13 +5,13 @@ const BESIDE_POINTER = 4
 const loadPreview = () => import('./DocumentLinkPreview.vue')
 
 interface PreviewedLink {
-  /** Nothing where there is to be no preview. */
+  /** Undefined if no preview should be shown. */
   documentId(): string | undefined
-  /** The preview shows the place that links back to this page. */
+  /** The page with the link. If the linked page links back to it, the preview shows that place. */
   parentDocumentId(): string | null | undefined
 }
 
-/** Shows a linked page when the pointer rests on the link. */
+/** Shows a preview of the linked page while the pointer rests on the link. */
 export function useHoverPreview(link: PreviewedLink) {
   const { previewOpen, close, hoverListeners } = useHoverCard('page-preview', (x, y) => {
     const page = useDocumentStore().byId(link.documentId() ?? '')

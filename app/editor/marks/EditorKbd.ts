@@ -11,7 +11,7 @@ declare module '@tiptap/core' {
   }
 }
 
-/** A key of the keyboard, written as "<kbd>Ctrl</kbd>". */
+/** Text shown as a key of the keyboard. It can be typed as "<kbd>Ctrl</kbd>". */
 export const EditorKbd = Kbd.extend({
   addCommands() {
     return {

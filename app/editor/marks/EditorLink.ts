@@ -12,13 +12,13 @@ import { isTyping } from '../suggestions/isTyping'
 import { isOwnedAddress } from './addressOwners'
 import { followDefinitions } from './followDefinitions'
 
-/** Behind an exclamation mark it is an image, which may itself be linked. */
+/** "[text](address)", but not "![text](address)", which is an image. */
 const typedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)$/
 const pastedLink = /(?<!!)\[([^[\]]+)\]\(([^)]+)\)/g
-/** Their endings are those of countries, too, but "README.md" is no web site. */
+/** Names of files whose ending also exists in web addresses. "README.md" is a file, not a web site. */
 const fileName = /^[^/:@?#]+\.(?:md|mov|pl|py|rs|sh|zip)(?:[?#].*)?$/i
 
-/** Links can be written as in markdown, and pasted. */
+/** Links to the web, to pages and to files. They can be typed or pasted as markdown, or made by pasting an address. */
 export function createLink(context: EditorContext) {
   const { services } = context
   return Link.extend({
@@ -64,7 +64,7 @@ function addressIn(text: string) {
   return find(text, 'url').find(({ value }) => !fileName.test(value))
 }
 
-/** Leaves the text of "[text](address)". What is no address stays as it was written. */
+/** Turns "[text](address)" into a linked "text". If the second part is not an address, it stays as it was typed. */
 function linkText(
   tr: Transaction,
   { from, to }: { from: number; to: number },
@@ -80,7 +80,10 @@ function linkText(
   return undefined
 }
 
-/** The engine links addresses when a blank is typed behind them. What is pasted or undone stays as it is. */
+/**
+ * The engine turns an address into a link when a blank is typed behind it. This keeps it from doing so after pasting or
+ * undoing.
+ */
 function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
   return new Plugin({
     ...spec,
@@ -93,7 +96,7 @@ function onlyWhileTyping({ spec }: Plugin<unknown>): Plugin {
   })
 }
 
-/** A pasted address links the selected words, or itself. */
+/** If an address is pasted over selected words, these become a link. Without a selection, the address itself does. */
 function pasteLink(type: MarkType, services: EditorContext['services']): Plugin {
   return new Plugin({
     key: new PluginKey('handlePasteLink'),
@@ -119,7 +122,7 @@ function pasteLink(type: MarkType, services: EditorContext['services']): Plugin 
   })
 }
 
-/** Whether the address leads anywhere. */
+/** Opens what the address leads to. False if it leads nowhere. */
 function follow(context: EditorContext, address: string, event?: MouseEvent): boolean {
   const { entities, utils } = context.services
   if (!address) return false
@@ -139,14 +142,14 @@ function openLink(context: EditorContext): Plugin {
     props: {
       handleClick: (view, _position, event) => follow(context, addressOf(view, event), event),
       handleDOMEvents: {
-        // The browser, or the desktop's window, would open the link once more.
+        // Already opened by `handleClick`. The browser or the window of the desktop would open it a second time.
         click: (view, event) => void (isExternal(addressOf(view, event)) && event.preventDefault()),
       },
     },
   })
 }
 
-/** The caret is in the link, or at one of its ends. */
+/** The address of the link in which, or at whose end, the caret is. */
 function addressAtCaret({ $from }: Selection, type: MarkType): string {
   const marks = [$from.nodeAfter, $from.nodeBefore].flatMap(node => node?.marks ?? [])
   return String(marks.find(mark => mark.type === type)?.attrs.href ?? '')
@@ -157,7 +160,7 @@ function addressOf({ dom }: EditorView, { target, button }: MouseEvent): string 
   return (button === 0 && dom.contains(link) && link?.getAttribute('href')) || ''
 }
 
-/** Others lead to pages by their files, or nowhere from here: to other files, or to a place in the page. */
+/** Whether the address leads out of the application. Others are paths to pages or files of the vault. */
 function isExternal(address: string): boolean {
   return /^(?:https?|mailto):/i.test(address)
 }

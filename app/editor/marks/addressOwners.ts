@@ -2,8 +2,8 @@ import type { AppServices } from '@/services'
 import { namesVideo } from '@/shared/pageHtml'
 
 /**
- * Who makes more of a pasted address than a link. The node of an issue adds itself here, for as long as its account
- * is connected.
+ * Checks whether a pasted address becomes more than a link, such as a video or an issue. Nodes for issues add their
+ * check here; it only agrees while the account is connected.
  */
 export const addressOwners: ((address: string, services: AppServices) => boolean)[] = [namesVideo]
 

@@ -2,7 +2,10 @@ import type { MarkType, Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { findAddresses, isSafeAddress, type Addresses } from '@/shared/pageHtml/patterns'
 
-/** A link that refers to an address by its name leads where that line of the page says, also while it is changed. */
+/**
+ * Keeps links by reference up to date. In markdown, "[the plan][1]" takes its address from a line such as "[1]:
+ * https://example.org" in the same page. When that line is edited, the link gets the new address.
+ */
 export function followDefinitions(type: MarkType): Plugin {
   return new Plugin({
     key: new PluginKey('followDefinitions'),

@@ -7,7 +7,9 @@ import type { Suggestion } from '../suggestions/Suggestion'
 import { SuggestionPopup } from '../suggestions/SuggestionPopup'
 import { slashCommands, type TypedCommand } from './slashCommands'
 
-/** The menu behind "/". While it is open, it has the keys before lists and before Escape leaves the page. */
+/**
+ * The menu that opens at "/". While it is open, Enter and Escape go to the menu before lists or the page handle them.
+ */
 export function createSlashMenu(context: EditorContext) {
   const popup = new SuggestionPopup(context.services.dropdown, { label: 'Commands' })
 

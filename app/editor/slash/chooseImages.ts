@@ -1,7 +1,10 @@
 import { followChanges } from '../followChanges'
 import type { TypedCommand } from './slashCommands'
 
-/** Without a choice the typed command stays. */
+/**
+ * Lets the person choose images and puts them in place of the typed command. If the dialog is cancelled, "/image" stays
+ * as text.
+ */
 export async function chooseImages({ editor, range, context }: TypedCommand): Promise<void> {
   const { documentId } = context
   const typed = editor.state.doc.textBetween(range.from, range.to)

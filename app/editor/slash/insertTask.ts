@@ -1,7 +1,7 @@
 import type { Editor, Range } from '@tiptap/core'
 import { TASK_NODE } from '@/shared/pageHtml'
 
-/** What stands behind the command becomes a task, on a line of its own. The tasks see to it that they get a list. */
+/** Makes a task of the text behind the command, on a line of its own. `keepTasksInLists` puts it into a list. */
 export function insertTask({ state: { tr, schema }, view }: Editor, { from, to }: Range): void {
   const task = schema.nodes[TASK_NODE]!
   const $from = tr.delete(from, to).doc.resolve(from)

@@ -8,7 +8,10 @@ export const issueCommands: SlashCommand[] = [
   { name: 'Github Link', icon: GithubIcon, ...searchIn('github') },
 ]
 
-/** A local vault has no accounts. In another one without an account, the way leads to where that is connected. */
+/**
+ * A local vault has no accounts, so nothing is offered there. If the account is not connected yet, the command opens
+ * the settings in which it can be.
+ */
 function searchIn(tracker: 'jira' | 'linear' | 'github'): Pick<SlashCommand, 'node' | 'isOffered' | 'handler'> {
   const node = `${tracker}-search`
   return {

@@ -11,7 +11,7 @@ import type { TrackingAction } from '@/tracking'
 
 export interface TypedCommand {
   editor: Editor
-  /** The "/" and the letters behind it. */
+  /** The range of "/" and the letters behind it. */
   range: Range
   context: EditorContext
 }
@@ -19,13 +19,16 @@ export interface TypedCommand {
 export interface SlashCommand {
   name: string
   icon: icons.Icon
-  /** The node that it makes: an editor without that one does not offer it. */
+  /** The node that the command inserts. Editors without this node do not offer the command. */
   node: string
   isOffered?(context: EditorContext): boolean
   handler(typed: TypedCommand): unknown
 }
 
-/** What "/" offers, in this order. A feature with a command of its own adds it here, where it registers its node. */
+/**
+ * The commands of the "/" menu, in this order. To add one, add a line here: `handler` gets the editor and the typed
+ * range, which it has to replace.
+ */
 export const slashCommands: SlashCommand[] = [
   {
     name: 'Task',

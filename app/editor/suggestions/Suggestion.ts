@@ -1,14 +1,14 @@
 import type { VNode } from 'vue'
 
-/** One row of a list that offers something while a person types. */
+/** One row in a list of suggestions. */
 export interface Suggestion {
   label: string
   icon?: () => VNode
-  /** Tells apart what has the same label. */
+  /** Distinguishes rows with the same label, such as the folder of a page. */
   detail?: string | null
-  /** Stands behind the text. */
+  /** Shown behind the label. */
   sign?: () => VNode
-  /** It leads elsewhere, and looks it. */
+  /** Choosing it leads to another place in the application. It is shown in another colour. */
   isRedirect?: boolean
   choose(event?: KeyboardEvent): unknown
 }

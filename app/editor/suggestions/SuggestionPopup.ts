@@ -9,7 +9,7 @@ export interface PopupLook {
   positionOptions?: PositionOptions
 }
 
-/** A list of suggestions beside the text, and the highlight in it. */
+/** Opens a list of suggestions beside the text and moves its highlight by the arrow keys. */
 export class SuggestionPopup {
   private readonly name = `suggestions-${crypto.randomUUID()}`
   private readonly list = shallowReactive({ items: [] as Suggestion[], selectedIndex: 0 })
@@ -23,7 +23,7 @@ export class SuggestionPopup {
     return this.list.items[this.list.selectedIndex]
   }
 
-  /** Without items nothing is seen. */
+  /** Shows the items; without any, the list is closed. */
   show(parent: DropdownAnchor, items: Suggestion[], { keepsHighlight = false } = {}): void {
     const { list, look } = this
     list.selectedIndex = keepsHighlight ? Math.max(0, Math.min(list.selectedIndex, items.length - 1)) : 0
@@ -50,7 +50,7 @@ export class SuggestionPopup {
     this.dropdown.hide(this.name)
   }
 
-  /** Answers whether the key was an arrow that moved the highlight. */
+  /** Returns true if the key was an arrow that moved the highlight. */
   move({ key }: KeyboardEvent): boolean {
     const { list } = this
     const step = { ArrowDown: 1, ArrowUp: -1 }[key]

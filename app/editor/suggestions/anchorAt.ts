@@ -1,7 +1,7 @@
 import { posToDOMRect } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
 
-/** A stretch of the text, for what floats beside it and follows when the page scrolls. */
+/** A range of the text to which a list or menu is attached. It follows when the page scrolls. */
 export function anchorAt(view: EditorView, from: number, to = from) {
   let last = new DOMRect()
   return {

@@ -7,26 +7,31 @@ import type { Suggestion } from './Suggestion'
 import type { SuggestionPopup } from './SuggestionPopup'
 
 interface TypedWord extends Range {
-  /** What follows the sign. */
+  /** The letters behind the sign. */
   query: string
 }
 
 interface SignOptions {
   name: string
-  /** Begins the word, such as "#". */
+  /** The sign with which the word begins, such as "#". */
   sign: string
   popup: SuggestionPopup
   items(word: TypedWord): Suggestion[]
-  /** In code it never is. */
+  /** Whether the list may open at the caret. In code it never does. */
   isAllowed?: (state: EditorState) => boolean
   choosingKeys: string[]
-  /** The list begins under the caret, not under the sign. */
+  /** Places the list below the caret instead of below the sign. */
   followsCaret?: boolean
-  /** After Escape the next letter brings the list back; otherwise it stays away for the rest of the word. */
+  /**
+   * Whether the list opens again at the next letter after Escape. Otherwise it stays closed for the rest of the word.
+   */
   returnsAfterEscape?: boolean
 }
 
-/** Offers a list while a word that begins with a sign is typed. A caret that only moves into such a word opens nothing. */
+/**
+ * Opens a list while somebody types a word that begins with a sign: "/ta" offers the command "Task", "#" the labels.
+ * Moving the caret into such a word does not open it.
+ */
 export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
   const { popup } = options
   let open: TypedWord | null = null
@@ -41,7 +46,7 @@ export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
   function update(view: EditorView, before: EditorState): void {
     const { state } = view
     if (state.doc === before.doc && state.selection.eq(before.selection)) return
-    // A change from elsewhere, such as the new name of a linked page, offers nothing to somebody who is not writing here.
+    // The text at the caret can also change without the person, for example when a linked page gets another name.
     const word = view.hasFocus() ? findTypedWord(state, options) : null
     if (word?.from !== dismissedAt) dismissedAt = null
     if (!word || dismissedAt !== null || !plugin.getState(state) || lastKey === 'Delete') return close()
@@ -63,7 +68,7 @@ export function suggestAfterSign(options: SignOptions): Plugin<boolean> {
     return chosen !== undefined || popup.move(event)
   }
 
-  /** Its state tells whether the caret came to its place by typing. */
+  /** The state is whether the caret came to its place by typing. */
   const plugin: Plugin<boolean> = new Plugin({
     key: new PluginKey(options.name),
     state: {
@@ -81,7 +86,7 @@ function findTypedWord(state: EditorState, { sign, isAllowed }: SignOptions): Ty
   const text = $from.nodeBefore?.text
   if (!empty || !text?.includes(sign) || $from.parent.type.spec.code) return null
 
-  // A link or a formula parts words as a blank does.
+  // A link or formula separates words like a blank.
   const line = $from.parent.textBetween(0, $from.parentOffset, null, ' ')
   const word = line.split(/\s/).at(-1)!
   const isCode = $from.nodeBefore!.marks.some(({ type }) => type.spec.code)

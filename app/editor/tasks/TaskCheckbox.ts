@@ -5,14 +5,14 @@ const template = createElement(
   '<button type="button" class="tick-box task-checkbox" role="checkbox" aria-label="Done" tabindex="-1"></button>',
 )
 
-/** The box of a task. Whether a press ticks it is for its owner to say. */
+/** The checkbox of a task. It shows whether the task is done and reports a press; the owner changes the task. */
 export class TaskCheckbox {
   readonly dom = template.cloneNode() as HTMLElement
 
   constructor(onPress: () => void, text: HTMLElement) {
-    // By the element itself: what is typed there costs nothing, and is read when somebody listens.
+    // Names the box after the task for screen readers. A reference to the element stays right while the text is typed.
     this.dom.ariaLabelledByElements = [text]
-    // The selection of the text stays as it is.
+    // Keeps the focus and the selection in the text.
     this.dom.addEventListener('mousedown', event => event.preventDefault())
     this.dom.addEventListener('click', onPress)
   }

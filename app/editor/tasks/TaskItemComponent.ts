@@ -25,8 +25,8 @@ export interface TaskSurroundings {
 }
 
 /**
- * A task: its box, or the sign of a repeating one, and its text. All plain elements, since a page can hold hundreds of
- * them.
+ * Draws a task: its checkbox, or the sign of a repeating task, and its text. It uses plain elements instead of Vue
+ * components, since a page can hold hundreds of tasks.
  */
 export class TaskItemComponent implements NodeView {
   readonly dom = template.cloneNode(true) as HTMLElement
@@ -64,7 +64,7 @@ export class TaskItemComponent implements NodeView {
     this.showDate()
   }
 
-  /** A page can be open twice: the elements' ids name the task, but nothing may be looked up by them. */
+  /** Two tabs can show the same page, so an id may occur twice in the window. Never look up an element by it. */
   private showIdentity(): void {
     const { editor, events } = this.surroundings
     const { id } = this
@@ -80,7 +80,7 @@ export class TaskItemComponent implements NodeView {
     this.stopListening = () => stops.forEach(stop => stop())
   }
 
-  /** The date itself stands in the text, once there is one. */
+  /** Updates the date, if there is one. `showTaskDates` adds and removes its element. */
   showDate(): void {
     const date = this.contentDOM.querySelector(':scope > .task-date')
     if (date) showTaskDate(date, this.node.attrs)

@@ -23,10 +23,10 @@ declare module '@tiptap/core' {
   }
 }
 
-/** "[ ]" at the start of a line; "x" for a task that is done. */
+/** "[ ]" or "[]" at the start of a line makes a task, "[x]" one that is done. */
 const typedBox = /^\s*\[([ x]?)\]$/
 
-/** The tasks of a page. */
+/** The node of a task, with its look, keys and commands. */
 export function createTaskItemContent(context: EditorContext) {
   const tracking = createTaskTracking(context)
   const actions = createTaskActions(context)

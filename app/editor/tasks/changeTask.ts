@@ -3,7 +3,10 @@ import { isSameDay } from 'date-fns'
 import type { TaskNodeAttributes } from '@/entities/task/TaskEntityService'
 import { parseStoredDate } from '@/shared/dates'
 
-/** Attributes that are not given stay; those that stay the same are no change that could be undone. */
+/**
+ * Sets the given attributes of a task. Those that already have the value are left alone, so that no empty undo step is
+ * made.
+ */
 export function changeTask({ state, view }: Editor, position: number, change: Partial<TaskNodeAttributes>): void {
   const { tr } = state
   const current = state.doc.nodeAt(position)?.attrs ?? {}
@@ -13,7 +16,10 @@ export function changeTask({ state, view }: Editor, position: number, change: Pa
   if (tr.docChanged) view.dispatch(tr)
 }
 
-/** Of a date without a time only the day counts, whatever moment of it was written down. */
+/**
+ * Whether two values mean the same. A date without a time may have been stored with different hours: then only the day
+ * is compared.
+ */
 function isSameValue(value: unknown, current: unknown): boolean {
   if (value === current) return true
   const [day, currentDay] = [value, current].map(given => typeof given === 'string' && parseStoredDate(given)?.date)

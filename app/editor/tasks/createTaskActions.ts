@@ -14,7 +14,7 @@ import { findTask } from './findTask'
 
 type TaskChange = Partial<TaskNodeAttributes> & { id: string }
 
-/** What a person does with the tasks of a page. */
+/** Ticking a task of the page and setting its date. */
 export function createTaskActions(context: EditorContext) {
   const { dropdown, entities, modalStack, pane, tracking, utils } = context.services
   const service = entities.task
@@ -27,7 +27,9 @@ export function createTaskActions(context: EditorContext) {
     if (completed) track('Complete')
   }
 
-  /** One tick would end all repetitions, also those to come. */
+  /**
+   * Asks before the key for "done" finishes a repeating task, because that would end all its future repetitions too.
+   */
   function confirmSeries(editor: Editor, id: string): void {
     void modalStack.show({
       component: () => import('./FinishSeriesModal.vue'),
@@ -41,7 +43,10 @@ export function createTaskActions(context: EditorContext) {
     })
   }
 
-  /** The page is read again at once, so that the task's record, calendars and reminders follow without a delay. */
+  /**
+   * Changes the task in the text of the page and saves the page at once. The record of the task is read from that text,
+   * and calendars and reminders depend on it.
+   */
   function write(editor: Editor, change: TaskChange): void {
     const task = findTask(editor, change.id)
     if (task) changeTask(editor, task.pos, change)
@@ -112,7 +117,7 @@ export function createTaskActions(context: EditorContext) {
 }
 export type TaskActions = ReturnType<typeof createTaskActions>
 
-/** The record holds its text; nothing here changes that. */
+/** The task as the date picker needs it. The picker does not use the text, so that is left empty. */
 function readTask(editor: Editor, id: string): Task | null {
   const task = findTask(editor, id)
   if (!task) return null

@@ -6,7 +6,10 @@ import type { TaskActions } from './createTaskActions'
 import { TaskItemComponent } from './TaskItemComponent'
 import './tasks.css'
 
-/** Draws the tasks of one editor. What their dates say depends on the settings and on the day. */
+/**
+ * Draws the tasks of one editor. Their dates are drawn again when the date format is changed, and as time goes on
+ * ("Today", "Tomorrow").
+ */
 export function createTaskViews(
   { services: { events }, onDestroy }: EditorContext,
   actions: TaskActions,

@@ -7,7 +7,6 @@ export interface FoundTask {
   pos: number
 }
 
-/** The first task with that id. */
 export function findTask({ state }: Editor, id: string): FoundTask | null {
   let found: FoundTask | null = null
   state.doc.descendants((node, pos) => {

@@ -4,8 +4,8 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 
 /**
- * A task is the first line of a list item: anywhere else it would be read back as plain text. Wherever an edit puts
- * one down without a list it gets one, and those that follow each other share it.
+ * A task can only be stored as the first line of a list item. If an edit leaves one without a list, this plugin puts a
+ * list around it. Tasks that follow each other share one.
  */
 export function keepTasksInLists(): Plugin {
   return new Plugin({
@@ -14,7 +14,7 @@ export function keepTasksInLists(): Plugin {
       if (!transactions.some(({ docChanged }) => docChanged)) return null
       const positions = new Set<number>()
       for (const { newRange } of getChangedRanges(combineTransactionSteps(before.doc, [...transactions]))) {
-        // A task whose list went from around it stands beside the change.
+        // If the list around a task was removed, the task itself did not change and lies just beside the changed range.
         const [from, to] = [Math.max(0, newRange.from - 1), Math.min(doc.content.size, newRange.to + 1)]
         doc.nodesBetween(from, to, (node, pos, parent) => {
           if (node.type.name === TASK_NODE && parent?.type.name !== 'listItem') positions.add(pos)

@@ -2,7 +2,10 @@ import { DOMParser, type Schema } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 
-/** A single copied task comes without the list around it, which a stored one must have. */
+/**
+ * A task that was copied alone comes without its list item. The stored form requires one, so the rule for pasting is
+ * more lenient; `keepTasksInLists` adds the list.
+ */
 export function readPastedTasks(schema: Schema): Plugin {
   const { rules } = DOMParser.fromSchema(schema)
   const clipboardParser = new DOMParser(

@@ -7,18 +7,22 @@ import { createTaskDate } from './taskDate'
 
 type OnPress = (taskId: string, button: HTMLElement) => void
 
-/** Puts the date of every task behind its last word, where it wraps like one. A task without words shows none. */
+/** Puts the date behind the last word of each task, so that it wraps like a word. A task without text has none. */
 export function showTaskDates(onPress: OnPress): Plugin<DecorationSet> {
   function createDate(end: number): Decoration {
     const toDOM = (view: EditorView, getPosition: () => number | undefined) => {
-      // The element can go over to another task, such as one that is pasted over this one.
+      // The task is looked up at each press: the engine may reuse the element for another one, for example when a task
+      // is pasted over this one.
       const task = () => view.state.doc.resolve(getPosition()!).parent.attrs
       return createTaskDate(task(), button => onPress(String(task().id), button))
     }
     return Decoration.widget(end, toDOM, { side: 1, marks: [], key: 'date' })
   }
 
-  /** Most changes are typed letters, which only move the dates along. */
+  /**
+   * Adds or removes dates in the changed range. After most keys there is nothing to do, since the date has only moved
+   * along.
+   */
   function updateDates(dates: DecorationSet, doc: Node, from: number, to: number): DecorationSet {
     doc.nodesBetween(from, to, (node, pos) => {
       if (node.type.name !== TASK_NODE) return !node.isTextblock

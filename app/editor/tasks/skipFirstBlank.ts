@@ -1,7 +1,10 @@
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 
-/** The task is there as soon as its "]" is typed, but the hand goes on to the blank that markdown wants. */
+/**
+ * Typing "[]" makes a task at once. Many people go on with a blank, as in markdown ("- [ ] Milk"); it is ignored, so
+ * that the text does not begin with it.
+ */
 export function skipFirstBlank(): Plugin {
   return new Plugin({
     key: new PluginKey('skipFirstBlank'),

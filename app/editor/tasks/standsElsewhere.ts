@@ -1,11 +1,14 @@
 import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
-import { isAsMade } from '../keyboard/pagesFromSelections'
+import { isUnchangedSinceMade } from '../keyboard/pagesFromSelections'
 
-/** A page that undoing takes back as well gives its tasks back. */
+/**
+ * Whether a task is on another page. A page that was made from a selection does not count while it is unchanged:
+ * undoing removes it, and its tasks come back here with their ids.
+ */
 export function standsElsewhere(context: EditorContext): (taskId: string) => boolean {
   return taskId => {
     const pageId = useDocumentStore().taskMap.get(taskId)
-    return pageId !== undefined && pageId !== context.documentId && !isAsMade(pageId, context.documentId)
+    return pageId !== undefined && pageId !== context.documentId && !isUnchangedSinceMade(pageId, context.documentId)
   }
 }

@@ -5,11 +5,14 @@ import { InterfaceCalendar } from '@/ui/icons'
 import { createElement } from '../createElement'
 import { iconElement } from '../iconElement'
 
-/** The blank lets it go to the next line without an indent. */
+/**
+ * The blank before the button belongs to this element, so that a date that wraps to the next line starts without an
+ * indent.
+ */
 const template = createElement('<span class="task-date">&#32;<button type="button" tabindex="-1"></button></span>')
 const calendarSign = iconElement(InterfaceCalendar, 14)
 
-/** The date of a task, or the offer to set one. */
+/** The button behind a task: its date, or a calendar if it has none. */
 export function createTaskDate(task: Attrs, onPress: (button: HTMLElement) => void): HTMLElement {
   const element = template.cloneNode(true) as HTMLElement
   const button = element.firstElementChild as HTMLButtonElement
@@ -18,7 +21,6 @@ export function createTaskDate(task: Attrs, onPress: (button: HTMLElement) => vo
   return element
 }
 
-/** What it says depends on the settings and on the day. */
 export function showTaskDate(element: Element, { start, end, rrule }: Attrs): void {
   const dates = { start: parseStoredDate(start as string), end: parseStoredDate(end as string), rrule: rrule as string }
   const label = dates.start ? formatDateLabel(dates, new Date(), useAppSettingsStore().dateTimeOptions) : ''

@@ -9,16 +9,16 @@ import { changeTask } from './changeTask'
 import type { TaskActions } from './createTaskActions'
 import type { TaskTracking } from './taskTracking'
 
-/** Page, list, item, task. */
+/** The depth of a task in a list that is not nested: page, list, item, task. */
 const DEPTH_IN_TOP_LIST = 3
 
-/** Whether the caret is in a task without words, in a list that lies in no other one. */
+/** Whether the caret is in an empty task of a list that is not nested. */
 export function isEmptyInTopList({ state }: Editor): boolean {
   const { parent, depth } = state.selection.$from
   return parent.type.name === TASK_NODE && parent.content.size === 0 && depth === DEPTH_IN_TOP_LIST
 }
 
-/** The keys in a task. Where the caret is in none, they belong to others. */
+/** Shortcuts for a caret in a task. Elsewhere they return false, and the next extension gets the key. */
 export function createTaskKeys(
   editor: Editor,
   tracking: TaskTracking,
@@ -46,7 +46,7 @@ export function createTaskKeys(
     return true
   }
 
-  /** An empty line ends the list; in a list within another one it is one more task. */
+  /** In an empty task Enter ends the list. In a nested list it makes one more task. */
   function enter(): boolean {
     if (isEmptyInTopList(editor)) return liftLines(editor)
     leaveMarks(editor)
@@ -55,7 +55,9 @@ export function createTaskKeys(
     return true
   }
 
-  /** First the task goes; the same key then does to the line what it does in any list. */
+  /**
+   * At the start of a task Backspace turns it into plain text. It returns false so that the list, too, handles the key.
+   */
   function backspace(): boolean {
     const { empty, $from } = editor.state.selection
     if (!empty || $from.parentOffset > 0) return false
@@ -74,7 +76,10 @@ export function createTaskKeys(
   }
 }
 
-/** The new task takes over when it is due, but is a task of its own. The one that has the text stays what it was. */
+/**
+ * Splits a task at the caret. The new one gets the date of the first, but an id of its own, and is not done. With the
+ * caret before the text, an empty task is inserted above, so that the text keeps its id.
+ */
 const splitTask: Command = ({ tr, selection, schema }, dispatch) => {
   if (!selection.empty) tr.delete(selection.from, selection.to)
   const { $from } = tr.selection

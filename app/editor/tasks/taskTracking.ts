@@ -1,7 +1,7 @@
 import { TabType } from '@/shared/constants'
 import type { EditorContext } from '../EditorContext'
 
-/** What is told of the use of tasks. */
+/** Reports how tasks are used. */
 export function createTaskTracking({ services: { tabs, tracking } }: EditorContext) {
   return {
     created: () => tracking.trackEvent('task', { action: 'create' }),

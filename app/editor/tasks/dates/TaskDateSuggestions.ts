@@ -17,16 +17,22 @@ import { createWordGap } from './createWordGap'
 import { dateCommands } from './dateCommands'
 import { dateMarksKey, drawOffer, followDateMarks, offerOf, type DateSuggestion } from './dateMarks'
 
-/** Milliseconds. A parser that takes longer is not there. */
+/** Milliseconds. Enter does not wait longer for the answer of the parser. */
 const LONGEST_WAIT = 2000
 
-/** A date that is typed in a task is offered: Enter or a click takes it, Escape leaves the words as they are. */
+/**
+ * Offers to set a date that is typed in a task. Example: for "Call Ana tomorrow" a list with "Tomorrow" appears. Enter
+ * or a click sets the date and removes the word; Escape keeps the text as it is.
+ *
+ * `createDateAsker` asks the parser after each letter, `dateMarks` remembers the words that were found, and
+ * `dateCommands` changes the task.
+ */
 export function createTaskDateSuggestions(context: EditorContext) {
   const { dropdown, tracking } = context.services
   const popup = new SuggestionPopup(dropdown, {
     label: 'Suggested time',
     caption: 'SUGGESTED TIME',
-    // A list of labels begins where this one ends.
+    // The list of labels opens at the other side, so both can be seen.
     positionOptions: { placement: 'bottom-end' },
   })
 
@@ -43,13 +49,16 @@ export function createTaskDateSuggestions(context: EditorContext) {
     trackInPage(context, 'Task', { action: suggestion.start?.dateTime ? 'Set Time' : 'Set Date', source })
     if (suggestion.rrule) trackInPage(context, 'Task', { action: 'Set Recurrence', source })
     const isAccepted = editor.commands.acceptSuggestion(suggestion.id)
-    // What is typed next is undone before the date is.
+    // So that undo first removes what is typed next, and only then the date.
     editor.view.dispatch(closeHistory(editor.state.tr))
     wordGap.open(editor.state)
     return isAccepted
   }
 
-  /** It means the text as it is now, also when the date in it is still being looked for. What is typed next waits. */
+  /**
+   * Enter can come before the parser has answered for the last letters. Then it waits for the answer, and so do the
+   * keys that follow. Without a date in the text it is an ordinary Enter.
+   */
   function enter(editor: Editor): boolean {
     const answer = hasWaited ? null : asker?.answer()
     if (!answer) return accept(editor)
@@ -92,7 +101,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
 
   return Extension.create({
     name: 'dateDecoration',
-    // Before the task's own Enter, and after a list of labels that is open as well.
+    // Gets Enter before the task does, but after an open list of labels.
     priority: 1050,
 
     addCommands: () => dateCommands,
@@ -116,7 +125,7 @@ export function createTaskDateSuggestions(context: EditorContext) {
           props: {
             decorations: drawOffer,
             handleTextInput(view, _from, _to, text) {
-              // The letter is in the page by then.
+              // By then the letter is in the page.
               queueMicrotask(() => void ask())
               const apart = wordGap.write(view.state, text)
               if (apart) view.dispatch(apart.scrollIntoView())

@@ -5,19 +5,24 @@ import { followChanges } from '../../followChanges'
 import { dateMarksOf, offerOf } from './dateMarks'
 
 const SHORTEST_PHRASE = 3
-/** Stands for a link or a formula, so that places in the text and in the page stay the same. */
+/**
+ * Replaces a link or formula in the text that is parsed. It has the length 1, like the node, so that positions agree.
+ */
 const NO_LETTER = '\uFFFC'
 
-/** Whoever presses Enter in other words need not wait for an answer. */
+/** Words that could be part of a date. Without one of these in the task, Enter does not wait for the parser. */
 const datelike =
   /\d|day|tom|tmr|night|noon|morning|evening|week|month|year|every|each|ly\b|mon|tue|wed|thu|fri|sat|sun/i
 
 export type DateParser = (text: string) => Promise<QuickAddResult | null>
 
 export interface DateAsker {
-  /** Asks about the task's text up to the caret, and offers the date in it. Of overlapping questions the last one counts. */
+  /**
+   * Parses the text of the task up to the caret and offers the date in it. If questions overlap, only the last answer
+   * counts.
+   */
   ask: () => Promise<void>
-  /** Resolves when there is an answer to all that was typed; null when there is one, or none is to be expected. */
+  /** Resolves when the last question is answered. Null if nothing has to be waited for. */
   answer: () => Promise<void> | null
 }
 
@@ -65,7 +70,10 @@ function rangeToAsk({ state }: Editor): Range | null {
   return { from: Math.max($from.start(), ...rejected.map(({ to }) => to)), to: $from.pos }
 }
 
-/** A late reply must not mark other words, which accepting it would take away; nor any that were rejected meanwhile. */
+/**
+ * Whether the words of the date are still there. The text may have changed before the answer came, and accepting the
+ * date would delete other words. Words that were rejected meanwhile do not count either.
+ */
 function isStillThere(editor: Editor, { from, to }: Range, phrase: string): boolean {
   const { doc, schema } = editor.state
   const open = rangeToAsk(editor)

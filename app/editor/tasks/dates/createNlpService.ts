@@ -4,8 +4,9 @@ import { useAppSettingsStore } from '@/store'
 import type { EditorContext } from '../../EditorContext'
 
 /**
- * The window asks the local assistant itself: through the cloud's worker every typed letter would pass here eight times.
- * Only that worker may decide whether the backend sees the text.
+ * Finds dates in a text. The assistant on this device is asked directly; through the worker of the cloud every letter
+ * would cause eight messages. Only if it has no answer is that worker asked, which also decides whether the text may be
+ * sent to the backend.
  */
 export function createNlpService({ services }: EditorContext): NlpService {
   const assistant = window.devicedriver?.Assistant

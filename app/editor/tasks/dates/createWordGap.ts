@@ -3,8 +3,8 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 const beginsWord = /^[\p{L}\p{N}\p{Ps}\p{Pi}#@]/u
 
 /**
- * The words of an accepted date go with the blank before them, and none is left at the end of a task. Whoever writes on
- * right there begins a new word.
+ * When a date is accepted, its words are removed with the blank before them: "Call Ana tomorrow" becomes "Call Ana". If
+ * the person types on right there, this puts the blank back, so that "now" makes "Call Ana now" and not "Call Ananow".
  */
 export function createWordGap() {
   let wordsBefore: string | null = null
@@ -17,15 +17,15 @@ export function createWordGap() {
       const text = textBefore(state)
       wordsBefore = /\S$/.test(text) ? text : null
     },
-    /** It is over once the caret has been elsewhere. */
+    /** Ends it as soon as the caret moves or the text changes. */
     follow(state: EditorState): void {
       if (wordsBefore !== null && textBefore(state) !== wordsBefore) wordsBefore = null
     },
-    /** The change that writes the text apart from those words, if it has to be. */
+    /** The change that writes the typed text with a blank before it. Null if none is needed. */
     write(state: EditorState, text: string): Transaction | null {
       return wordsBefore !== null && beginsWord.test(text) ? state.tr.insertText(` ${text}`) : null
     },
-    /** The same for a word that an input method is about to write. */
+    /** The same for an input method (Chinese, for example), which writes the word itself: only the blank. */
     writeBlank: (state: EditorState): Transaction | null => (wordsBefore === null ? null : state.tr.insertText(' ')),
   }
 }

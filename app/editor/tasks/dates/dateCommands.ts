@@ -7,11 +7,11 @@ import { dateMarksKey, dateMarksOf, type DateMark, type DateMarkClass, type Date
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     dateDecoration: {
-      /** Offers the words as a date, in place of the offer before. */
+      /** Marks the words as a date that can be accepted, instead of the former one. */
       setDecoration: (range: Range, suggestion: DateSuggestion) => ReturnType
       replaceDecoration: (suggestionId: string, type: DateMarkClass) => ReturnType
       removeDecoration: (suggestionId: string) => ReturnType
-      /** The task gets the date, and the words go. */
+      /** Sets the date of the task and removes the words. */
       acceptSuggestion: (suggestionId: string) => ReturnType
     }
   }
@@ -34,7 +34,7 @@ const replaceDecoration = (id: string, type: DateMarkClass) =>
 
 const removeDecoration = (id: string) => changeMarks(marks => marks.filter(({ suggestion }) => suggestion.id !== id))
 
-/** One step of its own, so that undoing it brings the words back and nothing else. */
+/** A separate undo step, so that undo brings back the words and nothing else. */
 const acceptSuggestion =
   (id: string): Command =>
   ({ editor, tr }) => {
@@ -47,14 +47,14 @@ const acceptSuggestion =
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
     for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute($from.before(), name, value)
 
-    // One of the blanks around the words goes with them.
+    // "Call tomorrow Ana" must not keep two blanks.
     const blankBefore = $from.nodeBefore?.text?.endsWith(' ') ? 1 : 0
     const blankBehind = $from.parentOffset === 0 && tr.doc.resolve(to).nodeAfter?.text?.startsWith(' ') ? 1 : 0
     closeHistory(tr.delete(from - blankBefore, to + blankBehind))
     return true
   }
 
-/** Those around the words would be left with nothing in them. */
+/** In "Call Ana (tomorrow)" the brackets are removed too. */
 function withBrackets(doc: Node, { from, to }: Range): Range {
   const { nodeBefore } = doc.resolve(from)
   const { nodeAfter } = doc.resolve(to)

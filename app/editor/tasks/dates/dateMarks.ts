@@ -4,13 +4,16 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { Dated } from '@/shared/dates'
 import { TASK_NODE } from '@/shared/pageHtml'
 
-/** What a phrase in a task's text would make of the task. */
+/** The date and repetition that a phrase such as "every Monday" stands for. */
 export interface DateSuggestion extends Dated {
   id: string
   rrule: string | null
 }
 
-/** A live offer, or a phrase that was rejected: dates are looked for behind that one. */
+/**
+ * A date that is being offered, or one that the person rejected. After a rejected phrase only the text behind it is
+ * searched.
+ */
 export type DateMarkClass = 'date-decoration' | 'nonsuggestion'
 
 export interface DateMark extends Range {
@@ -19,7 +22,9 @@ export interface DateMark extends Range {
   suggestion: DateSuggestion
 }
 
-/** Offers are no part of the page: they are neither saved nor undone. A transaction can carry the new list of them. */
+/**
+ * The marks are kept beside the page, so they are neither saved nor undone. A transaction can carry a new list of them.
+ */
 export const dateMarksKey = new PluginKey<readonly DateMark[]>('dateDecoration')
 
 export function dateMarksOf(state: EditorState): readonly DateMark[] {
@@ -30,7 +35,10 @@ export function offerOf(state: EditorState): DateMark | undefined {
   return dateMarksOf(state).find(({ type }) => type === 'date-decoration')
 }
 
-/** A mark goes when its words change, and an offer also when the caret leaves its task. */
+/**
+ * Moves the marks along with the text. A mark is removed when its words change, and an offer also when the caret leaves
+ * the task.
+ */
 export function followDateMarks(transaction: Transaction, marks: readonly DateMark[]): readonly DateMark[] {
   const given = transaction.getMeta(dateMarksKey) as readonly DateMark[] | undefined
   if (given) return given
