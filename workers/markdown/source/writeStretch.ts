@@ -64,7 +64,12 @@ export function writePlainly({ units, next }: Stretch, _models: ListModels, cont
   return writeBlocksAbove(next, blocks, context, [])
 }
 
-/** The lines of the file with nothing but the change made in them: `* __a__ word` becomes `* __a__ words`. */
+/**
+ * The lines of the file with nothing but the change made in them: `* __a__ word` becomes `* __a__ words`.
+ *
+ * The former units are written with `formerContext`. If the line `[p]: Plan.md` was removed, that one still has it, so
+ * that `[plan][p]` is seen to become `[plan](Plan.md)`.
+ */
 export function writeChange(
   stretch: Stretch,
   models: ListModels,

@@ -18,18 +18,19 @@ export interface IndexedRecord {
   [field: string]: unknown
 }
 
-/** A text to convert with what is known of its page. Links and images resolve from where its file lies. */
+/** A text to convert, with what is known of its page. Links and images are looked up from where its file lies. */
 export interface ConvertedRecord {
   content?: string | null
   /**
-   * The page's content as it is stored. When its file was changed by another program, ids of tasks, colours and the like,
-   * which no file holds, are kept from it. When the page was changed, it tells which addresses its links had.
+   * The page's content as it is stored, before the change that is converted. When another program changed the file, the
+   * ids of tasks, colours and the like, which no file holds, are taken from it. When the page was changed, it tells
+   * which addresses its links had.
    */
   storedContent?: string | null
   id?: string
   vaultId?: string
   filepath?: string | null
-  /** The text of the page's file as it is stored. What `content` still says the same way keeps its bytes. */
+  /** The text of the page's file as it is stored. Where the page was not changed, it keeps its bytes. */
   mdContent?: string | null
   /** The lines of its header, where they are known. */
   yamlHeader?: unknown
@@ -48,7 +49,7 @@ interface InVault {
   callerContext?: string
 }
 
-/** The HTML changes only where a link leads to a file by its address. */
+/** The HTML changes only in links with a path, `<a href="Work/Plan.md">`. All others know their page by its id. */
 export interface RenewedPage {
   content: string
   mdContent: string
@@ -61,17 +62,18 @@ export interface UtilsRequests {
   'utils index entity': Request<InVault & { type?: EntityType; entity: IndexedRecord | IndexedRecord[] }, void>
   /** What is known of removed records stays, so links to them can still be written. */
   'utils remove entity': Request<InVault & { type?: EntityType; entity: IndexedRecord | IndexedRecord[] }, void>
-  /** One text a record, in their order. */
+  /** Answers one text for each record, in the same order. */
   'utils parse html to md': Request<InVault & { entity: ConvertedRecord[] }, string[]>
   'utils parse md to html': Request<InVault & { entity: ConvertedRecord[] }, string[]>
   /**
-   * The same for whoever stores the pages: with the records made for media files that a page shows and that had none
-   * yet. They must be stored with the pages, or the images are gone after the next start. Other requests go first.
+   * Like "utils parse md to html", for those who store the pages. Media files that a page shows get an image record if
+   * they have none. These records are answered too, and must be stored with the pages, or the images are gone after the
+   * next start. Other requests are answered in between.
    */
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
   /**
-   * Pages with new links to those that have moved. Their former paths stand by their ids; `otherFiles` are what else they
-   * link to, from where it was to where it is.
+   * Renews the links in pages after files have got other paths. `formerPaths` has the former path of each moved page or
+   * picture by its id, `otherFiles` the present paths of files without a record by their former ones.
    */
   'utils renew links': Request<
     InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string>; otherFiles?: Record<string, string> },
