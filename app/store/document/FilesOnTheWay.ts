@@ -2,8 +2,8 @@ import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 
 /**
- * The files of saved pages that the database still writes. The application ends after them: whoever then opens a page
- * in another program finds all of it.
+ * Counts the saved pages whose files are still being written. The application waits for them before it ends, so that
+ * another program that opens such a file then finds the whole page.
  */
 export class FilesOnTheWay {
   private count = 0

@@ -3,20 +3,25 @@ import type { Change } from '../records/changes'
 
 /** The collected changes of one page, or of another record that is saved like one. */
 export interface PageEdit<Row extends { id: string } = Document> {
-  /** Where the page belongs, whatever vault is open when the edit is stored. */
+  /** The page's vault, which may not be the open one any more when the edit is stored. */
   vaultId: string
   fields: Change<Row>
-  /** Fields that the window's copy gets only when they are saved: what was typed. */
+  /**
+   * Fields that are not in the window's copy of the page yet. Typed text goes there only when it is saved, since the
+   * page is then read for tasks, labels and links.
+   */
   uncommitted: readonly (keyof Row)[]
   /** Gives the page a new `updatedAt`. */
   stampsUpdate: boolean
 }
 
 export interface PageSaverSteps<Row extends { id: string } = Document> {
-  /** Puts the uncommitted fields into the window's copy, before `store`. */
+  /** Puts the uncommitted fields into the window's copy. Comes before `store`. */
   commit(edit: PageEdit<Row>): void
   store(edit: PageEdit<Row>): Promise<void>
-  /** Told with every change what the database does not have yet, and with null when it has everything. */
+  /**
+   * Called with every change: `unstored` is all that the database does not have yet, and null when it has everything.
+   */
   remember(pageId: string, unstored: PageEdit<Row> | null): void
   /** Called when a page could not be stored, but not again for further attempts. */
   onFailure(pageId: string, error: unknown): void
@@ -41,8 +46,14 @@ const FIRST_RETRY = 2000
 const LONGEST_RETRY = 60_000
 
 /**
- * Collects the quick changes of a page and stores them together, one save of a page after another. What could not
- * be stored stays here, under anything newer, and is tried again.
+ * Decides when the changes of a page are stored.
+ *
+ * `save` takes some fields of a page, whenever an editor reports what was typed. `store` gets them together: half a
+ * second after the last change, or every two seconds while somebody types without a pause. A page has only one save at
+ * a time.
+ *
+ * Example: "Trip" gets three letters and then an icon. The database gets one save, with the text and the icon. If that
+ * fails, both stay here, what changes next is laid over them, and all of it is tried again after ever longer pauses.
  */
 export class PageSaver<Row extends { id: string } = Document> {
   private readonly pages = new Map<string, PageState<Row>>()
@@ -57,13 +68,16 @@ export class PageSaver<Row extends { id: string } = Document> {
     this.runAfter(Math.min(QUIET, page.since + LONGEST_WAIT - Date.now()), edit.fields.id, page)
   }
 
-  /** When this returns, the window's copies hold what was typed; when it resolves, the database was told. */
+  /**
+   * Stores the changes without waiting for a pause. When this returns, the window's copies hold what was typed. When
+   * its promise resolves, the database has the changes, or has refused them for now.
+   */
   async flush(pageId?: string): Promise<void> {
     const ids = pageId === undefined ? [...this.pages.keys()] : [pageId]
     await Promise.all(ids.map(id => this.run(id)))
   }
 
-  /** The database has everything. */
+  /** Nothing is left to be stored. */
   get isDone(): boolean {
     return this.pages.size === 0
   }
@@ -72,7 +86,7 @@ export class PageSaver<Row extends { id: string } = Document> {
     return this.pages.has(pageId)
   }
 
-  /** What is on its way to the database, and over it what waits. */
+  /** The changes that are not stored yet: those on their way to the database, and over them those that wait. */
   unstored(pageId: string): Change<Row> | undefined {
     const { sent, waiting } = this.pages.get(pageId) ?? {}
     return sent && waiting ? combine(sent, waiting).fields : (sent ?? waiting)?.fields
@@ -127,7 +141,9 @@ export class PageSaver<Row extends { id: string } = Document> {
   private async sendWhatIsDue(id: string, page: PageState<Row>): Promise<void> {
     page.isSending = true
     while (page.isDue && page.waiting) {
-      // More may have been typed since it became due, and what the window's copy lacks would be taken for a change.
+      // More may have been typed while this save waited for the one before. The window's copy has to get it too: the
+      // next change names that copy as the text from which it began, and with an older one the database would put the
+      // same words into the page twice.
       this.commitTyped(page)
       const edit = page.waiting
       page.sent = edit
@@ -139,7 +155,7 @@ export class PageSaver<Row extends { id: string } = Document> {
         page.failures = 0
         if (page.waiting) this.steps.remember(id, page.waiting)
       } catch (error) {
-        // Discarded meanwhile, it needs no second attempt.
+        // If the page was discarded meanwhile, nothing is to be tried again.
         if (page.sent) this.keepForLater(edit, id, page, error)
       }
     }

@@ -4,22 +4,28 @@ import type { EditSeal } from '../account/WindowEncryption'
 import type { Change } from '../records/changes'
 import { applyDifference, differenceFrom, type TextDifference } from './similarText'
 
-/** What a page's last changes were when nobody knew yet whether the database had them. */
+/** The changes of a page of which nobody knows yet whether the database has them. */
 export interface UnsavedEdit {
-  /** The page's. */
+  /** The id of the page. */
   id: string
   vaultId: string
   fields: Change<StoredDocument>
-  /** The content from which the changes began, and one that was on its way and may have been stored after all. */
+  /**
+   * `basedOn` is the content from which the changes began. `sent` was on its way to the database, which may have stored
+   * it or not.
+   */
   basedOn?: PageHtml
   sent?: PageHtml
 }
-/** Of the three texts of a page, which hardly differ, only one is written down whole. */
+/**
+ * The three texts of a page hardly differ. So only the one in `fields` is written down whole, and of the others what is
+ * different.
+ */
 interface PackedEdit extends Omit<UnsavedEdit, 'basedOn' | 'sent'> {
   basedOn?: PageHtml | TextDifference
   sent?: PageHtml | TextDifference
 }
-/** Of an encrypted vault nothing is kept in the clear. */
+/** Changes in an encrypted vault are kept encrypted. */
 type KeptEdit = PackedEdit | (Pick<UnsavedEdit, 'id' | 'vaultId'> & { sealed: string })
 
 interface Schema extends DBSchema {
@@ -31,8 +37,14 @@ const REOPEN_PAUSE = 1000
 type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
 
 /**
- * Keeps every change from the moment it is made until the database has stored it, so that a window that is killed in
- * between loses nothing. The database itself waits for a pause in the typing: it converts, indexes and writes a file.
+ * Keeps every change on this device from the moment it is made until the database has stored it.
+ *
+ * `keep` takes all unsaved changes of a page, each time that there are new ones, and `forget` is called when they are
+ * stored. `list` gives what is left to the next start of the window.
+ *
+ * Example: while "Trip" is being typed in, the browser is killed. The last words had not reached the database, which
+ * waits for a pause in the typing, since it converts the page, indexes it and writes a file. The next start finds the
+ * words here and stores them.
  */
 export class UnsavedEdits {
   private database: IDBPDatabase<Schema> | null = null
@@ -57,14 +69,15 @@ export class UnsavedEdits {
     return this.write(edits => edits.delete(pageId))
   }
 
-  /** Those of locked vaults wait until they are unlocked. */
+  /** Without the changes of locked vaults, which wait until the vault is unlocked. */
   async list(): Promise<UnsavedEdit[]> {
     await this.opening
     return ((await this.database?.getAll('edits')) ?? []).flatMap(kept => {
       const seal = this.sealOf(kept.vaultId)
       if (seal === null) return []
       if (!('sealed' in kept)) return unpack(kept)
-      // Without a seal the vault is gone, or has left the cloud.
+      // These changes are encrypted, but the vault is not, or is gone: nothing can open them any more. An edit without
+      // changes is answered, so that they are forgotten.
       return seal ? unpack(seal.open(kept.sealed) as PackedEdit) : { ...kept, fields: { id: kept.id } }
     })
   }
@@ -79,7 +92,10 @@ export class UnsavedEdits {
     })
   }
 
-  /** The browser has closed it, as it does when the disk is full. What is to be kept waits. */
+  /**
+   * The browser closes the database when the disk is full, for example. Changes that are to be kept wait until it can
+   * be opened again.
+   */
   private async reopen(): Promise<void> {
     while (!this.database) {
       await new Promise(resolve => setTimeout(resolve, REOPEN_PAUSE))
@@ -87,7 +103,10 @@ export class UnsavedEdits {
     }
   }
 
-  /** Once the database is open, everything is sent before this returns: the window may be closing. */
+  /**
+   * If the database is open, everything is handed to it before this returns. A window that is closing does not get to
+   * do more.
+   */
   private async write(change: (edits: Edits) => Promise<unknown>): Promise<void> {
     if (!this.database) await this.opening
     const transaction = this.database?.transaction('edits', 'readwrite', { durability: 'relaxed' })

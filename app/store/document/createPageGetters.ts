@@ -106,7 +106,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     taskIdsByPage: lookup((pageId: string): string[] => tables.tasks.onPage(pageId)),
     postprocessingMap: lookup(postprocessingMap),
     byFolderId: lookup(byFolderId),
-    /** Those of a folder that have their place in the sidebar's tree: no templates, daily or archived pages. */
+    /** The pages of a folder that the sidebar's tree shows: no templates, daily or archived pages. */
     treePagesByFolderId: lookup((folderId: string | null): Document[] => tables.inTree.rows(folderId)),
     byClip: lookup(byClip),
     pinned: computed((): readonly PinnedPage[] => tables.byTrait.rows('pinned').map(toPinned).sort(byPinOrder)),

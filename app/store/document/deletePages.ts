@@ -13,7 +13,7 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
     return deleteWithoutRedirect(id)
   }
 
-  /** What the person wrote last is saved before: it belongs to the file that goes to the trash. */
+  /** Saves what was typed last before it deletes the page: the file goes to the trash, and should hold it. */
   async function deleteWithoutRedirect(id: string): Promise<boolean> {
     const vaultId = tables.pages.get(id)?.vaultId
     if (!vaultId) return true
@@ -29,7 +29,7 @@ export function createPageDeletion(services: AppServices, tables: PageTables, sa
     }
   }
 
-  /** On a phone the screen shows one page, which must not be the one that goes. */
+  /** A phone shows one page at a time. If that one is to be deleted, it goes back to the list first. */
   async function leavePageScreen(ids: readonly string[]): Promise<void> {
     const { name, params } = services.router.currentRoute.value
     if (name === 'mobile-documents-id' && ids.includes(String(params.id)))

@@ -1,5 +1,5 @@
 /**
- * App event that asks open editors for what they hold back, of the page with the given id or, without one, of all.
- * They answer with `update` before `emit` returns: right afterwards the page's content is rewritten or closed.
+ * The event that asks open editors to report at once what was typed: those of the page with the given id, or without an
+ * id all of them. They call `update` before `emit` returns, so the page can be rewritten or closed right after it.
  */
 export const FLUSH_EDITORS = 'editor:flush'

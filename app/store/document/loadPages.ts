@@ -8,14 +8,22 @@ import type { PageTables } from './pageTables'
 import { readStoredPage } from './storedPage'
 
 const READ_AT_ONCE = 50
-/** As many as the window can take in without a stall. */
+/** As many as the window can take in at once without a noticeable pause. */
 const HEADS_AT_ONCE = 500
 const PAUSE_AFTER_FAILURE = 3000
 
-/** How pages come from the database when a vault is opened: a large one is listed first, and its texts follow. */
+/**
+ * Brings the pages of a vault into the window when it is opened.
+ *
+ * The first pages come whole, and a small vault is complete with them. Of a large one, all other pages are then listed
+ * without their texts ("heads"), so that the sidebar is soon complete. The texts follow in small batches.
+ *
+ * Example: "Trip" stands in the sidebar, but its text is still to come. Whoever opens it gets the text at once, through
+ * `textOf` or `receiveByIds`.
+ */
 export function createPageLoading(services: AppServices, { pages, maps }: PageTables) {
   let latestLoad = 0
-  /** A batch that was read before their deletion must not bring them back. */
+  /** Pages that were deleted since the vault was opened. A batch that was read before that must not bring them back. */
   const deletedIds = new Set<string>()
   pages.listen({ update: (previous, next) => !next && deletedIds.add(previous!.id), clear: () => {} })
 
@@ -23,7 +31,10 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     latestLoad++
   }
 
-  /** Resolves with the first pages, so that a large vault can be read early; `onLoaded` tells when all are there. */
+  /**
+   * Resolves when the first pages are there, so that they can be read while the others follow. `onLoaded` is called
+   * when all are there. `unstored` are pages that are still being saved, and may be missing in the database.
+   */
   async function load(vaultId: string, onLoaded: () => void, unstored: readonly Document[] = []): Promise<void> {
     const thisLoad = ++latestLoad
     const isOutdated = () => thisLoad !== latestLoad
@@ -37,43 +48,46 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     deletedIds.clear()
     for (const page of unstored) pages.set(page)
 
-    async function takeNext(): Promise<boolean> {
+    async function addNextBatch(): Promise<boolean> {
       const { value: batch } = await batches.next()
-      // A late batch belongs to a vault that is not open any more.
+      // The vault was left, or is being read anew, while this batch was on its way.
       if (!batch || isOutdated()) return false
       const added = pages.inBulk(() => addToLists(batch))
       await readContents(added, isOutdated)
       return true
     }
-    async function takeRest(): Promise<void> {
-      await takeHeads(vaultId, isOutdated)
-      while (await takeNext());
-      if (!isOutdated()) await forgetHeadsOfGone(vaultId, isOutdated)
+    async function readOthers(): Promise<void> {
+      await listHeads(vaultId, isOutdated)
+      while (await addNextBatch());
+      if (!isOutdated()) await forgetDeletedHeads(vaultId, isOutdated)
       if (isOutdated()) return
       pages.announceList()
       onLoaded()
     }
 
-    /** A browser can throw the database away in the middle. Others wait for all pages, so it begins anew. */
-    async function takeRestInTheEnd(): Promise<void> {
+    /**
+     * Repeats the reading until it succeeds, since others wait for all pages. It fails, for example, when the browser
+     * throws the database away in the middle.
+     */
+    async function readOthersUntilDone(): Promise<void> {
       try {
-        await takeRest()
+        await readOthers()
       } catch (error) {
         console.error('Some pages of the vault could not be read', error)
         await new Promise(resolve => setTimeout(resolve, PAUSE_AFTER_FAILURE))
         batches = readAll()
-        if (!isOutdated()) await takeRestInTheEnd()
+        if (!isOutdated()) await readOthersUntilDone()
       }
     }
 
-    const isFilled = await takeNext()
+    const isFilled = await addNextBatch()
     await readContents(unstored, isOutdated)
     pages.announceList()
-    if (isFilled) void takeRestInTheEnd()
+    if (isFilled) void readOthersUntilDone()
     else if (!isOutdated()) onLoaded()
   }
 
-  async function takeHeads(vaultId: string, isOutdated: () => boolean): Promise<void> {
+  async function listHeads(vaultId: string, isOutdated: () => boolean): Promise<void> {
     let cursor: string | null = null
     do {
       const fields = { cursor, limit: HEADS_AT_ONCE }
@@ -89,15 +103,18 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     pages.announceList()
   }
 
-  /** From here on every page has its text. One that was deleted while the vault arrived has none. */
-  async function forgetHeadsOfGone(vaultId: string, isOutdated: () => boolean): Promise<void> {
+  /**
+   * After this every page has its text. A page that still has none is asked for once more. If the database does not
+   * know it, it was deleted while the vault was being read, and leaves the lists.
+   */
+  async function forgetDeletedHeads(vaultId: string, isOutdated: () => boolean): Promise<void> {
     const ids = pages.list.filter(lacksText).map(({ id }) => id)
     if (ids.length === 0) return
     await receiveByIds(vaultId, ids)
     if (!isOutdated()) pages.delete(ids.filter(id => lacksText(pages.get(id))))
   }
 
-  /** Pages that are wanted before their turn. False when another load overtook them. */
+  /** Fetches pages before their turn. Answers false if the vault was left or read anew meanwhile. */
   async function receiveByIds(vaultId: string, wanted: readonly string[]): Promise<boolean> {
     const thisLoad = latestLoad
     const isOutdated = () => thisLoad !== latestLoad
@@ -116,7 +133,10 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     return pages.get(pageId)?.content ?? null
   }
 
-  /** The page of one day before all others, and what a new one begins with. False when another load overtook it. */
+  /**
+   * Fetches the page of a day before its turn, and the template from which a new one would be made. Answers false if
+   * the vault was left or read anew meanwhile.
+   */
   async function receiveDay(vaultId: string, day: string): Promise<boolean> {
     const thisLoad = latestLoad
     const isOutdated = () => thisLoad !== latestLoad
@@ -139,7 +159,10 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     return Array.isArray(found) ? (found as StoredDocument[]) : []
   }
 
-  /** A page that changed while the list was under way is here already, and newer. Of one without its text that is missing. */
+  /**
+   * A page that is here already was changed while the batch was being read, and is newer. If only its text is missing,
+   * only that is taken.
+   */
   function addToLists(batch: readonly StoredDocument[]): StoredDocument[] {
     const added = batch.filter(({ id }) => !deletedIds.has(id) && (!pages.get(id) || lacksText(pages.get(id))))
     for (const page of added) {
@@ -150,7 +173,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     return added
   }
 
-  /** In pieces, between which the screen can be drawn. */
+  /** Reads tasks, labels and links from the pages, in pieces between which the screen can be drawn. */
   async function readContents(added: readonly { id: string }[], isOutdated: () => boolean): Promise<void> {
     for (let start = 0; start < added.length && !isOutdated(); start += READ_AT_ONCE) {
       const unread = added.slice(start, start + READ_AT_ONCE).filter(page => !maps.get(page.id))
@@ -164,7 +187,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
 }
 export type PageLoading = ReturnType<typeof createPageLoading>
 
-/** Only its head has arrived. */
+/** Whether only its head has arrived: everything except the text. */
 function lacksText(page: Document | null): boolean {
   return page !== null && page.content === undefined
 }

@@ -63,7 +63,10 @@ export class PageTables {
     this.tasks.clear()
   }
 
-  /** Two devices can each have made a page for one day: the first counts, and never one without a word in it. */
+  /**
+   * Two devices may each have made a page for the same day. The first one counts. A page that is only in the window
+   * counts if there is no other.
+   */
   private findDailyPage(day: string): void {
     const pages = this.byDay.rows(day)
     const id = (pages.find(({ status }) => status !== 'new') ?? pages[0])?.id

@@ -12,7 +12,16 @@ import type { PageTables } from './pageTables'
 import type { PageSaving } from './savePages'
 import { readStoredPage } from './storedPage'
 
-/** What others changed in the pages of the open vault. */
+/**
+ * Takes in what others have changed in the pages of the open vault: other devices, files, imports.
+ *
+ * The database reports the pages that were changed or deleted. The window's copies follow, then what is read from them
+ * (tasks, labels, links), and the editors. What was typed here and is not stored yet always stays.
+ *
+ * Example: while "Trip" is being typed in, another device gives the page an icon and adds a line. The icon is shown at
+ * once. For the text the database is asked once more, after the save that is on its way, and the line is then joined
+ * with what was typed.
+ */
 export function createPageReceiving(
   services: AppServices,
   { pages, byDay }: PageTables,
@@ -25,12 +34,15 @@ export function createPageReceiving(
     const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
     const [moved, given] = partition(received, isPathAlone)
     for (const { id, filepath } of moved) pages.mergeKnown({ id, filepath })
-    const taken = given.map(page => take(readStoredPage(page)))
-    services.entities.page.postprocessBatch(taken)
-    for (const { dailyDoc } of taken) if (dailyDoc) forgetBlankPage(dailyDoc)
+    const updated = given.map(page => receive(readStoredPage(page)))
+    services.entities.page.postprocessBatch(updated)
+    for (const { dailyDoc } of updated) if (dailyDoc) forgetBlankPage(dailyDoc)
   }
 
-  /** The page that the window began for a day gives way to a stored one, unless somebody writes in it. */
+  /**
+   * My Day shows an empty page for a day without one, which exists only in the window. It goes when a stored page of
+   * that day arrives, unless somebody has written in it.
+   */
   function forgetBlankPage(day: string): void {
     for (const { id, status } of [...byDay.rows(day)]) {
       if (status !== 'new') continue
@@ -39,8 +51,11 @@ export function createPageReceiving(
     }
   }
 
-  /** What is unsaved stays. The content of a page that was edited here comes with the answer to its next save. */
-  function take(received: Document): Document {
+  /**
+   * Unsaved changes are laid over what was received. If the content was changed here, it is not taken from this report,
+   * which may be older than our last save (see `PageBases.isEdited`).
+   */
+  function receive(received: Document): Document {
     services.events.emit(FLUSH_EDITORS, received.id)
     const known = pages.get(received.id)
     const isEdited = known?.content !== undefined && saving.bases.isEdited(known.id)
@@ -66,26 +81,29 @@ export function createPageReceiving(
     for (const id of deleted) deletedIds.add(id)
     await deletion.leavePageScreen(deleted)
     for (const id of deleted) await services.tabs.closeTabsByEntityId(id)
-    // All at once: with each change the lists are drawn anew.
+    // All at once, since lists are drawn again after each change.
     deletion.forget(deleted)
   }
 
-  /** The page of a day that was merged into another device's: what is being typed follows it there. */
+  /**
+   * Two devices may each have made a page for the same day. These are joined into one, and the other is deleted. If
+   * somebody is typing in the deleted one, the words move to the one that stays.
+   */
   async function handOverDay(id: string): Promise<void> {
     const { vaultId, dailyDoc } = pages.get(id) ?? {}
     if (!vaultId || !dailyDoc) return
-    const [heir, other] = await listOfDay(vaultId, dailyDoc)
-    if (!heir || heir.id === id || other || !pages.get(id)) return
+    const [staying, other] = await listOfDay(vaultId, dailyDoc)
+    if (!staying || staying.id === id || other || !pages.get(id)) return
 
     services.events.emit(FLUSH_EDITORS, id)
     const [base = '', typed] = [saving.bases.baseOf(id), saving.saver.unstored(id)?.content]
     deletion.forget([id])
-    indexedDBUpdate(heir)
+    indexedDBUpdate(staying)
     if (typed === undefined) return
-    await saving.update({ id: heir.id, content: mergeContent(base, typed, heir.content), updateId: createId() })
+    await saving.update({ id: staying.id, content: mergeContent(base, typed, staying.content), updateId: createId() })
   }
 
-  /** A page that is being typed in outlives its deletion elsewhere. */
+  /** A page that was deleted elsewhere while somebody types in it here is stored again. Answers whether it was. */
   function savesWhatIsTyped(id: string): boolean {
     services.events.emit(FLUSH_EDITORS, id)
     if (!pages.get(id) || saving.saver.unstored(id)?.content === undefined) return false
@@ -98,7 +116,10 @@ export function createPageReceiving(
   return { indexedDBUpdate, indexedDBDelete, wasDeleted }
 }
 
-/** Several states of one page come in the order in which they were stored. Their times say nothing: files bring any. */
+/**
+ * Joins several states of one page, which come in the order in which they were stored. `updatedAt` would not tell the
+ * latest: a page that comes from a file has the time of the file, which can be any.
+ */
 function latestOfEach(batch: readonly StoredDocument[]): StoredDocument[] {
   const latest = new Map<string, StoredDocument>()
   for (const page of batch) latest.set(page.id, latest.has(page.id) ? { ...latest.get(page.id), ...page } : page)

@@ -15,7 +15,10 @@ export interface TaskForPage {
   rrule?: string | null
 }
 
-/** Changes of a page's content that are not typed in its editor. All begin with what was typed until now. */
+/**
+ * Changes of a page's content that do not come from its editor, such as a tick in the agenda. Each first takes in what
+ * was typed until now.
+ */
 export function createPageRewriting(
   services: AppServices,
   tables: PageTables,
@@ -53,8 +56,8 @@ export function createPageRewriting(
   }
 
   /**
-   * Brings the pages that hold the tasks in line with them. A page that was rewritten is read for tasks again, which
-   * leads back here: only what really differs is written.
+   * Writes changed tasks into their pages. A page that was rewritten is read for tasks again, which leads back here. So
+   * only tasks that differ from what the page says are written.
    */
   async function rewriteOnEntityUpdate({ ids }: { kind: 'tasks'; ids: readonly string[] }): Promise<void> {
     const tasks = services.entities.task

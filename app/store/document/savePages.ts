@@ -22,7 +22,16 @@ export type PageChange = Change<Document> & {
   meta?: { omitUpdate?: boolean }
 }
 
-/** How a change of a page reaches the window's copy, what is derived from its content, and the database. */
+/**
+ * Takes the changes that this window makes to pages.
+ *
+ * `update` gets some fields of a page, from an editor or a menu. They go into the window's copy, from which tasks,
+ * labels and links are then read, and into the database (`PageSaver` decides when). The database answers with the text
+ * that it has stored, which may hold more than was sent.
+ *
+ * Example: while "Trip" is being typed in, another device adds a line to it. The save names the text from which the
+ * typing began (`PageBases`), the database joins both changes, and its answer brings the line into the editor.
+ */
 export function createPageSaving(services: AppServices, tables: PageTables, { textOf }: Pick<PageLoading, 'textOf'>) {
   const { pages } = tables
   const bases = new PageBases()
@@ -43,7 +52,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     if (page.status === 'new') return create(vaultId, page, change)
 
     if ('content' in change) {
-      // A new text has to name the one that it began from.
+      // A save has to name the text from which the change began, so that one is fetched first.
       if (page.content === undefined) {
         if ((await textOf(page.id)) !== null) await update({ meta, ...change })
         return
@@ -56,7 +65,10 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     saver.save({ vaultId, fields: change, uncommitted, stampsUpdate })
   }
 
-  /** The first save takes the whole page along; what is changed meanwhile follows it. */
+  /**
+   * Stores a page that was only in the window. This first save contains the whole page; what is changed meanwhile
+   * follows with the next one.
+   */
   async function create(vaultId: string, page: Document, change: Change<Document>): Promise<void> {
     const order =
       change.order || page.order || services.entities.folder.nextOrder(change.projectId ?? page.projectId ?? null)
@@ -73,17 +85,17 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     return fields.length === 1 && fields[0] === 'content' && change.content === latestContent(change.id)
   }
 
-  /** With what was typed and is not in the window's copy yet. */
+  /** The content of a page, with what was typed and is not in the window's copy yet. */
   function latestContent(pageId: string): string | undefined {
     return saver.waiting(pageId)?.fields.content ?? pages.get(pageId)?.content
   }
 
-  /** Whoever reads the page next finds its tasks, labels and links as they are now. */
+  /** Changes the window's copy, and reads tasks, labels and links from it again. */
   function commit(change: Change<Document>): void {
     if (!pages.get(change.id)) return
     const page = pages.merge(change)
     const isRewritten = change.content !== undefined || change.yamlHeader !== undefined
-    // What a page holds is not read while it lies in the archive.
+    // The tasks and labels of an archived page do not count. They are read when it comes back from the archive.
     if (isRewritten || change.archived === false) postprocess(page)
   }
 
@@ -96,7 +108,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     const { Documents } = services.workers.database
     const { id, content } = fields
     if (Object.keys(fields).length === 1)
-      return takeContent(id, undefined, (await Documents.retrieve(vaultId, id))?.content)
+      return receiveContent(id, undefined, (await Documents.retrieve(vaultId, id))?.content)
 
     const { updatedAt: _given, ...entity } = toStoredFields(fields)
     if (stampsUpdate) Object.assign(entity, { updatedAt: now() })
@@ -111,27 +123,34 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     const basedOn = content === undefined ? undefined : bases.baseOf(id)
     const saved = await Documents.save(vaultId, { ...entity, basedOn }, { updatedAt: stampsUpdate })
     if (!saved.createdAt) return content === undefined ? undefined : saveWhole(id)
-    takeContent(id, content, saved.content)
+    receiveContent(id, content, saved.content)
     markStored(id, saved.filepath)
     if (saved.filepath) void files.follow(vaultId, id)
   }
 
   /**
-   * Of a save without an answer nobody knows whether it was stored. Done once more it changes nothing, and what was typed
-   * since can go on from it; joined with it instead, half a word would stand beside the whole one.
+   * Repeats a save that got no answer, so that nobody knows whether it was stored. Doing it twice changes nothing, and
+   * after it the next save can name this text as its base. Without that, the database might take "Tr" and "Trip" for
+   * two different changes, and put both into the page.
    */
   async function repeatSave(vaultId: string, id: string, content: PageHtml, basedOn?: PageHtml): Promise<void> {
     await services.workers.database.Documents.save(vaultId, { id, content, basedOn })
   }
 
-  /** In its turn among the saves of the page, so that no answer is older than the one before. */
+  /**
+   * Asks the database which content it holds. This waits for its turn among the saves of the page: an answer that
+   * overtook a save would bring back an older text.
+   */
   function askForContent({ id, vaultId }: Document): void {
     saver.save({ vaultId, fields: { id }, uncommitted: [], stampsUpdate: false })
     void saver.flush(id)
   }
 
-  /** The database holds `stored` after it was sent `sent`, or nothing. What was typed since goes on from there. */
-  function takeContent(id: string, sent: PageHtml | undefined, stored: PageHtml | undefined): void {
+  /**
+   * Takes in the text that the database holds after it was sent `sent`, or was only asked. If somebody else has changed
+   * it, that change is joined with what was typed here since.
+   */
+  function receiveContent(id: string, sent: PageHtml | undefined, stored: PageHtml | undefined): void {
     const page = pages.get(id)
     const former = sent ?? bases.baseOf(id) ?? page?.content
     if (former === undefined || !bases.isEdited(id)) return
@@ -145,7 +164,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     commit(change)
   }
 
-  /** A page that is being typed in outlives its deletion elsewhere. */
+  /** Stores a whole page again, which was deleted elsewhere while somebody was typing in it here. */
   function saveWhole(id: string): void {
     const page = pages.get(id)
     if (!page) return
@@ -171,7 +190,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     written.catch((error: unknown) => console.error(`The changes of page ${pageId} are not kept`, error))
   }
 
-  /** Stores what an earlier window could not, in whichever of the given vaults it belongs. */
+  /** Stores the changes in these vaults that an earlier window could not (see `UnsavedEdits`). */
   async function recoverEdits(vaultIds: readonly string[]): Promise<void> {
     for (const edit of await unsaved.list()) {
       try {
@@ -183,10 +202,13 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     }
   }
 
-  /** After the browser has thrown the database away. Another tab may have been faster, and its person be writing. */
+  /**
+   * Puts the pages back after the browser has thrown the database away. Each names its own text as its base. So if
+   * another tab was faster, and somebody has typed there since, that is not taken back.
+   */
   async function storeAgain(): Promise<void> {
     const vaultId = useKnownVaults().activeVaultId
-    // Of some there is only the head here: without their texts they would be stored as empty.
+    // Of some pages only the head has arrived. Without their texts they would be stored as empty ones.
     const isWhole = (page: Document) => page.content !== undefined && !page.awaitsText && page.status !== 'new'
     const known = pages.list.filter(page => page.vaultId === vaultId && isWhole(page))
     const records = known.map(page => ({ ...toStoredFields(page), basedOn: page.content }))
@@ -215,7 +237,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     if (isChanged) pages.set({ ...page, status: 'created', filepath: filepath ?? page.filepath })
   }
 
-  /** What cannot be read from a page's content must not keep the page from being saved. */
+  /** An error in the reading of tasks, labels and links must not keep the page from being saved. */
   function postprocess(page: Change<Document>): void {
     try {
       services.entities.page.postprocess(page)
@@ -226,14 +248,17 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
 
   function reportFailure(pageId: string, error: unknown): void {
     console.error(`Page ${pageId} could not be saved`, error)
-    // It is said for as long as it lasts.
+    // While this browser can store nothing at all, a message says so all the time.
     if (useStorageStore().trouble) return
     services.serviceRegistry.emit(ServiceKey.TOAST, 'message', {
       message: 'A page could not be saved. Your changes are kept and saved as soon as possible.',
     })
   }
 
-  /** When this returns, the window's copies are complete; when it resolves, the database was told. */
+  /**
+   * Saves what was typed without waiting for a pause, in one page or in all. When this returns, the window's copies
+   * hold it. When its promise resolves, the database has it, or has refused it for now.
+   */
   function flush(pageId?: string): Promise<void> {
     services.events.emit(FLUSH_EDITORS, pageId)
     return saver.flush(pageId)

@@ -3,8 +3,9 @@ import type { Document, StoredDateObject, StoredDocument } from '@/shared/record
 import type { Change } from '../records/changes'
 
 /**
- * A page as the window holds it; its markdown is the database's own matter. What is new comes before the stored
- * fields: only then do all pages get one shape, and lists of thousands are read many times as fast.
+ * Turns a stored page into the window's form: with dates in place of texts, and without the markdown, which only the
+ * database needs. The first fields are named so that the browser's engine gives all pages the same layout. Lists of
+ * thousands are then read many times as fast.
  */
 export function readStoredPage(stored: Document<StoredDateObject> | Document): Document {
   const page = {
@@ -23,7 +24,10 @@ export function readStoredPage(stored: Document<StoredDateObject> | Document): D
   return page as Document
 }
 
-/** Only the given fields: the database keeps the others, and moves the file when a title is among them. */
+/**
+ * Turns a change into its stored form. It names only the given fields: the database keeps the others, and renames the
+ * file if there is a title among them.
+ */
 export function toStoredFields(change: Change<Document>): Change<StoredDocument> {
   const {
     updateId: _updateId,

@@ -49,7 +49,7 @@ export const useDocumentStore = defineStore('document', () => {
     tables.clear()
   }
 
-  /** What is on its way to the database may come too late for its list, and stays. */
+  /** Reads the pages again. Those that are still being saved may be missing in the database, so they are kept. */
   async function refresh(): Promise<void> {
     const vaultId = useKnownVaults().activeVaultId
     void saving.flush()
@@ -63,18 +63,21 @@ export const useDocumentStore = defineStore('document', () => {
     for (const proceed of awaitingLoad.splice(0)) proceed()
   }
 
-  /** Until all pages of the vault are there, one that is missing may be on its way. */
+  /** Resolves when all pages of the vault are there. Before that, a page that is not found may be on its way. */
   function whenLoaded(): Promise<void> {
     return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
   }
 
-  /** Brings these pages with their texts while a large vault is still arriving. True when one that is missing then does not exist. */
+  /**
+   * Fetches these pages with their texts while a large vault is still arriving. If it answers true, a page that is
+   * still missing does not exist.
+   */
   async function fetchEarly(ids: readonly string[]): Promise<boolean> {
     const vaultId = useKnownVaults().activeVaultId
     return vaultId !== null && (isLoaded.value || loading.receiveByIds(vaultId, ids))
   }
 
-  /** The page of a day, new where there is none. In a large vault it may not have arrived yet. */
+  /** The page of a day. In a large vault it is fetched before its turn; where there is none, a new one is made. */
   async function openDay(day: string): Promise<Document | null> {
     const vaultId = useKnownVaults().activeVaultId
     const isKnown = isLoaded.value || tables.pages.get(tables.dailyPages.get(day) ?? '')?.content !== undefined
@@ -133,7 +136,7 @@ export const useDocumentStore = defineStore('document', () => {
     isLoaded: computed((): boolean => isLoaded.value),
     whenLoaded,
     fetchEarly,
-    /** Whoever needs the text of a page that may still be on its way asks for it here. Null when there is no such page. */
+    /** Gives the text of a page, also if it is still on its way. Null when there is no such page. */
     textOf: loading.textOf,
 
     new: addPage,
