@@ -146,7 +146,7 @@ test('a page is found by the present names of the events and pages in it', async
   engine.index('document', [
     page('stored', { content: '<p><inline-event id="lunch"></inline-event> before</p>' }),
     page('file', { content: 'at <inline-event id="lunch">Snack</inline-event>' }),
-    page('weekly', { content: '<p><inline-event id="lunch_20240105T090000Z"></inline-event></p>' }),
+    page('weekly', { content: 'at <inline-event id="lunch_20240105T090000Z"></inline-event>' }),
     page('link', { content: '<p><inline-document-link id="plan" title="Idea"></inline-document-link></p>' }),
   ])
   expect([found('snack', inTexts), found('idea', inTexts)]).toEqual([['file'], ['link']])

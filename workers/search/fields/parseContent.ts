@@ -14,10 +14,6 @@ const nameOf: NameOf = (element, id, remembered) =>
  */
 export function parseContent(markup: string | null | undefined): string {
   if (!markup) return ''
-  const text = markup.includes('<inline-event') ? markup.replace(eventInMarkdown, nameEvent) : markup
+  const text = markup.replace(eventInMarkdown, (_, id: string, remembered: string) => namePlaceholder(id, remembered))
   return text.startsWith('<') || text.endsWith('>') ? plainWords(text, nameOf) : text
-}
-
-function nameEvent(element: string, id: string, remembered: string): string {
-  return remembered ? namePlaceholder(id, remembered) : element
 }
