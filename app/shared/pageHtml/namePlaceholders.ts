@@ -25,7 +25,7 @@ export function fillNamePlaceholders(text: string, nameOf: (id: string) => strin
  * "standup_20260302" is an occurrence of the event "standup". Mostly it has no record of its own, but that event's
  * name.
  */
-function namingIds(id: string): string[] {
+export function namingIds(id: string): string[] {
   const series = occurrence.exec(id)?.[1]
   return series ? [id, series] : [id]
 }

@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
+import { namingIds } from '@/shared/pageHtml/namePlaceholders'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { escapePath, pathBetween } from '../links/addresses'
@@ -80,5 +81,9 @@ function writeEvent(node: Node, { storage, vaultId, vaultFolder }: ConversionCon
   const event = storage.getById(vaultId, EntityType.EVENT, id)
   const filepath = withSlashes(event?.filepath ?? '', storage.sep)
   if (vaultFolder && filepath.startsWith(vaultFolder)) return `[[${normalizeDocumentLink(vaultFolder, filepath)}]]`
-  return writeStoredElement(node, escapeText(event?.summary ?? event?.title ?? ''))
+  const names = namingIds(id).map(naming => {
+    const { summary, title } = storage.getById(vaultId, EntityType.EVENT, naming) ?? {}
+    return summary ?? title
+  })
+  return writeStoredElement(node, escapeText(names.find(Boolean) ?? ''))
 }
