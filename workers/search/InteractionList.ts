@@ -32,7 +32,8 @@ export class InteractionList {
   /** Each page with the factor by which its score in a search is multiplied. */
   *boosts(): Generator<[Interaction, number]> {
     for (const pages of this.byVault.values()) {
-      for (const [place, page] of pages.entries()) yield [page, 1 + HIGHEST_BONUS * (1 - place / PAGES_OF_A_VAULT)]
+      for (const [position, page] of pages.entries())
+        yield [page, 1 + HIGHEST_BONUS * (1 - position / PAGES_OF_A_VAULT)]
     }
   }
 }

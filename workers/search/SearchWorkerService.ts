@@ -5,7 +5,7 @@ import { ServiceKey } from '@/shared/constants'
 import { rehearse } from './rehearse'
 import { SearchEngine } from './SearchEngine'
 
-/** Milliseconds without another part of a vault, after which all are taken to be there. */
+/** Milliseconds. When no further part of a vault has come for so long, it counts as loaded. */
 const QUIET = 1000
 
 export class SearchWorkerService extends WorkerService {

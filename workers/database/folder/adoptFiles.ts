@@ -37,15 +37,15 @@ async function adoptFolders({ context, vault }: ImportTools, free: FreeFiles): P
   const { Projects } = context.$deviceService
   // Parents first, since a folder's path is made from that of its parent.
   for (const siblings of parentsFirst(await Projects.list(vault.id))) {
-    const places: Pick<Folder, 'id' | 'filepath'>[] = []
+    const adopted: Pick<Folder, 'id' | 'filepath'>[] = []
     for (const folder of siblings) {
       const base = folder.filepath ? null : await Projects.createFilepathBase(null, folder, true, vault)
       const [entry] = base ? listNamed(free, base, folder.name, '', context.$config.sep) : []
       if (!entry?.isDirectory) continue
       free.delete(entry.filepath)
-      places.push({ id: folder.id, filepath: entry.filepath })
+      adopted.push({ id: folder.id, filepath: entry.filepath })
     }
-    await Projects.saveBulk(vault.id, places, fromDevice)
+    await Projects.saveBulk(vault.id, adopted, fromDevice)
   }
 }
 
@@ -53,36 +53,36 @@ async function adoptPages(tools: ImportTools, free: FreeFiles): Promise<void> {
   const { context, vault } = tools
   const { Documents } = context.$deviceService
   const waiting = (await Documents.list(vault.id)).filter(({ filepath }) => !filepath)
-  const taken: { page: StoredDocument; entry: FolderEntry }[] = []
+  const matches: { page: StoredDocument; entry: FolderEntry }[] = []
   // Two pages named "Trip" have the files "Trip.md" and "Trip 1.md". The modification times tell which is whose. Where
   // they do not, any of them will do.
   for (const mustBeAsOld of [true, false]) {
     for (const page of waiting) {
-      if (taken.some(one => one.page === page)) continue
+      if (matches.some(one => one.page === page)) continue
       const base = await Documents.createFilepathBase(null, page, true, vault)
       const named = base ? listNamed(free, base, page.title, '.md', context.$config.sep) : []
       const entry = named.find(one => !mustBeAsOld || timeOf(one) === timeOf(page))
       if (!entry) continue
       free.delete(entry.filepath)
-      taken.push({ page, entry })
+      matches.push({ page, entry })
     }
   }
-  const pages = new Map(taken.map(({ page }) => [page.id, page]))
-  const files = taken.map(({ page, entry }) => ({ id: page.id, entry, parentId: page.projectId ?? null }))
+  const pages = new Map(matches.map(({ page }) => [page.id, page]))
+  const files = matches.map(({ page, entry }) => ({ id: page.id, entry, parentId: page.projectId ?? null }))
   const read = await readPages(tools, files)
-  // A file that is newer than its page is not read here: its text comes into the page when the folder is compared.
+  // If the file is newer than its page, its text comes into the page later, when the folder is compared.
   const isLater = ({ page: { id, entry } }: ReadPage) => timeOf(entry) > timeOf(pages.get(id)!)
   await keepFormerTexts(
     tools,
     read.filter(one => !isLater(one) && timeOf(one.page.entry) < timeOf(pages.get(one.page.id)!)),
     pages,
   )
-  const places = read.map(one => ({
+  const adopted = read.map(one => ({
     id: one.page.id,
     filepath: one.page.entry.filepath,
     ...(!isLater(one) && { mdContent: one.file.content }),
   }))
-  await Documents.saveBulk(vault.id, places, fromDevice)
+  await Documents.saveBulk(vault.id, adopted, fromDevice)
 }
 
 /**
@@ -110,7 +110,7 @@ async function adoptImages({ context, vault }: ImportTools, free: FreeFiles): Pr
   const waiting = (await Images.list(vault.id)).filter(({ filepath }) => !filepath)
   const pages = await Documents.table(vault.id).getExisting([...new Set(waiting.map(({ entityId }) => entityId))])
   const pagePaths = new Map(idsOf(pages).map((id, index) => [id, pages[index]!.filepath]))
-  const places = waiting.flatMap(({ id, name, ext, entityId }) => {
+  const adopted = waiting.flatMap(({ id, name, ext, entityId }) => {
     const pagePath = pagePaths.get(entityId)
     if (!pagePath) return []
     const base = attachmentPathBase({ name, ext }, pagePath, { vaultPath: vault.filepath ?? '', sep })
@@ -119,7 +119,7 @@ async function adoptImages({ context, vault }: ImportTools, free: FreeFiles): Pr
     free.delete(entry.filepath)
     return { id, filepath: entry.filepath, isOnDisk: true }
   })
-  await Images.saveBulk(vault.id, places, fromDevice)
+  await Images.saveBulk(vault.id, adopted, fromDevice)
 }
 
 /**

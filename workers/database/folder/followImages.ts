@@ -52,8 +52,8 @@ async function moveImages(
       }),
     )
     return drafts.flatMap((draft, index) => {
-      const place = { id: draft.id, filepath: newPaths.get(draft.id) }
-      return isMoved[index] ? { ...draft, given: place, fields: { ...place } } : []
+      const moved = { id: draft.id, filepath: newPaths.get(draft.id) }
+      return isMoved[index] ? { ...draft, given: moved, fields: { ...moved } } : []
     })
   })
 }

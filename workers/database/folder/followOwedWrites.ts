@@ -11,8 +11,8 @@ export async function followOwedWrites(database: VaultDatabase, newPath: (path: 
   const isLeft = (owed: OwedWrite) => placesOf(owed).some(path => newPath(path) !== path)
   if (!(await database.table<OwedWrite>(OWED_WRITES).list()).some(isLeft)) return false
 
-  const move = <Place extends { filepath?: string | null }>(place: Place): Place =>
-    place.filepath ? { ...place, filepath: newPath(place.filepath) } : place
+  const move = <File extends { filepath?: string | null }>(file: File): File =>
+    file.filepath ? { ...file, filepath: newPath(file.filepath) } : file
   return database.write([OWED_WRITES, PAGES], {}, async transaction => {
     const table = transaction.table<OwedWrite>(OWED_WRITES)
     const left = (await table.list()).filter(isLeft)

@@ -58,11 +58,11 @@ export async function moveRecords(
  * "c.md". So "F/a.md" is now "c.md".
  */
 export function followMoves(path: string, moves: Move[], sep: Separator): string {
-  let place = path
+  let current = path
   for (const [from, { filepath: to }] of moves) {
-    if (place === from || place.startsWith(from + sep)) place = to + place.slice(from.length)
+    if (current === from || current.startsWith(from + sep)) current = to + current.slice(from.length)
   }
-  return place
+  return current
 }
 
 /**

@@ -17,11 +17,11 @@ export async function withoutLeftFiles(
 ): Promise<FolderEntry[]> {
   const owed = await context.$deviceService.Documents.database(vault.id).table<OwedWrite>(OWED_WRITES).list()
   const isStored = (path: string) => stored.pages.has(path) || stored.folders.has(path)
-  const places = new Set(owed.flatMap(placesOf))
+  const formerPaths = new Set(owed.flatMap(placesOf))
   const folders = owed
     .filter(({ table }) => table === context.$deviceService.Projects.tableName)
     .flatMap(placesOf)
     .flatMap(path => (isStored(path) ? [] : path + context.$config.sep))
-  const isLeft = (path: string) => places.has(path) || folders.some(folder => path.startsWith(folder))
+  const isLeft = (path: string) => formerPaths.has(path) || folders.some(folder => path.startsWith(folder))
   return entries.filter(({ filepath }) => isStored(filepath) || !isLeft(filepath))
 }

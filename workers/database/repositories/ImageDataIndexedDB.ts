@@ -21,7 +21,7 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
   override entity = 'imageData'
   override encryption = joinKeyAndData(createFieldEncryption(this.context, DatagramType.IMAGE_DATA))
 
-  /** Answers the records as they are stored: the cloud gets the sealed text. */
+  /** Answers the records as they are stored, since the cloud gets the encrypted text. */
   override async saveBulk(vaultId: string, records: Fields<ImageData>[], options?: SaveOptions): Promise<ImageData[]> {
     await super.saveBulk(vaultId, records, options)
     const stored = await this.table(vaultId).getMany(records.map(({ id }) => id))
@@ -36,18 +36,21 @@ export class ImageDataIndexedDB extends BaseIndexedDB<ImageData> {
     return super.delete(vaultId, typeof image === 'string' ? { id: image } : image, options)
   }
 
-  /** Nothing when the vault holds no bytes for the image. */
+  /** Null when the database has no bytes of the image. */
   async retrieveDecryptedImage(vaultId: string, { id }: Pick<Image, 'id'>): Promise<string | null> {
     return (await this.retrieve(vaultId, id))?.data ?? null
   }
 
-  /** From the attachment file; nothing when it cannot be read. */
+  /** Reads the bytes from the image's file. Null when it cannot be read. */
   async readFromDisk(_vaultId: string, { filepath }: Pick<Image, 'filepath'>): Promise<string | null> {
     if (!filepath) return null
     return (await this.context.invoke('deviceService', 'image:read', filepath)).payload || null
   }
 
-  /** Sealed bytes come opened, as base64. Nothing when the cloud is out of reach. */
+  /**
+   * Loads the bytes from the cloud. Encrypted ones are decrypted, and come as base64. Null when the cloud does not
+   * answer.
+   */
   async fetchImageFromRemote(image: Image): Promise<Uint8Array | string | null> {
     if (!image.remoteUri) return null
     const callerContext = 'indexeddb/imageData fetchImageFromRemote'

@@ -150,8 +150,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     // Only stored ones: one that was deleted meanwhile must not come back.
     await this.writes.storeInTurn(vaultId, ids, settings, async waiting =>
       (await this.writes.draftStored(vaultId, waiting)).map(draft => {
-        const place = { id: draft.id, entityId: pageOf.get(draft.id) }
-        return { ...draft, given: place, fields: { ...place } }
+        const owner = { id: draft.id, entityId: pageOf.get(draft.id) }
+        return { ...draft, given: owner, fields: { ...owner } }
       }),
     )
     await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)

@@ -6,7 +6,7 @@ export class LocalConflictsIndexedDB extends BaseIndexedDB<LocalConflict> {
   override readonly tableName = '_localConflicts'
   override entity = 'localConflicts'
 
-  /** The table is not observed, so the window would not hear of it. */
+  /** Nobody follows the changes of this table, so the window is told here to look at it. */
   override postprocessEntity(vaultId: string): void {
     this.context.emit('store', 'dispatch:localConflicts/checkConflicts', { vaultId })
   }

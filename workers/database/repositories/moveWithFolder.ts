@@ -4,7 +4,7 @@ import type { VaultPaths } from '../databases/VaultPaths'
 import { UniqueValueTaken } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 
-interface Placed {
+interface WithPath {
   filepath?: string | null
 }
 
@@ -22,12 +22,12 @@ export async function moveWithFolder(
   from: string,
   to: string,
 ): Promise<void> {
-  const isInside = ({ filepath }: Placed) => Boolean(filepath?.startsWith(from))
-  const move = <Place extends Placed>(place: Place): Place =>
-    isInside(place) ? { ...place, filepath: to + place.filepath!.slice(from.length) } : place
+  const isInside = ({ filepath }: WithPath) => Boolean(filepath?.startsWith(from))
+  const move = <File extends WithPath>(file: File): File =>
+    isInside(file) ? { ...file, filepath: to + file.filepath!.slice(from.length) } : file
 
   for (const name of tablesInFolders) {
-    const table = transaction.table<Placed & { id: string }>(name)
+    const table = transaction.table<WithPath & { id: string }>(name)
     const isIndexed = name !== 'images'
     const inside = isIndexed ? await table.listByPrefix('filepath', from) : (await table.list()).filter(isInside)
     // Side by side, because there can be thousands and other work waits for this transaction.

@@ -1,7 +1,7 @@
 import type { WorkerContext } from '../context'
 import type { FieldEncryption } from './FieldEncryption'
 
-/** In place of a record's own key: the key is in the system's key ring. */
+/** Stands where other records have a key of their own. The real key is in the system's key ring. */
 const DEVICE_KEY = 'device'
 
 interface Sealed {

@@ -6,7 +6,10 @@ interface Sealed {
   encryptedData?: string | null
 }
 
-/** Image bytes carry their key in the sealed text, in front of a ":", since the cloud stores that text alone. */
+/**
+ * The bytes of an image are encrypted into a text "key:data". The cloud stores that text alone, so the key has to be in
+ * it.
+ */
 export function joinKeyAndData(encryption: FieldEncryption): FieldEncryption {
   return {
     ...encryption,

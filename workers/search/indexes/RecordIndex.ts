@@ -175,15 +175,17 @@ export class RecordIndex {
   ): number {
     let sum = 0
     let words = 0
-    for (let place = 0; place < byWord.length; place++) {
-      const score = wordScoreOf(number, byWord[place]!)
+    for (let position = 0; position < byWord.length; position++) {
+      const score = wordScoreOf(number, byWord[position]!)
       if (score > 0) words += 1
-      else if (combineWith === 'AND' && !folders[place]?.size) return 0
+      else if (combineWith === 'AND' && !folders[position]?.size) return 0
       sum += score
     }
     if (words === 0 || words === byWord.length || combineWith === 'OR') return sum * words
     const folderId = this.entries[number]?.folderId ?? ''
-    const isFound = byWord.every((byField, place) => folders[place]?.has(folderId) || wordScoreOf(number, byField) > 0)
+    const isFound = byWord.every(
+      (byField, position) => folders[position]?.has(folderId) || wordScoreOf(number, byField) > 0,
+    )
     return isFound ? sum * words : 0
   }
 

@@ -81,7 +81,7 @@ export class WordIndex {
     // as no rarer than that.
     const fewestHolders = this.postings.get(word)?.length ?? 0
 
-    for (const [place, term] of terms.entries()) {
+    for (const [position, term] of terms.entries()) {
       const postings = this.postings.get(term)!
       const holders = Math.min(Math.max(postings.length, fewestHolders), size)
       const weight = closenessOf(term, word, edits) * Math.log(1 + (size - holders + 0.5) / (holders + 0.5))
@@ -92,7 +92,7 @@ export class WordIndex {
         const score = weight * frequencyScore(posting & HIGHEST_COUNT, distinctWords[slot]! / averageLength)
         if (number === NOBODY || score <= scores[number]!) continue
         scores[number] = score
-        bestTerms[number] = place
+        bestTerms[number] = position
       }
     }
     return { scores, termOf: number => (scores[number] ? terms[bestTerms[number]!] : undefined) }

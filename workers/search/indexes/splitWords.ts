@@ -61,9 +61,9 @@ function split(text: string, splitRun: (characters: string[]) => string[]): stri
 }
 
 function partAtScripts(text: string, splitRun: (characters: string[]) => string[]): string[] {
-  return text.split(unspacedRuns).flatMap((part, place) => (place % 2 === 1 ? splitRun([...part]) : part || []))
+  return text.split(unspacedRuns).flatMap((part, position) => (position % 2 === 1 ? splitRun([...part]) : part || []))
 }
 
 function pairsOf(characters: string[]): string[] {
-  return characters.slice(1).map((character, place) => characters[place] + character)
+  return characters.slice(1).map((character, position) => characters[position] + character)
 }

@@ -17,7 +17,7 @@ const plainKeys = [
   'linkedDocumentId',
 ] as const satisfies (keyof StoredEvent)[]
 
-/** What the front matter of an event's file tells; null where it says nothing, so that the file forgets it too. */
+/** The front matter of an event's file. Keys without a value are null, so that they are removed from the file. */
 export function toEventMetadata(event: StoredEvent): FileMetadata {
   const dates = { start: serializeTaskDateObject(event.start), end: serializeTaskDateObject(event.end) }
   return { ...dates, ...Object.fromEntries(plainKeys.map(key => [key, event[key] ?? null])) }

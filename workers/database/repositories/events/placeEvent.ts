@@ -15,8 +15,9 @@ export function isOfGoogle(event: Partial<StoredEvent>): boolean {
 }
 
 /**
- * The change as it has to be saved, for the calendar to which the event then belongs. Its id tells the calendar, so an
- * event that moves may get another one; then the change is the whole event.
+ * Adapts a change of an event to the calendar to which the event belongs afterwards. The id of an event of Google names
+ * its calendar, so an event that moves may get another id. Then the answer is the whole event, which is stored as a new
+ * record.
  */
 export function placeEvent(change: Fields<StoredEvent>, stored: StoredEvent | null): Fields<StoredEvent> {
   const event = { ...stored, ...change }

@@ -8,7 +8,10 @@ interface ChosenProject {
   syncEnabled?: boolean
 }
 
-/** What belongs to one project. Jira counts priorities and projects alike, so an id alone does not tell. */
+/**
+ * The kinds of items that belong to one project. Others, such as priorities, can have the same numbers as ids, and must
+ * not be deleted with a project.
+ */
 const kindsOfProject = ['jira_BIssue', 'jira_AStatus', 'jira_AUser']
 
 /** Loads the projects that were chosen and drops what belongs to those that no longer are. */
@@ -31,7 +34,7 @@ export async function followJira(
   if (removed.length > 0) await removeItems(context, vaultId, config, removed)
 }
 
-/** The window reads from the project's own record whether it is chosen. */
+/** The window reads from the project's own record whether it is chosen, so the choice is copied there. */
 async function copyFlags({ $deviceService }: WorkerContext, vaultId: string, projects: ChosenProject[]): Promise<void> {
   const flags = new Map(projects.map(({ id, syncEnabled }) => [id, syncEnabled]))
   const { IntegrationsDataIndexedDB: items } = $deviceService

@@ -5,7 +5,7 @@ import type { WorkerContext } from '../../context'
 
 const editable = ['transition', 'assignee', 'priority', 'labels'] as const
 
-/** Sends what the window has changed of an issue on its way to Jira. */
+/** Has the integrations worker send to Jira what the window has changed of an issue. */
 export async function followJiraIssue(
   { $deviceService, emit }: WorkerContext,
   vaultId: string,
@@ -16,7 +16,8 @@ export async function followJiraIssue(
   if (!record?.properties || !old?.properties) return
 
   const differs = (name: keyof typeof old.properties) => !isEqual(record.properties[name], old.properties[name])
-  // The transition of an earlier edit stays in the properties, and the next change of status may take the same one.
+  // The transition of an earlier edit stays in the properties, and the next change of status may use the same one. So
+  // it is the status that tells.
   const changed = editable.filter(name =>
     name === 'transition' ? record.properties.transition && differs('status') : differs(name),
   )

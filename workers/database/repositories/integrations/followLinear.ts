@@ -12,7 +12,7 @@ interface ChosenView {
 /** Issues that are looked at together: an account can have tens of thousands. */
 const PAGE_SIZE = 100
 
-/** The account comes first: teams and views are loaded with it. */
+/** Loads a newly connected account first. With it come its teams and views, which are loaded next. */
 export async function prepareLinear(context: WorkerContext, integration: Integration): Promise<void> {
   await context.invoke('integrations', 'linear initialize integration', { integration })
   const [teams, views] = [readTeams(integration), readViews(integration)]
@@ -45,7 +45,7 @@ export async function followLinear(
   if (toLoad.length > 0) context.emit('integrations', 'linear load views issues', { integration, views: toLoad })
 }
 
-/** Keeps the issues that one of the views shows, and those that a page is about. */
+/** Deletes issues that no view shows any more, except those that were clipped into a page. */
 async function clearIssues(
   { $deviceService }: WorkerContext,
   vaultId: string,
@@ -63,7 +63,7 @@ async function clearIssues(
   }
 }
 
-/** The items of a team name it in their ids: the kind, the organisation, the team and the item's own id. */
+/** An item of a team names it in its id: the kind, the organisation, the team and the item's own id, joined by "/". */
 async function removeTeamsData(
   { $deviceService }: WorkerContext,
   vaultId: string,
@@ -79,7 +79,7 @@ async function removeTeamsData(
   await items.deleteBulk(vaultId, await items.list(vaultId, undefined, isOfTeam))
 }
 
-/** Another order or name of a view brings no other issues. */
+/** The parts of a view that decide which issues it shows. Another name or order brings no others. */
 function conditionsOf(view?: ChosenView): object {
   return omit(view, 'name', 'displayProperties', 'groupBy', 'sortBy', 'sortDirection')
 }
