@@ -13,12 +13,12 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     return useEventStore()
   }
 
-  /** A failure is told to the person, and answers false. */
+  /** Saves changes of events. If that fails, the person is told and the answer is false. */
   saveChanges(changes: EventChange[]): Promise<boolean> {
     return this.orTell('The event could not be saved', Promise.all(changes.map(change => this.saveChange(change))))
   }
 
-  /** Also a single occurrence. */
+  /** Deletes an event, or a single occurrence, in Google's calendar. */
   removeAtGoogle(event: CalendarEvent): Promise<boolean> {
     return this.orTell('The event could not be deleted', deleteAtGoogle(this.context, event))
   }

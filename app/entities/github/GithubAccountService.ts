@@ -56,7 +56,7 @@ export class GithubAccountService {
     return this.getIntegration()?.data.account ?? null
   }
 
-  /** Where the account's repositories are on the web. */
+  /** The address of the site that has the account's repositories. */
   get site(): string {
     return this.getIntegration()?.data.baseUrl?.replace(ENTERPRISE_API_PATH, '') ?? GITHUB_WEB_URL
   }
@@ -89,7 +89,7 @@ export class GithubAccountService {
     return true
   }
 
-  /** With a personal access token; without an address at the public site. */
+  /** Connects an account by a personal access token. Without an address it is one at the public site. */
   async connectEnterprise(url: string, token: string): Promise<boolean> {
     const address = url.trim().replace(/\/+$/, '')
     const site = address ? address.replace(/^(?!https?:\/\/)/i, 'https://') : undefined

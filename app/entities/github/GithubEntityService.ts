@@ -100,7 +100,7 @@ export class GithubEntityService extends GithubAccountService {
     return this.ask(GithubOperation.FETCH_TIMELINE, asked)
   }
 
-  /** It is posted only when the answer has `data`. */
+  /** Posts a comment. Only an answer with `data` means that it was posted. */
   async postComment(item: GithubItem, body: string): Promise<GithubRestAnswer> {
     const asked = { repository: getRepositoryName(item), number: String(item.number), body }
     const answer = await this.ask(GithubOperation.POST_COMMENT, asked)
@@ -131,7 +131,7 @@ export class GithubEntityService extends GithubAccountService {
     return this.mark(marked.map(idOf), { notification: false })
   }
 
-  /** Only the given marks are sent: the runner may just be setting another. */
+  /** Saves only the given marks, since the integrations' worker may be setting another one at the same moment. */
   private async mark(ids: string[], velnorMeta: VelnorMeta): Promise<void> {
     const items = ids.flatMap(id => this.getById(id) ?? [])
     if (!items[0]) return
@@ -145,7 +145,7 @@ export class GithubEntityService extends GithubAccountService {
 
   // Opening
 
-  /** From a page, whose tab may have the panel open. */
+  /** Opens an item that a page mentions: in the panel beside the page if that is open, otherwise in a dialog. */
   openFromPage(itemOrId: ItemOrId, tabId: string, source: string): void {
     const item = this.getById(idOf(itemOrId))
     if (item && !this.context.tabs.showInPanel(tabId, item.type, item.id)) void this.openModal(item, source)

@@ -9,7 +9,7 @@ export function isAssignedTo({ assignee, assignees }: GithubItem, account: Githu
   return assignee?.id === account.id || assignees.some(({ id }) => id === account.id)
 }
 
-/** In the description, or in the comments as far as they have been loaded. */
+/** Whether the account is mentioned in the description, or in the comments that have been loaded. */
 export function isMentioned({ body_html, timeline = [] }: GithubItem, { id, login }: GithubUser): boolean {
   const mention = new RegExp(`(?<![\\w/])@${escapeRegExp(login)}(?![\\w/-])`, 'i')
   if (mention.test(body_html ?? '')) return true
@@ -18,7 +18,7 @@ export function isMentioned({ body_html, timeline = [] }: GithubItem, { id, logi
   )
 }
 
-/** It waits for the account, or for one of its teams. */
+/** Whether a review by the account, or by one of its teams, is asked for. */
 export function isInReview(item: GithubItem, account: GithubUser, teamIds: ReadonlySet<number>): boolean {
   const { requested_reviewers: users = [], requested_teams: teams = [] } = item
   return isGithubOpen(item) && (users.some(({ id }) => id === account.id) || teams.some(({ id }) => teamIds.has(id)))

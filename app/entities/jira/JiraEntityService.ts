@@ -96,7 +96,7 @@ export class JiraEntityService extends JiraAccountService {
 
   // Opening
 
-  /** From a page, whose tab may have the panel open. */
+  /** Opens an issue that a page mentions: in the panel beside the page if that is open, otherwise in a dialog. */
   openFromPage(issueId: string | undefined, tabId: string, source: TrackingActionSource): void {
     const issue = this.getIssueById(issueId)
     if (issue && !this.context.tabs.showInPanel(tabId, JiraEntityType.ISSUE, issue.id)) this.openModal(issue, source)

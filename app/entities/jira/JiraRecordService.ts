@@ -21,7 +21,7 @@ import { useIntegrationDataStore, useIntegrationStore } from '@/store'
 
 const categoryRanks = { TODO: 0, IN_PROGRESS: 1, UNKNOWN: 1, DONE: 2 }
 
-/** What the active vault holds of Jira. */
+/** Reads what the open vault has of its Jira site. */
 export class JiraRecordService {
   parseId = parseId
 
@@ -89,31 +89,31 @@ export class JiraRecordService {
     return this.getProjects().find(({ key }) => key === projectKey)
   }
 
-  /** In the order in which they were chosen. */
+  /** The projects whose issues are fetched, in the order in which they were chosen. */
   getSyncedProjects(): JiraProjectRecord[] {
     return this.getIntegrations()
       .flatMap(enabledProjects)
       .flatMap(({ id }) => this.getById<JiraProjectRecord>(id) ?? [])
   }
 
-  /** Without a project: all. */
+  /** The issues of a project, or of all projects if none is named. */
   getIssues(project?: string | null): JiraIssueRecord[] {
     const issues: JiraIssueRecord[] =
       project === undefined ? this.ofType(JiraEntityType.ISSUE) : this.ofProject(JiraEntityType.ISSUE, project)
     return issues.filter(({ isGone }) => !isGone)
   }
 
-  /** Also those who only have or had issues there. */
+  /** The users who are known in a project. Some cannot be given issues there, but have or had some. */
   getUsers(project: string | null): JiraUserRecord[] {
     return this.ofProject(JiraEntityType.USER, project)
   }
 
-  /** Whom the issue can be given to, and who has it. */
+  /** The users to whom the issue can be given, and the one who has it. */
   getAssignees({ id, properties }: JiraIssueRecord): JiraUserRecord[] {
     return this.getUsers(id).filter(user => user.isAssignable !== false || user.id === properties.assignee)
   }
 
-  /** As the person has arranged them; those without a place follow by their category. */
+  /** The statuses of a project in the order that the person gave them. Those without one follow by their category. */
   getStatuses(project: string | null): JiraStatusRecord[] {
     const rankOf = ({ order, status }: JiraStatusRecord) => order ?? 1e6 + (categoryRanks[status.statusCategory] ?? 1)
     return this.ofProject<JiraStatusRecord>(JiraEntityType.STATUS, project).sort((a, b) => rankOf(a) - rankOf(b))

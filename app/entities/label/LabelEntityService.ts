@@ -59,7 +59,7 @@ export class LabelEntityService {
     }
   }
 
-  /** With or without its "#". */
+  /** The name may come with or without its "#". */
   exists(name: string): boolean {
     return useLabelStore().exists(labelWithHash(name))
   }

@@ -55,7 +55,7 @@ export class LinearRecordService {
     return ofKind(Type.ISSUE)
   }
 
-  /** Selected or not. */
+  /** All teams of the workspace, also those whose issues are not fetched. */
   get teams(): linear.LinearTeamRecord[] {
     return ofKind<linear.LinearTeamRecord>(Type.TEAM).toSorted(byName)
   }
@@ -72,12 +72,12 @@ export class LinearRecordService {
     )
   }
 
-  /** Also those who only have or had issues there. */
+  /** The users who are known in a team. Some cannot be given issues there, but have or had some. */
   teamUsers(teamId: string): linear.LinearUserRecord[] {
     return ofTeam<linear.LinearUserRecord>(Type.USER, teamId).sort((a, b) => compareNames(a.displayName, b.displayName))
   }
 
-  /** Whom the issue can be given to, and who has it. */
+  /** The users to whom the issue can be given, and the one who has it. */
   getAssignees({ id, assignee }: linear.LinearIssueRecord): linear.LinearUserRecord[] {
     return this.teamUsers(parseId(id).teamId ?? '').filter(user => user.isAssignable !== false || user.id === assignee)
   }
@@ -86,12 +86,15 @@ export class LinearRecordService {
     return ofTeam<linear.LinearProjectRecord>(Type.PROJECT, teamId).sort(byName)
   }
 
-  /** The latest first. */
+  /** The cycles of a team, the latest first. */
   teamCycles(teamId: string): linear.LinearCycleRecord[] {
     return ofTeam<linear.LinearCycleRecord>(Type.CYCLE, teamId).sort((a, b) => b.number - a.number)
   }
 
-  /** With those of the workspace. A group of labels cannot be put on an issue. */
+  /**
+   * The labels of the team and of the whole workspace. Groups of labels are left out, since they cannot be put on an
+   * issue.
+   */
   teamLabels(teamId: string): linear.LinearLabelRecord[] {
     return ofKind<linear.LinearLabelRecord>(Type.LABEL)
       .filter(({ team, isGroup }) => !isGroup && (!team || remoteIdOf(team) === teamId))
@@ -106,7 +109,10 @@ export class LinearRecordService {
     return issues.map(this.createDeserializer())
   }
 
-  /** Asks the store once for each kind, and works on each issue once. It holds until one of those kinds changes. */
+  /**
+   * For long lists: looks up the statuses, users, labels and so on once for all issues. To be made anew when one of
+   * these changes.
+   */
   createDeserializer(): (issue: linear.LinearIssueRecord) => DeserializedIssue {
     const kinds = [Type.STATE, Type.USER, Type.PROJECT, Type.LABEL, Type.PRIORITY, Type.CYCLE]
     const records = new Map<string | null, unknown>(kinds.flatMap(ofKind).map(record => [record.id, record]))

@@ -216,7 +216,7 @@ export class PageEntityService extends PageContentService {
     tracking.trackEventV2('Version History', { action: 'Restore', entityId: pageId })
   }
 
-  /** With its tasks, unless another page holds them too. Answers whether it is gone. */
+  /** Deletes a page with its tasks, except those that another page has too. Answers whether it is gone. */
   deletePage(pageId: string): Promise<boolean> {
     this.context.tracking.trackEvent('document', { action: 'delete', entity_id: pageId })
     return this.store.delete(pageId)

@@ -4,7 +4,7 @@ import { createRecurringTaskInstance, parseDayKey } from '@/shared/dates'
 import type { Document, RecurringExceptions, Task } from '@/shared/records'
 import { readRecurringExceptions } from '@/shared/recurringExceptions'
 
-/** What happened to single occurrences of repeating tasks is written on the page of their day. */
+/** Adds what happened to one occurrence of a repeating task. These exceptions are written on the page of their day. */
 export function exceptionsWith(
   exceptions: RecurringExceptions,
   occurrence: Task,

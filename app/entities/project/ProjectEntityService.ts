@@ -46,7 +46,7 @@ export class ProjectEntityService {
       .filter(page => !page.archived && !page.template)
   }
 
-  /** Also of a folder that is no project: it can be opened as a list all the same. */
+  /** How the pages of a project are listed. Other folders have such options too, since they can be opened as lists. */
   getProjectViewOptions(id: string): ViewOptions {
     const stored = useFolderStore().byId(id)?.properties?.viewOptions as ViewOptions | undefined
     return { ...defaultViewOptions, ...stored }

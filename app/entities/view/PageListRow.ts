@@ -15,7 +15,7 @@ export interface PageListRow extends PlacedRow {
   /** Its place in a list that is sorted by hand. */
   order?: number
   page?: Document
-  /** Of a section. */
+  /** The name of a section. */
   name?: string
   collapsed?: boolean
   /** The pages of a section, or of the whole list. */

@@ -9,7 +9,10 @@ declare module '@/services' {
   }
 }
 
-/** What the account screens ask of the backend themselves. Records travel through the cloud worker. */
+/**
+ * The requests that the window itself makes to the backend, for signing in and for the account. Records are sent by the
+ * cloud worker.
+ */
 export class CloudService {
   readonly http: CloudHttp
   readonly Auth: AuthService
@@ -24,7 +27,7 @@ export class CloudService {
     this.User = new UserService(this.http, 'user', services.config.clientId)
   }
 
-  /** Without a backend there are no accounts. */
+  /** Whether there can be accounts: they need a backend. */
   get isOffered(): boolean {
     return Boolean(this.services.config.baseUrl)
   }

@@ -1,14 +1,14 @@
-/** Seals what the window itself keeps of an encrypted vault. */
+/** Encrypts the unsaved changes that the window keeps of an encrypted vault (see `UnsavedEdits`). */
 export interface EditSeal {
   seal(edit: object): string
   open(sealedText: string): object
 }
 
-/** What the floors below ask of the account's keys. */
+/** What stores and services need to know of the account's keys. `app/encryption` provides it. */
 export interface WindowEncryption {
   /** Null unless the keys are unlocked. */
   readonly editSeal: EditSeal | null
-  /** The open vault shows nothing, since the person has not given the passphrase. Reactive. */
+  /** Whether the open vault shows nothing because the passphrase has not been given. Reactive. */
   readonly isVaultLocked: boolean
   isEncryptionEnabled(): boolean
   isEncryptionUnlocked(): Promise<boolean>

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 
-/** Where the application's own update stands. */
+/** How far the update of the application is. */
 export const useAutoUpdaterStore = defineStore('autoUpdater', () => {
   const updateChecking = ref(false)
   const updateAvailable = ref(false)

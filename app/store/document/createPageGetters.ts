@@ -39,7 +39,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
     return tables.byClip.first(withoutPlace(clip))
   }
 
-  /** What was read from the page's content; empty while nothing was. */
+  /** The tasks, labels and links that were read from the page's content. Empty until it has been read. */
   function postprocessingMap(pageId: string): Partial<PostprocessingMap> {
     return maps.get(pageId) ?? nothingFound
   }
@@ -89,7 +89,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
   return {
     byId: lookup(byId),
     list: computed((): readonly Document[] => pages.list),
-    /** Those that changed last come first. */
+    /** The pages that changed last come first. */
     sortedDocuments: computed((): readonly Document[] => [...pages.list].sort(latestUpdateFirst)),
     byDailyDoc: lookup(byDailyDoc),
     /** By day key: the id of the day's page. */
@@ -99,7 +99,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
       tables.byTrait.rows('written day').map(page => page.dailyDoc!),
     ),
     dailyDocsByTaskId: lookup(dailyDocsByTaskId),
-    /** Of the days on which a repeating task was completed or cancelled. */
+    /** The pages of the days on which a repeating task was completed or cancelled. */
     pagesWithExceptionsOf: lookup(pagesWithExceptionsOf),
     /** By task id: the id of the page that holds it. */
     taskMap: computed((): ReadonlyMap<string, string> => tables.tasks.pageOf),

@@ -8,7 +8,7 @@ import type { Tab, TabData, TabGroup } from '@/shared/records'
 type SavedTab = Partial<Tab> & { entityId: string; type: TabType }
 type SavedGroup = Omit<TabGroup, 'tabs'> & {
   tabs: SavedTab[]
-  /** It was the window's active group. */
+  /** Whether it was the window's active group. */
   isActive?: boolean
 }
 

@@ -73,7 +73,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     return parent && asRecorded(previousRecurringTaskInstance(parent, new Date(day)))
   }
 
-  /** Of each repeating task its last occurrence, unless it has one on the day itself. */
+  /** The latest occurrence of each repeating task. A task that comes again on the day itself is not overdue. */
   function recurringInstancesOverdue(day: Date | number): Task[] {
     return recurringParents.value
       .map(parent => recurringBeforeDate(parent.id, day))

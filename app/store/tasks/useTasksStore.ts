@@ -83,7 +83,7 @@ export const useTasksStore = defineStore('tasks', () => {
     batchUpdate: (tasks: readonly Change<Task>[]) => {
       for (const task of tasks) tables.tasks.merge(task)
     },
-    /** With a repeating task go the records of its occurrences. */
+    /** Deletes tasks. The records of their occurrences go with them. */
     delete: (ids: string | readonly string[]) => {
       const exceptions = asList(ids).flatMap(id => [...tables.exceptionsOf.ids(id)])
       tables.tasks.delete([...asList(ids), ...exceptions])
@@ -97,7 +97,7 @@ export const useTasksStore = defineStore('tasks', () => {
     update,
     /** For a checkbox outside the editor: the tick is applied a moment after the last one. */
     queueStatus: ({ id, status }: { id: string; status: boolean }): void => ticks.add(id, status),
-    /** What a checkbox shows, also while the tick still waits. */
+    /** Whether a checkbox shows a tick. It may still be waiting in `StatusQueue`. */
     isTicked: lookup((task: Pick<Task, 'id' | 'completed'>): boolean => ticks.waitingStatus(task.id) ?? task.completed),
     /** Applies the ticks that still wait. */
     flushStatus: (): void => ticks.flush(),

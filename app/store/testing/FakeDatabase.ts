@@ -40,7 +40,7 @@ export class FakeDatabase implements WorkerHandle {
     return rows
   }
 
-  /** What was sent to be saved, in its order. */
+  /** The records that were sent to be saved, in that order. */
   savesOf(table: string): Row[] {
     return this.saves.filter(save => save.table === table).map(save => save.entity)
   }

@@ -25,9 +25,9 @@ export interface VaultStatus {
   cloudStatus?: VaultProgress
   deviceStatus?: VaultProgress
   status?: VaultProgress
-  /** It was deleted, or its disk is not plugged in. */
+  /** Whether the vault's folder cannot be found: it was deleted, or its disk is not plugged in. */
   isFolderAway?: boolean
-  /** Nothing of it has come from the cloud yet. */
+  /** Whether nothing of the vault has come from the cloud yet. */
   isAwaited?: boolean
 }
 /** What the database reports: a vault, or only how its sync goes on. */
