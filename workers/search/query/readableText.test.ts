@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { readableText } from './readableText'
+
+const definitions = '\n\n[ci]: https://example.org/ci\n[Badge]: https://example.org/badge.svg'
+
+test.each([
+  { name: 'a badge', markdown: '# Tool [![Build][badge]][ci]', text: 'Tool Build' },
+  { name: 'a badge with its address', markdown: '[![Build][badge]](https://example.org)', text: 'Build' },
+  { name: 'a link by its own name', markdown: 'See [CI][] and [ci].', text: 'See CI and ci.' },
+  { name: 'places in a list of lists', markdown: 'rows[0][1] = [ci2]', text: 'rows[0][1] = [ci2]' },
+])('an excerpt shows $name as the page does', ({ markdown, text }) => {
+  expect(readableText(markdown + definitions, {})).toBe(text + definitions)
+})
