@@ -53,8 +53,8 @@ export function createStarterPages(addresses: Addresses = {}): StarterPages {
         ),
         paragraph('Write down what comes to your mind on the way, and sort it later at your desk.'),
         bulletList(
-          'Tap <code>+</code> for a new page',
-          'Press <code>+</code> longer for a new folder',
+          'Tap <code>+</code> and choose “New Page” to write something down',
+          'Press <code>+</code> longer and choose “New Folder” to keep pages together',
           'What you write here shows on your computer at once',
         ),
         paragraph(
