@@ -2,15 +2,15 @@ import type { Node } from '@tiptap/pm/model'
 import type { Editor } from '@tiptap/vue-3'
 import type { EditorContext } from '../EditorContext'
 
-/** What the component of a node without content is given. */
+/** The props of a component that draws a node without text, such as an image or a formula. */
 export interface EmbedProps {
   editor: Editor
   context: EditorContext
   node: Node
-  /** Exactly this node is selected, and nothing around it. */
+  /** Whether this node alone is selected, not a range around it. */
   selected: boolean
-  /** Nothing once the node has left the page. */
+  /** Undefined once the node is no longer in the page. */
   getPos: () => number | undefined
-  /** Writes only what differs, and nothing in a page that is only read. */
+  /** Changes attributes of the node. Does nothing if they have these values already, or if the page is read-only. */
   updateAttributes: (attributes: Record<string, unknown>, options?: { addToHistory?: boolean }) => void
 }

@@ -12,7 +12,7 @@ const embeds = new Set([
   'jira-issue',
 ])
 
-/** The browser marks selected text only; this marks what else a selection holds. */
+/** The browser only highlights selected text. This highlights the images, formulas and the like in a selection. */
 export const SelectedEmbeds = Extension.create({
   name: 'selectedEmbeds',
   addProseMirrorPlugins: () => [
@@ -20,7 +20,10 @@ export const SelectedEmbeds = Extension.create({
   ],
 })
 
-/** A diagram is selected when its dialog closes, and an image when it was looked at. Who writes on means the next line. */
+/**
+ * What is typed while a whole block is selected goes to the line below. The engine would replace the block by the
+ * letter. That happens easily: a diagram is selected after its dialog closes, and an image after a click.
+ */
 function writeBelow({ state, dispatch }: EditorView, _from: number, to: number, text: string): boolean {
   const { schema, selection, tr } = state
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !embeds.has(selection.node.type.name))

@@ -9,8 +9,8 @@ import { renderInEditor } from './renderInEditor'
 const controls = 'input, textarea, button, a, [data-control]'
 
 /**
- * Shows a node without content through a component. The engine's own way for components lets each of them listen to
- * every move of the caret, which is felt in a page of many formulas.
+ * Draws a node without text by a component. The engine's own renderer makes each component listen to every move of the
+ * caret, which is slow in a page with many formulas.
  */
 export function createEmbedView(component: Component, context: EditorContext): NodeViewRenderer {
   return ({ editor, node, getPos }) => {
@@ -39,7 +39,8 @@ export function createEmbedView(component: Component, context: EditorContext): N
     return {
       dom,
       update(next) {
-        // One that was just made opens when its view starts.
+        // A new formula or diagram opens its editor when it is drawn for the first time. Returning false makes the
+        // engine draw it anew.
         if (next.type !== node.type || (next.attrs.new && !props.node.attrs.new)) return false
         props.node = next
         return true

@@ -5,8 +5,11 @@ import { caretBetweenBlocks } from '../blocks/GapCursorFocus'
 import { insertBesideList, isInList, removeEmptyItem } from '../lists/insertBesideList'
 
 /**
- * Puts blocks in place of the range, and the caret behind them or at the end of their text. An empty line gives way
- * to them. Returns where the last one stands.
+ * Replaces a range by blocks, such as an image or a table, and puts the caret behind them, or at the end of their text.
+ * In the middle of a text they go beside the line, and an empty line is replaced. In a list they go between two items,
+ * see `insertBesideList`.
+ *
+ * Returns the position of the last block, or null if nothing could be inserted.
  */
 export function insertBlocks(
   transaction: Transaction,

@@ -13,8 +13,8 @@ const storage = new BrowserStorage()
 let kept: Map<number, Size> | undefined
 
 /**
- * What is drawn or loaded comes after the page's text. The size that it had on this device the last time keeps the text
- * below it in its place.
+ * The size that an image or diagram had when it was last shown on this device. It is drawn later than the text, and
+ * without this the text below would jump.
  */
 export function keptSize(content: string): Size | undefined {
   return sizes().get(stringHash(content))

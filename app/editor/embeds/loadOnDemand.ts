@@ -1,11 +1,14 @@
 import { shallowRef, type ShallowRef } from 'vue'
 
-/** A library that is fetched when it is first asked for. Whoever asks while drawing is drawn again once it is there. */
+/**
+ * Loads a large library when it is first needed. `get` answers null until then; a component or computed value that
+ * called it is updated when the library is there.
+ */
 export function loadOnDemand<Library>(fetch: () => Promise<Library>) {
   const library: ShallowRef<Library | null> = shallowRef(null)
   let loading: Promise<void> | undefined
 
-  /** Also resolves when it failed: what needs the library stays plain until somebody asks for it again. */
+  /** Also resolves if loading failed. The formula or code is then shown plainly, and the next call tries again. */
   function load(): Promise<void> {
     return (loading ??= fetch().then(
       loaded => void (library.value = loaded),

@@ -1,4 +1,4 @@
-/** The picture at an address, in its own size, on a transparent ground. */
+/** Converts the image at an address to PNG, in its own size and with a transparent background. */
 export async function toPng(address: string): Promise<Blob> {
   const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: address })
   await image.decode()

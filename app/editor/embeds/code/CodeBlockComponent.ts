@@ -15,7 +15,7 @@ const template = createElement(`
   </div>
 `)
 
-/** Code with the numbers of its lines, below its language and the button that copies it. */
+/** Draws a block of code with line numbers, a menu for the language and a button for copying. */
 export class CodeBlockComponent implements NodeView {
   readonly dom = template.cloneNode(true) as HTMLElement
   readonly contentDOM = this.dom.querySelector('code')!
@@ -57,7 +57,7 @@ export class CodeBlockComponent implements NodeView {
     if (position === undefined) return
     const { state, view } = this.editor
     if (language !== this.node.attrs.language) view.dispatch(state.tr.setNodeAttribute(position, 'language', language))
-    // After the list has given the focus back to its button.
+    // When the list of languages closes, it first gives the focus back to its button.
     requestAnimationFrame(() => view.isDestroyed || view.focus())
   }
 

@@ -7,7 +7,7 @@ const githubClasses =
 const githubAttributes =
   '[data-diff-anchor], [data-paste-markdown-skip], [data-tagsearch-lang], [data-tagsearch-path], .blame-hunk'
 
-/** For Windows, whose programs expect their own line ends. Only the copy has them. */
+/** On Windows, copied code gets line ends that programs there expect ("\r\n"). The page keeps "\n". */
 export function windowsLineEnds(type: NodeType): Plugin {
   function withLineEnds(block: Node): Node {
     if (block.type !== type || !block.textContent) return block
@@ -18,7 +18,7 @@ export function windowsLineEnds(type: NodeType): Plugin {
     key: new PluginKey('codeblockEndlineTransform'),
     props: {
       transformCopied(slice) {
-        // What is dragged within the page comes this way too, and is put back as it is.
+        // Dragging a block within the page also comes through here. It must stay unchanged.
         if (window.event?.type === 'dragstart') return slice
         return new Slice(Fragment.from(slice.content.content.map(withLineEnds)), slice.openStart, slice.openEnd)
       },
@@ -26,7 +26,7 @@ export function windowsLineEnds(type: NodeType): Plugin {
   })
 }
 
-/** GitHub's pages show code as a table; pasted, it is code again. */
+/** GitHub shows code in a table. Pasted here, it becomes a block of code instead of a table. */
 export function githubCodePaste(type: NodeType): Plugin {
   return new Plugin({
     key: new PluginKey('GithubCodePaste'),

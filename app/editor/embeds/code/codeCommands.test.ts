@@ -3,7 +3,9 @@ import { expect, test } from 'vitest'
 import { pageSchema } from '@/shared/pageHtml'
 import * as code from './codeCommands'
 
-/** The caret stands at "|"; between two of them lies the selection. "¶" parts blocks. Null when the key is passed on. */
+/**
+ * "|" is the caret, two of them enclose a selection, and "¶" separates blocks. Answers null if the key is passed on.
+ */
 function run(command: Command, marked: string): string | null {
   const schema = pageSchema()
   const doc = schema.node('doc', null, schema.node('codeBlock', null, schema.text(marked.replaceAll('|', ''))))

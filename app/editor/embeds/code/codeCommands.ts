@@ -3,10 +3,10 @@ import { Selection, TextSelection, type Command, type EditorState, type Transact
 
 const INDENT = '   '
 
-/** The code around the selection; `from` and `to` count in its text. */
+/** The text of the block with the selection. `from` and `to` are offsets in that text. */
 interface Code {
   text: string
-  /** Of the text in the page. */
+  /** Where the text begins in the page. */
   start: number
   from: number
   to: number
@@ -17,7 +17,7 @@ function selectedCode({ selection: { $from, $to } }: EditorState): Code | null {
   return { text: $from.parent.textContent, start: $from.start(), from: $from.parentOffset, to: $to.parentOffset }
 }
 
-/** A command for a selection within one block of code. A change that returns false leaves the key to others. */
+/** Makes a command for a selection within one block of code. If `change` returns false, the key is passed on. */
 function inCode(change: (code: Code, transaction: Transaction) => unknown): Command {
   return (state, dispatch) => {
     const code = selectedCode(state)
@@ -33,7 +33,7 @@ function lineStart(text: string, offset: number): number {
   return text.slice(0, offset).lastIndexOf('\n') + 1
 }
 
-/** Where the lines between two offsets begin, the last one first. */
+/** The starts of the lines between two offsets, the last one first. */
 function lineStarts(text: string, first: number, to: number): number[] {
   const breaks = [...text.slice(first, to).matchAll(/\n/g)]
   return [first, ...breaks.map(({ index }) => first + index + 1)].reverse()
@@ -53,7 +53,7 @@ export function wrapSelection(opening: string, closing: string): Command {
 
 export const indent = inCode(({ text, start, from, to }, transaction) => {
   if (from === to) return transaction.insertText(INDENT)
-  // A selection that begins at the end of a line does not mean that line.
+  // A selection that begins at the end of a line does not include that line.
   const first = text[from] === '\n' ? from + 1 : lineStart(text, from)
   const lines = lineStarts(text, first, to)
   for (const line of lines) transaction.insertText(INDENT, start + line)
@@ -71,12 +71,15 @@ export const outdent = inCode(({ text, start, from, to }, transaction) => {
   }
 })
 
-/** With all of the code selected already, the key goes on to select the page. */
+/** Ctrl+A selects the code. Pressed again, it is passed on and selects the whole page. */
 export const selectCode = inCode(({ text, start, from, to }, transaction) => {
   return (from > 0 || to < text.length) && select(transaction, start, start + text.length)
 })
 
-/** Behind the indent of a line: the line joins the one above. The first line only loses its indent. */
+/**
+ * Backspace behind the indent of a line joins the line with the one above. In the first line it only removes the
+ * indent.
+ */
 export const deleteIndent = inCode(({ text, start, from, to }, transaction) => {
   const line = lineStart(text, from)
   return (
@@ -92,7 +95,7 @@ export const keepIndent = inCode(({ text, from, to }, transaction) => {
   return transaction.insertText(`\n${INDENT.repeat(Math.floor(blanks.length / INDENT.length))}`)
 })
 
-/** All code in the selection becomes paragraphs, one for each line. The engine would run the lines together. */
+/** Turns selected code into paragraphs, one for each line. The engine would put all lines into one paragraph. */
 export function separateCodeLines(transaction: Transaction): void {
   const { doc, selection } = transaction
   const { schema } = doc.type
@@ -106,7 +109,7 @@ export function separateCodeLines(transaction: Transaction): void {
     transaction.replaceWith(position, position + text.length + 2, lines)
   }
   if (!blocks.length || !(selection instanceof TextSelection)) return
-  // With each line before a place come the edges of one more paragraph, in place of a line break.
+  // Adjusts the selection: a line break takes one position, the border between two paragraphs two.
   const [anchor, head] = [selection.anchor, selection.head].map(place =>
     blocks.reduce((moved, { text, position }) => {
       return moved + text.slice(0, Math.max(0, place - position - 1)).split('\n').length - 1
@@ -117,7 +120,10 @@ export function separateCodeLines(transaction: Transaction): void {
 
 export const codeToParagraphs = inCode((_code, transaction) => separateCodeLines(transaction))
 
-/** At the start of code below a text. The engine would run all of its lines together in the last one of that text. */
+/**
+ * Backspace at the start of code below a text turns the code into paragraphs. The engine would join all of its lines
+ * with the last line of the text.
+ */
 export const separateLines: Command = (state, dispatch) => {
   const code = selectedCode(state)
   if (!code || code.to > 0 || !code.text.includes('\n')) return false
@@ -125,7 +131,7 @@ export const separateLines: Command = (state, dispatch) => {
   return !!above?.textContent && !above.type.spec.code && codeToParagraphs(state, dispatch)
 }
 
-/** At the end of a line above code: the first line of the code joins it, and the others stay what they are. */
+/** Delete at the end of a line above code joins only the first line of the code with it. */
 export const joinFirstLine: Command = (state, dispatch) => {
   const { schema, selection, tr } = state
   const { $from, from } = selection
@@ -142,7 +148,7 @@ export const joinFirstLine: Command = (state, dispatch) => {
   return true
 }
 
-/** The third Enter at the end leaves the block, and takes the two empty lines away. */
+/** The third Enter at the end of the code leaves the block and removes the two empty lines. */
 export const leaveAfterEmptyLines: Command = (state, dispatch) => {
   const code = selectedCode(state)
   if (!code || code.from !== code.text.length) return false

@@ -16,7 +16,7 @@ import { createHighlighting } from './createHighlighting'
 import { languageOf } from './languageOf'
 import { writeOutElements } from './writeOutElements'
 
-/** The languages of programs have signs and digits in their names, too. */
+/** "```" and a blank begin a block of code, with a language if one stands between them: "```c++". */
 const typedFence = /^(?:```|~~~)([\w+#.-]*)\s$/
 const pairs = ["''", '""', '``', '()', '[]', '{}', '<>', '//']
 

@@ -3,16 +3,16 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { highlighter } from './highlighter'
 
-/** Longer code stays plain: it is coloured anew with every key. */
+/** In characters. Longer code is not coloured, since that would be done anew at each key. */
 const LONGEST_CODE = 50_000
 
 interface Highlighting {
   decorations: DecorationSet
-  /** There is code, and the highlighter is still on its way. */
+  /** Whether some code waits for the highlighter to be loaded. */
   isWaiting: boolean
 }
 
-/** Colours code by its language. A change costs only the blocks that it touches. */
+/** Colours code by its language. After a change only the blocks in the changed range are read again. */
 export function createHighlighting(type: NodeType): Plugin<Highlighting> {
   const key = new PluginKey<Highlighting>('highlighting')
   const nothing = { decorations: DecorationSet.empty, isWaiting: false }
@@ -21,7 +21,7 @@ export function createHighlighting(type: NodeType): Plugin<Highlighting> {
     const added: Decoration[] = []
     doc.nodesBetween(from, to, (block, position) => {
       if (!block.isTextblock) return true
-      // Also of a paragraph: it may have been code a moment ago.
+      // Old colours are removed from any block, since a paragraph may have been code before.
       const old = decorations.find(position + 1, position + block.nodeSize - 1)
       if (old.length) decorations = decorations.remove(old)
 

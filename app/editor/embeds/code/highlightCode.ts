@@ -4,7 +4,7 @@ import { languageOf } from './languageOf'
 const lowlight = createLowlight(common)
 type Piece = ReturnType<typeof lowlight.highlight>['children'][number]
 
-/** A part of the text that has a colour. */
+/** A coloured part of the text. */
 export interface Token {
   from: number
   to: number
@@ -13,7 +13,7 @@ export interface Token {
 
 export const languages = lowlight.listLanguages()
 
-/** Nothing for a language that is not known. */
+/** Finds the parts to colour. None if the language is unknown. */
 export function highlightCode(text: string, name: string): Token[] {
   const language = languageOf(name) ?? ''
   if (!lowlight.registered(language)) return []

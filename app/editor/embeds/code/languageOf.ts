@@ -6,7 +6,7 @@ const otherNames: Record<string, string> = {
   python3: 'python',
 }
 
-/** The language that people mean by what they write behind a fence, as the list of languages calls it. */
+/** The name of a language as the highlighter knows it. Example: "C++" is "cpp". */
 export function languageOf(name: string | null | undefined): string | null {
   const language = name?.toLowerCase()
   return language ? (otherNames[language] ?? language) : null

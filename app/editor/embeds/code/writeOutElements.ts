@@ -2,7 +2,10 @@ import type { Node } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { textOfElement } from '../../paste/CopiedText'
 
-/** Before lines become code, which holds nothing but text: the links and formulas in them stay as title or source. */
+/**
+ * Prepares lines that become code. Code can only hold text, so links and formulas in them are replaced by their title
+ * or source.
+ */
 export function writeOutElements(transaction: Transaction): void {
   const { $from, $to } = transaction.selection
   const found: { element: Node; position: number }[] = []

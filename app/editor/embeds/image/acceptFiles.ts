@@ -1,6 +1,6 @@
 import { largestUpload } from '@/shared/cloud/contract'
 
-/** A cloud vault refuses what is too large, whatever it is; of the rest, only images count. */
+/** Separates the images among the files from those that are too large for a cloud vault. Other files are ignored. */
 export function acceptFiles<Given extends Pick<File, 'size' | 'type'>>(files: Given[], isLocalVault: boolean) {
   const refused = isLocalVault ? [] : files.filter(({ size }) => size > largestUpload)
   return { refused, accepted: files.filter(file => !refused.includes(file) && isImage(file)) }
@@ -10,7 +10,7 @@ export function isImage({ type }: Pick<File, 'type'>): boolean {
   return /image/i.test(type)
 }
 
-/** The ending by which other programs know the file: "svg" for "image/svg+xml", and its own for a JPEG. */
+/** The usual ending for the file: "svg" for "image/svg+xml". A JPEG keeps its own, "jpg" or "jpeg". */
 export function extensionOf({ name, type }: Pick<File, 'name' | 'type'>): string {
   const kind = /^image\/(?:x-)?([a-z\d]+)/i.exec(type)?.[1]?.toLowerCase() ?? 'png'
   return kind === 'jpeg' && /\.jpg$/i.test(name) ? name.slice(-3) : kind

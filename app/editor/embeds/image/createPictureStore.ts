@@ -12,20 +12,25 @@ import { saveImage } from './uploadImages'
 
 interface HeldPictures {
   isAny: boolean
-  /** Lines that are not drawn. */
+  /** Decorations that hide lines which only consist of the bytes of an image. */
   lines: DecorationSet
-  /** Opening a page changes nothing in it. */
+  /**
+   * Whether the page was changed since it was opened. Until then its images are left alone, since opening a page must
+   * not change it.
+   */
   isWorkedOn: boolean
 }
 
 const key = new PluginKey<HeldPictures>('picture-store')
 
 /**
- * Word processors, mails and files from elsewhere bring pictures as text within the page, megabytes of it. As soon as
- * somebody works on the page they become files like every other picture. Until one is stored, the page holds it.
+ * Turns images that are written out in the text of a page ("data:image/png;base64,...") into files. Text pasted from
+ * mails or word processors contains such images, and they make the page megabytes long.
+ *
+ * This happens at the first change of the page. The bytes stay in the page until the file is stored.
  */
 export function createPictureStore(context: EditorContext): Plugin<HeldPictures> {
-  /** By their text, so that a picture that comes back with an undone change is not stored twice. */
+  /** The ids of stored images by their bytes. After undo an image can come back, and is not stored a second time. */
   const storedIds = new Map<string, string | null>()
   const underWay = new Set<string>()
 
@@ -88,7 +93,7 @@ function hideBytes(doc: Node): DecorationSet {
   return DecorationSet.create(doc, lines)
 }
 
-/** The pictures that hold their bytes, each with its description. */
+/** The images whose bytes are in the page, each with its description. */
 function findPictures(doc: Node, from = 0, to = doc.content.size): Map<string, string | null> {
   const pictures = new Map<string, string | null>()
   doc.nodesBetween(from, to, ({ type, attrs, isTextblock }) => {
@@ -99,7 +104,7 @@ function findPictures(doc: Node, from = 0, to = doc.content.size): Map<string, s
   return pictures
 }
 
-/** Null for what is no picture after all. */
+/** Null if the address does not contain an image. */
 function readFile(src: string, alt: string | null): File | null {
   const [, type = '', isBase64, data = ''] = /^data:(image\/[\w.+-]+)[^,]*?(;base64)?,([^]*)$/i.exec(src) ?? []
   if (!type) return null
@@ -123,7 +128,7 @@ function replacePicture(transaction: Transaction, src: string, id: string): void
       const { alt, title, width } = node.attrs as Record<string, unknown>
       transaction.replaceWith(at, at + 1, type.create({ id, alt, title, width }))
     }
-    // The line that named the picture for others has nothing left to say.
+    // In markdown the bytes can stand in a line of their own ("[photo]: data:image/..."). It is not needed any more.
     const isDefinition = node.type.name === 'paragraph' && node.content.size > src.length
     if (isDefinition && readDefinition(node.textContent)?.href === src) transaction.delete(at, at + node.nodeSize)
     return !node.isTextblock

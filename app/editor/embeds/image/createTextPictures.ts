@@ -17,8 +17,9 @@ interface TextPictures {
 const key = new PluginKey<TextPictures>('text-pictures')
 
 /**
- * Shows the images that stand in a line of text, such as the badges of a project. In the page they stay text, as in its
- * file; at the caret they are shown as that, and can be changed.
+ * Shows images that are written within a line of text, such as the badges of a project:
+ * "![build](https://example.org/build.svg)". In the page they stay text, as in its file. While the caret is in such a
+ * text, the text itself is shown and can be changed.
  */
 export function createTextPictures(context: EditorContext) {
   return Extension.create({
@@ -47,10 +48,13 @@ interface TextPart {
   start: number
 }
 
-/** A block never changes, it is replaced. So each is read once, and not at every key. */
+/**
+ * What was found in each block. The engine replaces a block when it changes, so an entry stays valid, and a key only
+ * makes one block be read again.
+ */
 const readBlocks = new WeakMap<Node, TextPart[]>()
 
-/** What may hold pictures, with its distance from the start of the block's content. */
+/** The texts of a block that may contain images, each with its offset from the start of the block. */
 function textsIn(block: Node): TextPart[] {
   const known = readBlocks.get(block)
   if (known) return known
@@ -77,7 +81,7 @@ function findInPage(doc: Node): Picture[] {
   )
 }
 
-/** The engine tells of the focus with changes that change nothing. */
+/** The engine reports a change of the focus by a transaction without steps. */
 function hasFocusAfter(transaction: Transaction): boolean | undefined {
   if (transaction.getMeta('focus')) return true
   return transaction.getMeta('blur') ? false : undefined
@@ -94,7 +98,10 @@ function decorate(state: EditorState, draw: (picture: Picture) => Decoration): D
   return DecorationSet.create(state.doc, decorations)
 }
 
-/** Not when it is selected as a whole, nor at the start of the page, where the caret is when the page opens. */
+/**
+ * Whether the caret is in the text of an image. The start of the page does not count: the caret is there when a page
+ * opens, and an image in the first line should be seen.
+ */
 function isEdited({ from, to }: Picture, { doc, selection }: EditorState): boolean {
   if (selection.empty) return selection.from >= from && selection.from <= to && !selection.eq(Selection.atStart(doc))
   return [selection.from, selection.to].some(end => end > from && end < to)
@@ -106,7 +113,7 @@ function drawPicture(picture: Picture, editor: Editor, context: EditorContext): 
     renderInEditor(editor, element, () => h(TextPicture, { picture, context }))
     return element
   }
-  // Behind its text, so that a press beside it puts the caret at the end.
+  // The image is drawn behind its text, so that a click beside it puts the caret at the end.
   return Decoration.widget(picture.to, toDOM, {
     key: JSON.stringify({ ...picture, from: 0, to: 0 }),
     side: 1,

@@ -4,8 +4,8 @@ import type { Document, Image } from '@/shared/records'
 import { useImageStore } from '@/store'
 
 /**
- * The image of the vault that a text names by the end of its path: of several, the nearest to the page. Where the vault
- * has no folder, the name has to do.
+ * The image to which a path in a page leads, such as "photos/lake.png". A path may lack its first folders; if several
+ * images match, the one nearest to the page is taken. In vaults without a folder only the name is compared.
  */
 export function findImageFile(src: string, page?: Pick<Document, 'id' | 'filepath'> | null): Image | null {
   if (/^[a-z]+:/i.test(src)) return null

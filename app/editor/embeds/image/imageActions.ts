@@ -29,7 +29,7 @@ export async function downloadImage({ utils }: AppServices, src: string): Promis
   }
 }
 
-/** Images without a name of their own are named after their kind. */
+/** The name of the file, or "image.png" (by its type) if the address has none. */
 function nameOf(src: string, { type }: Blob): string {
   const path = src.startsWith('data:') ? '' : decodeURIComponent(new URL(src, location.href).pathname)
   return /[^/\\]+\.\w+$/.exec(path)?.[0] ?? `image.${extensionOf({ name: '', type })}`

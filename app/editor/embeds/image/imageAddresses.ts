@@ -7,18 +7,20 @@ import type { User } from '@/shared/records'
 
 interface Reader {
   token?: string
-  /** Of a published page, which anybody reads. */
+  /** The id of a published page, which can be read without an account. */
   shareId?: string | null
 }
 type FileConfig = Pick<RuntimeConfig, 'vaultFilesUrl' | 'sep'>
 
-/** Where the host serves a file of a vault folder. Empty where there is no host. */
+/** The address at which the host serves a file of the vault. Empty if there is no host, as in a browser. */
 export function localFileAddress(filepath: string, { vaultFilesUrl }: FileConfig): string {
   const path = filepath.replace(/^file:\/\//i, '').replace(/^\/(?=[a-z]:)/i, '')
   return vaultFilesUrl ? vaultFilesUrl + encodeURIComponent(path) : ''
 }
 
-/** The login goes to our own backend only, whatever host a record names. */
+/**
+ * The address of an image in the cloud. The access token is only added for our own backend, whatever address is stored.
+ */
 export function cloudImageAddress(remoteUri: string, accessToken: string | undefined, baseUrl: string): string {
   const isOurs =
     URL.canParse(remoteUri) && URL.canParse(baseUrl) && new URL(remoteUri).origin === new URL(baseUrl).origin
@@ -26,8 +28,9 @@ export function cloudImageAddress(remoteUri: string, accessToken: string | undef
 }
 
 /**
- * Foreign servers may send drawings that hold up the window. The host looks at what comes on the desktop; elsewhere the
- * backend does, for a person with an account and for the readers of a published page.
+ * The address from which an image of another web site is loaded. Such a site could send an SVG that freezes the window.
+ * On the desktop the host checks the image; elsewhere the backend does, for people with an account and for readers of a
+ * published page.
  */
 export function outsideImageAddress(address: string, baseUrl: string, reader: Reader): string {
   const isOutside =
@@ -39,12 +42,19 @@ export function outsideImageAddress(address: string, baseUrl: string, reader: Re
   return token ? `${baseUrl}${picturesPath}?${query}&token=${encodeURIComponent(token)}` : address
 }
 
-/** The backend is not told what sealed pages show. A browser has the whole application from there, and trusts it. */
+/**
+ * Whether the backend may load images of other sites for this person. Not if the pages are encrypted: it would learn
+ * what they show. A browser is an exception, since it loads the application itself from the backend and has to trust it
+ * anyway.
+ */
 export function mayBackendSee({ isNativeApp }: RuntimeConfig, user: User | null | undefined): boolean {
   return !isNativeApp || !user?.privateKeys
 }
 
-/** An address as a page holds it: one on the web, or a path, which may start from the page's own file. */
+/**
+ * The address of an image as it is written in a page. That is an address of the web, or a path, which may start at the
+ * file of the page.
+ */
 export function writtenImageAddress(src: string, pagePath: string | null | undefined, config: FileConfig): string {
   if (/^(?:https?:|data:image\/|blob:)/i.test(src)) return src
   const path = decodePath(src)

@@ -15,15 +15,15 @@ import { uploadImages } from './uploadImages'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     imageComponent: {
-      /** The images among the files, in place of the selection. */
+      /** Inserts the images among the files in place of the selection. */
       uploadImage: (files: Iterable<File>, source?: 'Drop' | 'Autocomplete') => ReturnType
     }
   }
 }
 
-/** A linked one, such as a badge, stays in its line. */
+/** "![text](address)" becomes an image. Not in "[![build](...)](...)", a linked badge, which stays text in its line. */
 const typedImage = /(?<!\[)!\[([^[\]]*)\]\((\S+?)(?:\s+["'](\S+)["'])?\)$/
-/** Blocks need no blanks between them. */
+/** The same in pasted text, with the blanks around it, which are not needed between blocks. */
 const pastedImage = /[ \t]*(?<!\[)!\[([^[\]]*)\]\(([^\s()]+)(?:\s+["'](\S+)["'])?\)[ \t]*/g
 
 export function createImage(context: EditorContext) {
@@ -67,7 +67,7 @@ export function createImageComponent(context: EditorContext) {
         new PasteRule({
           find: pastedImage,
           handler: ({ state: { tr }, range, match }) => {
-            // In a list it stands in its line, as it does when it is read from a file.
+            // In a list the image stays text in its line, as when the page is read from a file.
             if (tr.doc.resolve(range.from).depth === 1) placeWritten(tr, range, match, this.type)
           },
         }),
@@ -81,7 +81,8 @@ export function createImageComponent(context: EditorContext) {
           handlePaste(view, { clipboardData }, { content }) {
             if (!clipboardData) return false
             const isHandled = upload(view, { files: [...clipboardData.files], source: 'Paste' })
-            // Words that came along are pasted too; a browser's second copy of the picture, or its path, is not.
+            // If text was copied with the image, the text is pasted too. A browser also adds a copy of the image as
+            // HTML, which is left out.
             const hasWords =
               clipboardData.types.includes('text/html') && content.textBetween(0, content.size).trim() !== ''
             return isHandled && !hasWords
@@ -100,7 +101,7 @@ export function createImageComponent(context: EditorContext) {
   })
 }
 
-/** An image in place of its markdown. What is no address stays as it was written. */
+/** Replaces the markdown by the image. If the address is not one of an image, the text stays. */
 function placeWritten(
   tr: Transaction,
   { from, to }: { from: number; to: number },
@@ -114,7 +115,7 @@ function placeWritten(
   return undefined
 }
 
-/** On the sign of a list's item, its line is meant. */
+/** An image that is dropped on the bullet of a list item goes to the line of that item. */
 function dropPosition(view: EditorView, left: number, top: number): number | undefined {
   const position = view.posAtCoords({ left, top })?.pos
   if (position === undefined) return undefined

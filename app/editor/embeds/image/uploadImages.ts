@@ -10,13 +10,13 @@ import { acceptFiles, extensionOf } from './acceptFiles'
 interface Upload {
   files: File[]
   source: 'Drop' | 'Paste' | 'Autocomplete'
-  /** In place of the selection when there is none. */
+  /** Without a position the images replace the selection. */
   position?: number
 }
 
 /**
- * Puts the images among the files into the page at once and in their order, and stores them meanwhile. False when the
- * files are none of its business.
+ * Inserts the images among the files into the page at once, and stores them meanwhile. If storing one fails, it is
+ * removed again. Returns false if there is no image among the files, so that others can handle them.
  */
 export function uploadImages(
   context: EditorContext,
@@ -65,7 +65,7 @@ async function store(
   }
 }
 
-/** As an image of the page that is open now. */
+/** Stores an image as belonging to the page that is open now. */
 export function saveImage({ config }: EditorContext, file: File, id: string): Promise<void> {
   const entityId = config.image?.documentId ?? ''
   const folderId = useDocumentStore().byId(entityId)?.projectId
@@ -81,7 +81,7 @@ export function saveImage({ config }: EditorContext, file: File, id: string): Pr
   })
 }
 
-/** It would look as if it were kept. */
+/** Removes an image that could not be stored. If it stayed, the person would think that it is safe. */
 function removeImage(transaction: Transaction, id: string): void {
   transaction.setMeta('addToHistory', false).doc.descendants(({ type, attrs }, position) => {
     if (type.name !== ImageComponent.name || attrs.id !== id) return

@@ -4,7 +4,7 @@ import { rafThrottle } from '@/shared/timing'
 
 const MINIMUM_WIDTH = 150
 
-/** Dragging the edge of an image. A press without a move gives it its own size again. */
+/** Changes the width of an image by dragging its edge. A click on the edge resets it. */
 export function useImageResize(row: () => HTMLElement, store: (width: number | null) => void) {
   const temporaryWidth = ref<number | null>(null)
   const inNextFrame = rafThrottle(run => requestAnimationFrame(run))
@@ -13,7 +13,7 @@ export function useImageResize(row: () => HTMLElement, store: (width: number | n
     if (button !== 0) return
     const handle = currentTarget as HTMLElement
     const { left, width: widest } = row().getBoundingClientRect()
-    // The handle is grabbed a little inside of the edge, which must not jump to the pointer.
+    // The distance from the pointer to the edge. Without it the edge would jump to the pointer.
     const grip = handle.parentElement!.getBoundingClientRect().right - pressedAt
     const drag = new AbortController()
     let width: number | null = null

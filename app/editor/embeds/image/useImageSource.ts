@@ -15,7 +15,7 @@ import {
 } from './imageAddresses'
 
 const TOKEN_GRACE = 5000
-/** Before each further attempt, in milliseconds. */
+/** Milliseconds before each further attempt. */
 const PAUSES = [1000, 3000, 10_000, 30_000, 60_000]
 
 interface ShownImage {
@@ -23,7 +23,10 @@ interface ShownImage {
   context: { services: AppServices; documentId: string | null }
 }
 
-/** Where the bytes of an image of a page can be read. */
+/**
+ * Finds the address from which an image of a page can be loaded. The image may be a file of the vault, lie in the cloud
+ * (possibly encrypted), be on its way there, or belong to another web site.
+ */
 export function useImageSource(props: ShownImage) {
   const { config, serviceRegistry } = props.context.services
   const [vaults, images, account] = [useVaultStore(), useImageStore(), useUserStore()]
@@ -31,7 +34,10 @@ export function useImageSource(props: ShownImage) {
   const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
   const src = ref('')
 
-  /** Not every new token: the image would be fetched anew with each. */
+  /**
+   * The token is part of the address, so a new one would load the image again. It is only exchanged if the old one is
+   * invalid.
+   */
   const accessToken = ref(account.credentials?.accessToken)
   const hasInvalidToken = ref(refreshExpiredToken())
   watch(
@@ -50,18 +56,19 @@ export function useImageSource(props: ShownImage) {
     return true
   }
 
-  /** An address, or the record whose bytes the database has to open first. */
+  /** An address, or the record of an image whose bytes only the database can read. */
   const source = computed((): string | Image => {
     const image = record.value
     const vault = vaults.active
     if (vault?.filepath && image?.filepath && image.isOnDisk) return localFileAddress(image.filepath, config)
     if (vault?.type === 'remote' && image?.remoteUri) {
-      // One that was just published is open here before its open bytes are there.
+      // The image of a page that was just published is readable on this device, but its decrypted copy may not be in
+      // the cloud yet.
       if (image.encrypted || image.encryptionKey || image.hasSealedBytes) return image
       return cloudImageAddress(image.remoteUri, accessToken.value, config.baseUrl)
     }
     if (image?.data?.startsWith('data:')) return image.data
-    // Its bytes have not left this device yet.
+    // The bytes are only on this device so far.
     if (image) return image
 
     const { data, src: written } = attributes.value
@@ -90,7 +97,10 @@ export function useImageSource(props: ShownImage) {
 
   let shownId: string | null = null
 
-  /** A picture that is on the screen stays until the next one can take its place. What the cloud owes is tried again. */
+  /**
+   * Shows the image. The former one stays until the new one has loaded, so that nothing flickers. An image that the
+   * cloud does not have yet is tried again after a pause.
+   */
   async function show(next: string | Image, isOutdated: () => boolean): Promise<void> {
     const { id } = attributes.value
     for (const pause of PAUSES) {

@@ -9,14 +9,17 @@ import InlineKaTeXComponent from './InlineKaTeXComponent.vue'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     blockKatex: {
-      /** An empty formula in place of the selection, with the caret in its source. */
+      /** Inserts an empty formula in place of the selection and opens its source. */
       insertEquation: () => ReturnType
     }
   }
 }
 
 const typedInline = /(\$[^$]?.+\$)$/
-/** As in a file, its signs hug it; and no word goes on beside them, as in a line for the shell. */
+/**
+ * "$x^2$", without blanks inside the signs or a letter or digit right beside them. So "$5 and $6" stays text, and so
+ * does "$HOME/$USER".
+ */
 const pastedInline = /(?<![\w$\\])\$(?![\s$])((?:[^$\\\n]|\\.)+)(?<![\s\\])\$(?![\w$])/g
 const typedBlock = /(\$\$\S+)$/
 

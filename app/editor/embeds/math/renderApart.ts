@@ -1,13 +1,16 @@
 const LONGEST = 5000
-/** The window has yet to lay it out. The longest formula without commands of its own has less. */
+/** In characters of HTML. More would take the window too long to draw; ordinary formulas stay below it. */
 const MOST_MARKUP = 2_000_000
 
-/** What a formula defines for itself can multiply without end. In a thread of its own it can be ended. */
+/**
+ * Whether a formula defines commands of its own. These can call each other without end, so such a formula is rendered
+ * in a separate thread that can be stopped.
+ */
 export function definesCommands(expression: string): boolean {
   return /\\\w*(?:def|let|command)/.test(expression)
 }
 
-/** Null for one that takes too long. */
+/** Null if it takes too long. */
 export function renderApart(expression: string, isDisplayed: boolean, signal: AbortSignal): Promise<string | null> {
   const thread = new Worker(new URL('../../../../workers/formula/worker.ts', import.meta.url), {
     type: 'module',

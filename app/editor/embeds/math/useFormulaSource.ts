@@ -8,10 +8,10 @@ export const placeholder = '\\frac{1}{1+x}'
 type Side = 'start' | 'end'
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** The field in which the source of a formula is written: when it opens, and the ways out of it. */
+/** Opens and closes the field for the source of a formula, and moves the caret in and out of it. */
 export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayOpen?: boolean }) {
   const { editor } = props
-  /** Also guards the way out: the blur that follows a key finds the field closed. */
+  /** Also keeps `close` from running twice: closing by a key is followed by a blur. */
   const open = ref(false)
   const value = ref('')
   let sourceAtOpening = ''
@@ -27,7 +27,7 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     field.focus()
   }
 
-  /** Into the page with every key: the window may be closed with the field still open. */
+  /** Writes each change into the page, because the window may be closed while the field is open. */
   function change(text: string): void {
     value.value = text
     if (!isEmpty()) props.updateAttributes({ expression: text.trim() === sourceAtOpening ? sourceAtOpening : text })
@@ -44,7 +44,7 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     if (takesFocus) editor.view.focus()
   }
 
-  /** Whoever went on elsewhere in the page has the caret there. */
+  /** Puts the caret beside the formula, unless the person has already put it elsewhere in the page. */
   function placeCaret(transaction: Transaction, position: number, side: Side, takesFocus: boolean): void {
     if (!takesFocus && !(transaction.selection instanceof NodeSelection)) return
     const $position = transaction.doc.resolve(position)
@@ -68,13 +68,13 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     )
   }
 
-  /** The focus stays where the person put it. Going to another window leaves the field as it is. */
+  /** Closes the field when the person clicks elsewhere. When they switch to another window, it stays open. */
   function onFieldBlur({ target }: FocusEvent): void {
-    // Not at once: the browser also says this in the middle of a change that takes the field away.
+    // Waits, because the browser also reports a blur while the engine is removing the field.
     queueMicrotask(() => document.activeElement === target || handleBlur('end', false))
   }
 
-  /** Runs what the table has for the key. An entry that returns false leaves the key to the field. */
+  /** Runs the entry for the key. If it returns false, the field handles the key itself. */
   function handleKeys(event: KeyboardEvent, own: Record<string, (field: Field) => unknown>): void {
     const isComposing = event.isComposing && !props.context.services.utils.isMobile
     if (isComposing || (event.shiftKey && event.key.startsWith('Arrow'))) return
@@ -93,22 +93,26 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
     event.stopPropagation()
   }
 
-  /** Every letter is a step of the page. Steps of the field's own would come between them. */
+  /**
+   * Undo in the field undoes changes of the page, since every letter is written there. The undo steps of the field
+   * itself would get mixed up with them.
+   */
   function undo(event: KeyboardEvent): void {
     event.preventDefault()
     event.stopPropagation()
-    // The page has not been told that the field is empty.
+    // An empty source is not written to the page, so the first undo only restores the field.
     if (value.value !== expression() && isEmpty()) value.value = expression()
     else if (event.shiftKey || event.key === 'y') editor.commands.redo()
     else editor.commands.undo()
   }
 
-  /** An empty field stays open. */
+  /** Closes the field, unless it is empty. */
   function finish(): void {
     if (!isEmpty()) handleBlur()
   }
 
-  // A page that begins with a formula has it selected from the start, also while its title is written.
+  // Opens the field when the formula gets selected. Not without the focus: in a page that begins with a formula, that
+  // is selected from the start, also while somebody writes the title.
   watch(
     () => props.selected,
     selected => selected && editor.state.selection instanceof NodeSelection && editor.view.hasFocus() && void edit(),
@@ -119,9 +123,9 @@ export function useFormulaSource(props: EmbedProps, field: { focus(): void; mayO
   })
   onMounted(async () => {
     if (props.node.attrs.new !== true) return
-    // The editor is still busy with the change that brought the node.
+    // The editor is still applying the change that inserted the node.
     await nextTick()
-    // Undone and made again, it must not take the keys: the next ones are for redoing its source.
+    // If the insertion is undone and redone, the field must not open again: the next Ctrl+Y is for the page.
     props.updateAttributes({ new: null }, { addToHistory: false })
     await edit()
   })

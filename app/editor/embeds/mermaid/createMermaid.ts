@@ -9,7 +9,7 @@ import MermaidNodeView from './MermaidNodeView.vue'
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     mermaid: {
-      /** A first diagram in place of the selection, open in its dialog. */
+      /** Inserts a diagram in place of the selection and opens its dialog. */
       insertMermaid: () => ReturnType
       /** Opens the dialog of the selected diagram. */
       openMermaid: () => ReturnType
@@ -43,7 +43,10 @@ export function createMermaid(context: EditorContext) {
     },
   })
 
-  /** Asked before the keys that take Shift-Enter for Enter. The node itself must keep its rank in the schema. */
+  /**
+   * The shortcut has to come before `PlainKeys`, which treats Shift+Enter as Enter. It is an extension of its own,
+   * because a higher priority of the node would change its place in the schema.
+   */
   const keys = Extension.create({
     name: 'mermaidKeys',
     priority: 1001,

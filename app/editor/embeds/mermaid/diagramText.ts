@@ -1,4 +1,7 @@
-/** In a page, a backslash and "n" stand for a line break. */
+/**
+ * The source of a diagram as it is edited. In the page it is stored in one line, with "\n" written out for each line
+ * break.
+ */
 export function toDiagramText(expression: string | null | undefined): string {
   return (expression ?? '').replaceAll('\\n', '\n')
 }
@@ -7,7 +10,7 @@ export function toExpression(text: string): string {
   return text.replaceAll('\n', '\\n')
 }
 
-/** What the assistant answered, without its fence, below what it was asked as comments. */
+/** The assistant's diagram without the ``` around it, below the question as a comment. */
 export function toGeneratedText(prompt: string, answer: string): string {
   const comments = prompt.split('\n').map(line => `%% ${line}`)
   return `${comments.join('\n')}\n\n${answer.replace(/```(?:mermaid)?/g, '')}`

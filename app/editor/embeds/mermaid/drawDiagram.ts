@@ -1,6 +1,6 @@
 import type { MermaidConfig } from 'mermaid'
 
-/** The picture, or why there is none. */
+/** The picture, or the reasons why there is none. */
 export type Drawing = { svg: string; errorLines?: never } | { svg?: never; errorLines: string[] }
 
 const settings: MermaidConfig = {
@@ -9,9 +9,9 @@ const settings: MermaidConfig = {
   htmlLabels: false,
   suppressErrorRendering: true,
   themeVariables: { fontSize: '14px' },
-  // Otherwise an arrow strikes its own label through.
+  // Gives labels a solid background. Otherwise the arrow is seen through them.
   themeCSS: '.edgeLabel .label rect { opacity: 1 }',
-  // What the text of a diagram cannot set for itself.
+  // Settings that the source of a diagram may not change.
   secure: [
     'secure',
     'securityLevel',
@@ -24,10 +24,12 @@ const settings: MermaidConfig = {
   ],
 }
 
-/** To break one into lines, each of its letters is measured with all before it, while the window waits. */
+/**
+ * A word that is too long freezes the window: to break it into lines, the renderer measures it again for each letter.
+ */
 const longWord = /\S{5000}/
 
-/** Two kinds of diagrams draw as many boxes as a number says. */
+/** Packet and block diagrams draw as many boxes as a number in their source says, which can be millions. */
 function hasEndlessBoxes(text: string): boolean {
   const code = text.replace(/"[^"\n]*"/g, '')
   return (
@@ -36,7 +38,10 @@ function hasEndlessBoxes(text: string): boolean {
   )
 }
 
-/** The renderer needs the page in which it measures its words. So it runs in the window's thread, and cannot be ended. */
+/**
+ * Draws a diagram. The renderer measures words in the page, so it runs in the thread of the window and cannot be
+ * stopped. Sources that would take too long are therefore refused before.
+ */
 export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
   if (hasEndlessBoxes(text)) return { errorLines: ['This diagram has too many boxes to be drawn.'] }
   if (longWord.test(text)) return { errorLines: ['This diagram holds a word that is too long to be drawn.'] }
@@ -45,7 +50,7 @@ export async function drawDiagram(text: string, isDark: boolean): Promise<Drawin
   try {
     mermaid.initialize({ ...settings, theme: isDark ? 'dark' : 'default' })
     await mermaid.parse(text)
-    // Always a new id: the renderer takes an earlier picture of the same id off the screen, even when it then fails.
+    // A new id each time: the renderer removes the former picture with the same id, even if it then fails.
     const { svg } = await mermaid.render(`mermaid-${crypto.randomUUID()}`, text)
     return { svg }
   } catch (error) {

@@ -3,7 +3,7 @@ import { useAppSettingsStore } from '@/store'
 import { keepSize, keptSize, type Size } from '../keptSizes'
 import { drawDiagram, type Drawing } from './drawDiagram'
 
-/** The picture of a text. One that comes late, for an older text or a view that is gone, is dropped. */
+/** The picture of a diagram. If the source changes while it is drawn, the outdated picture is dropped. */
 export function useDrawing(text: WatchSource<string | null>, { followsTheme = true } = {}) {
   const settings = useAppSettingsStore()
   const drawing = shallowRef<Drawing | null>(null)

@@ -4,10 +4,10 @@ import { useDrawing } from './useDrawing'
 
 const QUIET = 300
 const LONGEST_WAIT = 450
-/** Half-written lines are wrong all the time. */
+/** Milliseconds before an error is shown. While somebody types, the source is wrong most of the time. */
 const ERROR_DELAY = 500
 
-/** Follows a text while it is typed, and keeps the last picture that could be drawn. */
+/** Draws the source while it is typed. As long as it has an error, the last good picture stays. */
 export function usePreview(text: Ref<string>) {
   const drawnText = ref(text.value)
   const drawing = useDrawing(drawnText)

@@ -8,12 +8,12 @@ import MermaidComponent from './MermaidComponent.vue'
 import JiraIssueComponent from '../../mentions/jira/JiraIssueComponent.vue'
 import JiraLink from '../../mentions/jira/JiraLink.vue'
 
-/** By the name of the stored element. A component is given the element's attributes. */
+/** Components by the name of the stored element. Each gets the attributes of the element as props. */
 export type ElementTable = Record<string, Component>
 
 const BlockKaTeX: FunctionalComponent = (_props, { attrs }) => h(RenderedFormula, { ...attrs, display: true })
 
-/** What every renderer shows. A tracker adds its block here. */
+/** Elements that are shown everywhere. An issue tracker adds its block here. */
 export const readOnlyElements = shallowReactive<ElementTable>({
   'inline-document-link': InlineDocumentLink,
   'inline-event': InlineEvent,
@@ -24,7 +24,7 @@ export const readOnlyElements = shallowReactive<ElementTable>({
   'mermaid-component': MermaidComponent,
 })
 
-/** What only `RuntimeTemplate` shows beside those. A tracker adds its mention here. */
+/** Elements that only `RuntimeTemplate` shows in addition. An issue tracker adds its mention here. */
 export const runtimeTemplateElements = shallowReactive<ElementTable>({
   'jira-link': JiraLink,
   'github-link': GithubLink,

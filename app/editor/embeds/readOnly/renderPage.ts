@@ -20,11 +20,13 @@ const names = (list: string) => new Set(list.split(' '))
 const markup = names(
   'p h1 h2 h3 h4 h5 h6 blockquote ul ol li hr br pre code div span table thead tbody tr th td strong b em i u s del a mark sub sup kbd',
 )
-/** Their signs stand on the side on which their text begins. */
+/** Elements with a bullet, number or line beside the text. For Arabic or Hebrew it belongs on the right. */
 const sided = names('ul ol blockquote')
-/** Issues of trackers. */
+/** Mentions of issues. */
 const mentions = names('github-link jira-link linear-link jira-issue')
-/** What these hold is no text for a reader. Of other unknown elements the text stays. */
+/**
+ * Elements whose content is left out, because it is not meant for readers. Of other unknown elements the text is shown.
+ */
 const unreadable = names('script style template noscript object embed svg math textarea select title')
 
 const markupAttributes = names('title start colspan rowspan completed data-type data-id')
@@ -32,8 +34,8 @@ const componentAttributes = names('id src alt title width height expression url 
 const pageClasses = /^(?:text-highlight|text-picture|diff--\w+|language-[\w+#-]+)$/
 
 /**
- * A stored page as things to draw. The text may be anybody's: it is read apart from the window, and only the elements
- * and attributes that are listed here are made anew.
+ * Turns a stored page into elements to draw. The page may come from a stranger, so its HTML never gets into the window:
+ * it is parsed in an inert document, and only the elements and attributes listed above are created anew.
  */
 export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html').documentElement.lastChild!
@@ -76,12 +78,15 @@ export function renderPage(html: string, elements: ElementTable): VNodeChild[] {
   return renderChildren(page)
 }
 
-/** A form answers with its fields when it is asked for anything by their names. */
+/**
+ * A form is skipped, because its fields can replace its properties. With a field named "childNodes", reading
+ * `form.childNodes` gives that field.
+ */
 function isForm(node: Node): boolean {
   return node instanceof HTMLFormElement
 }
 
-/** Images that stand in a line are text in a page. One that is not to be found stays so. */
+/** Draws the images that are written within a line of text. If one cannot be found, its text is shown. */
 function renderText({ data, parentElement }: Text, addresses: Addresses): VNodeChild[] {
   const parts: VNodeChild[] = []
   let end = 0
@@ -96,7 +101,7 @@ function renderText({ data, parentElement }: Text, addresses: Addresses): VNodeC
   return [...parts, data.slice(end)]
 }
 
-/** Behind the last word, as in the editor. */
+/** The date of a task, behind the last word as in the editor. */
 function renderTaskDate(element: Element): VNodeChild {
   if (element.getAttribute('data-type') !== 'taskItemContent') return null
   const [start, end] = ['start', 'end'].map(name => parseStoredDate(element.getAttribute(name)))
@@ -112,7 +117,7 @@ function attributesOf({ attributes }: Element, allowed: Set<string>): Record<str
   return Object.fromEntries(kept.map(({ name, value }) => [name, value]))
 }
 
-/** As the page remembers the issue: others who read the page may not have its record. */
+/** A mention with the title that is stored in the page, since readers may not have the record of the issue. */
 function renderMention(element: Element): VNode {
   const address = linkTo(element.getAttribute('url'))
   return h(address.href ? 'a' : 'span', address, plainPageWords(element.outerHTML))

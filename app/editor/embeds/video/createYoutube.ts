@@ -5,7 +5,7 @@ import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
 import YoutubeComponent from './YoutubeComponent.vue'
 
-/** The address of a video, pasted alone, becomes its player. */
+/** A video in a page. Pasting the address of a video, and nothing else, inserts its player. */
 export function createYoutube(context: EditorContext) {
   context.bubbleMenuExceptions.add(Youtube.name)
 
