@@ -17,7 +17,10 @@ interface FoundNode {
   pos: number
 }
 
-/** Writes what the assistant makes of the selected text into the page. The user can go on typing meanwhile. */
+/**
+ * Lets the assistant make a summary or a diagram of the selected text and writes it below the selection. The person can
+ * go on typing or leave the page meanwhile.
+ */
 export class EditorAssistantActions {
   constructor(
     private readonly editor: Editor,
@@ -39,7 +42,7 @@ export class EditorAssistantActions {
         if (content.failure) utils.assistant.showFailure(content.failure)
       }
       if (!page.isThere) return utils.assistant.cancel(id)
-      // Whoever has left the page finds the whole summary there.
+      // While another page is shown, the text is collected and written at the end in one change.
       if (!page.isShown && type !== 'end') return
       const text = unwritten
       unwritten = ''
@@ -76,7 +79,7 @@ export class EditorAssistantActions {
     return plainPageWords(writePageHtml({ content }))
   }
 
-  /** Answers where. */
+  /** Inserts the blocks and returns their position. */
   private insertAfterSelection(blocks: JSONContent[]): number {
     const { doc, selection } = this.editor.state
     const position = placeForBlocks(doc, selection.to)
@@ -85,7 +88,10 @@ export class EditorAssistantActions {
   }
 }
 
-/** A quote that the user has removed comes back at `position`. Neither the caret nor the view is moved. */
+/**
+ * Appends text to the quote with the summary. If the person has deleted the quote, it is inserted again at `position`.
+ * Caret and scroll position stay.
+ */
 function insertContentInBlockquote(transaction: Transaction, id: string, text: string, position: number): void {
   const { schema } = transaction.doc.type
   if (text && !findById(transaction.doc, 'blockquote', id)) {
@@ -99,7 +105,10 @@ function insertContentInBlockquote(transaction: Transaction, id: string, text: s
   }
 }
 
-/** A page that was stored and read again has forgotten the ids of its diagrams. Then the only one that waits is meant. */
+/**
+ * Finds the diagram by its id. The id is not stored, so it is gone if the page was closed and opened again. Then the
+ * diagram that still shows "Loading..." is taken, if there is only one.
+ */
 function findDiagram(doc: Node, id: string): FoundNode | undefined {
   const waiting: FoundNode[] = []
   doc.descendants((node, pos) => {
@@ -109,7 +118,7 @@ function findDiagram(doc: Node, id: string): FoundNode | undefined {
   return findById(doc, DIAGRAM, id) ?? (waiting.length === 1 ? waiting[0] : undefined)
 }
 
-/** With the lines that came with it, unless something was written there. */
+/** Removes the diagram with the caption and empty lines that were inserted with it, if they are unchanged. */
 function removeDiagram(transaction: Transaction, { node, pos }: FoundNode): void {
   let [from, to] = [pos, pos + node.nodeSize]
   for (const text of [CAPTION, '']) {
@@ -140,7 +149,10 @@ function quote(id: string): JSONContent {
   return { type: 'blockquote', attrs: { id }, content: [emptyParagraph] }
 }
 
-/** A paragraph is parted there. A task, a list, a table or a heading would be torn, so the place is behind it. */
+/**
+ * A paragraph is split at the position. Other blocks, such as lists and tables, must not be split, so the new blocks go
+ * behind them.
+ */
 function placeForBlocks(doc: Node, position: number): number {
   const place = doc.resolve(position)
   return place.depth === 0 || (place.depth === 1 && place.parent.type.name === 'paragraph') ? position : place.after(1)

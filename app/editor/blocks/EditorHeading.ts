@@ -1,6 +1,6 @@
 import { Heading } from '@tiptap/extension-heading'
 
-/** Backspace at the start of a heading takes the heading away before it touches the text. */
+/** Backspace at the start of a heading first turns it into a paragraph. */
 export const EditorHeading = Heading.extend({
   addKeyboardShortcuts() {
     const { editor, name } = this

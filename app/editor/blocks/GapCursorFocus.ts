@@ -11,17 +11,17 @@ declare module '@tiptap/core' {
   }
 }
 
-/** The engine knows where such a caret can stand, but its types keep that to itself. */
+/** Whether a caret may stand between two blocks here. The engine has this function, but it is missing in its types. */
 const { valid } = GapCursor as unknown as { valid: (position: ResolvedPos) => boolean }
 
-/** The caret in the nearest text in that direction, or right there where no text touches the place. */
+/** A caret between two blocks, such as two images. If there is text beside the place, the caret goes there. */
 export function caretBetweenBlocks(position: ResolvedPos, direction: -1 | 1): Selection {
   if (valid(position)) return new GapCursor(position)
   const neighbour = direction > 0 ? position.nodeAfter : position.nodeBefore
   return Selection.near(position, neighbour?.isAtom ? -direction : direction)
 }
 
-/** A focus that lands between two blocks shows its caret there. */
+/** Shows the caret if the editor gets the focus at a place between two blocks. */
 export const GapCursorFocus = Extension.create({
   name: 'gapCursorFocus',
 

@@ -3,7 +3,10 @@ import { DOMSerializer } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { NodeViewConstructor } from '@tiptap/pm/view'
 
-/** The signs of lists and quotes stand on the side on which their text begins. Nothing of it is stored. */
+/**
+ * Puts the bullets of lists and the line of quotes on the right if the text is Arabic or Hebrew. This is only drawn,
+ * not stored.
+ */
 export const TextSide = Extension.create({
   name: 'textSide',
   addProseMirrorPlugins: () => [

@@ -3,11 +3,11 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 
 interface TrailingNodeOptions {
   node: string
-  /** After these the page may end. */
+  /** Names of blocks with which a page may end. */
   notAfter: string[]
 }
 
-/** Below a table, a list or an image there is always a line to go on writing. */
+/** Keeps an empty line at the end of the page below a table, list or image, so that one can go on writing there. */
 export const TrailingNode = Extension.create<TrailingNodeOptions>({
   name: 'trailingNode',
 

@@ -18,7 +18,7 @@ declare module '@tiptap/core' {
 export interface SearchState {
   searchTerm: string
   results: Range[]
-  /** Nothing without results. */
+  /** Undefined if nothing was found. */
   selected: Range | undefined
   highlights: DecorationSet
 }
@@ -35,7 +35,7 @@ export function searchStateOf(state: EditorState): SearchState {
   return key.getState(state) ?? noSearch
 }
 
-/** Finds a term in the page, and steps through its matches. */
+/** Highlights the matches of a search term in the page and moves from one to the next. */
 export const Search = Extension.create({
   name: 'search',
 
@@ -60,7 +60,7 @@ export const Search = Extension.create({
   ],
 })
 
-/** The selected match stays the one nearest to where it was. */
+/** Searches again after a change. The selected match is the one nearest to the former one. */
 function searchAgain(transaction: Transaction, before: SearchState): SearchState {
   const asked = transaction.getMeta(key) as SearchStep | undefined
   if (!asked && !transaction.docChanged) return before

@@ -6,8 +6,11 @@ const wordCharacter = /[\p{L}\p{N}]/u
 const readAttributes = ['expression', 'alt', 'title', 'href', 'src']
 
 /**
- * Where a page holds what the search has found in it: where a word begins with it, so that "cat" is not shown in
- * "concatenate"; else anywhere; else in what a formula, a diagram, an image or a link is made of.
+ * Finds the place in a page to which a result of the search leads:
+ *
+ * 1. where a word begins with the text, so that "cat" does not lead to "concatenate",
+ * 2. otherwise where it occurs at all,
+ * 3. otherwise the formula, diagram, image or link that contains it in its source or address.
  */
 export function findTextPosition(doc: Node, text: string): Range | undefined {
   const matches = findMatches(doc, text)

@@ -6,7 +6,7 @@ import type { EditorController } from '../EditorController'
 import { searchStateOf } from './Search'
 import { closedFind, useFindState } from './useFindState'
 
-/** The editor's side of the find bar: it searches, steps and tells what it has found. */
+/** Connects the search bar with the editor: searches, selects the next match and reports the number of matches. */
 export function useFindInPage(controller: ShallowRef<EditorController | null>, pageId: () => string | null) {
   const { events } = useServices()
   const { find, changeFind, findEvent } = useFindState()
@@ -49,7 +49,7 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
     changeFind({ ...closedFind })
   }
 
-  /** After every change of the editor: typing makes and unmakes matches. */
+  /** Called after every change, since typing can add and remove matches. */
   function tellResults({ state }: Editor): void {
     if (!find.value.searchOpen) return
     const { results, selected } = searchStateOf(state)
@@ -74,7 +74,7 @@ export function useFindInPage(controller: ShallowRef<EditorController | null>, p
     events.on(findEvent('searchOpen'), withEditor(searchForSelection)),
     events.on(findEvent('searchClose'), withEditor(closeSearch)),
   ]
-  // A tab can come back, or turn to another day, with its bar open.
+  // The bar can already be open when the tab is shown again or changes to another day.
   watch([controller, pageId], () => find.value.searchOpen && withEditor(updateSearch)(), { flush: 'post' })
 
   onBeforeUnmount(() => {

@@ -5,11 +5,11 @@ import { useDocumentSearchStore } from '@/store'
 
 export interface FindState {
   searchOpen: boolean
-  /** The field is to take the focus. */
+  /** Whether the text field of the bar should take the focus. */
   searchFocus: boolean
   searchTerm: string
   searchResultsAmount: number
-  /** Counts from 1. */
+  /** The number of the selected match, from 1. */
   searchCurrentIndex: number
   selectedNodePosition: Range | null
 }
@@ -25,7 +25,7 @@ export const closedFind: FindState = {
 
 type FindEvent = 'termUpdated' | 'nextResult' | 'prevResult' | 'focusSelected' | 'searchOpen' | 'searchClose'
 
-/** What the find bar and its editor share: in a tab it is kept in the tab's data, elsewhere in the store. */
+/** The state that the search bar and its editor share. In a tab it is stored with the tab, otherwise in the store. */
 export function useFindState() {
   const tabId = inject(TabInjectionKeys.TAB_ID, null)
   const tabData = inject(TabInjectionKeys.TAB_DATA, null)

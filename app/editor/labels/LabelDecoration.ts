@@ -7,7 +7,10 @@ import { labelPatterns } from '@/shared/labels'
 import { definitionPattern } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../EditorContext'
 
-/** Labels are plain text that looks like a label; with Ctrl or Cmd a click lists the pages that carry it. */
+/**
+ * Colours labels such as "#travel". They are plain text in the page. A click with Ctrl or Cmd lists all pages with the
+ * label.
+ */
 export function createLabelDecoration({ services: { entities, tabs } }: EditorContext) {
   function openLabel(event: MouseEvent): boolean {
     const label = (event.target as Element).closest<HTMLElement>('[data-label]')?.dataset['label']
@@ -37,7 +40,7 @@ export function createLabelDecoration({ services: { entities, tabs } }: EditorCo
   return Extension.create({ name: 'label-decoration', addProseMirrorPlugins: () => [plugin] })
 }
 
-/** Reads the lines between two places again; the rest of a long page is left alone. */
+/** Searches the changed lines for labels again. */
 function markLabels(labels: DecorationSet, doc: Node, from: number, to: number): DecorationSet {
   const before: Decoration[] = []
   const found: Decoration[] = []
@@ -51,7 +54,7 @@ function markLabels(labels: DecorationSet, doc: Node, from: number, to: number):
   return labels.remove(before).add(doc, found)
 }
 
-/** Its "#" begins the address of a link. */
+/** In a line such as "[plan]: #dates", which defines the address of a link, "#dates" is not a label. */
 function isDefinition({ type, textContent }: Node, parent: Node | null): boolean {
   return type.name === 'paragraph' && parent?.type.name !== 'listItem' && definitionPattern.test(textContent)
 }

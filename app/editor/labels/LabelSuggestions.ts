@@ -4,7 +4,9 @@ import type { EditorContext } from '../EditorContext'
 import { suggestAfterSign } from '../suggestions/suggestAfterSign'
 import { SuggestionPopup } from '../suggestions/SuggestionPopup'
 
-/** "#" offers the labels of the vault. It has the keys before lists and tasks do. */
+/**
+ * Suggests the labels of the vault after "#". While the list is open, it gets Enter and Tab before lists and tasks do.
+ */
 export function createLabelSuggestions({ services: { dropdown, utils } }: EditorContext) {
   const most = utils.isMobile ? 3 : 10
   const labelsFor = (query: string) =>
@@ -31,7 +33,7 @@ export function createLabelSuggestions({ services: { dropdown, utils } }: Editor
   })
 }
 
-/** One blank follows it, also where there was one. */
+/** Writes the label with one blank behind it. A blank that is already there is replaced. */
 function write({ state, view }: Editor, { from, to }: Range, label: string): void {
   const hasBlank = state.doc.resolve(to).nodeAfter?.text?.startsWith(' ')
   view.dispatch(state.tr.insertText(`${label} `, from, hasBlank ? to + 1 : to))

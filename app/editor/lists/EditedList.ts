@@ -4,8 +4,8 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { isList } from '@/shared/pageHtml'
 
 /**
- * Marks the list that is written in: a letter then concerns its own line only. In all lists at once this costs more
- * than it saves.
+ * Marks the list with the caret by a class. The stylesheet then lets the browser lay out only the changed line after a
+ * key, not the whole list. For all lists at once this would cost more than it saves.
  */
 export const EditedList = Extension.create({
   name: 'editedList',

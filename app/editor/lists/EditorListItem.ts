@@ -6,7 +6,7 @@ import { liftLines, liftOutOfLists } from './liftLines'
 import { joinLineAfter, joinLineBefore } from './joinLines'
 import { toggleList } from './toggleList'
 
-/** A line of a list, with its keys. */
+/** An item of a list, with its shortcuts. */
 export const EditorListItem = ListItem.extend({
   addNodeView: () => createListItemView,
 
@@ -31,7 +31,7 @@ export const EditorListItem = ListItem.extend({
   },
 })
 
-/** The engine breaks a line only where the whole selection lies in it. */
+/** Enter with several lines selected replaces them by a line break. The engine only does so within one line. */
 function breakSelectedLines({ state: { selection, tr }, view }: Editor): boolean {
   const { $from, $to, from, to } = selection
   if ($from.sameParent($to) || $from.node(-1)?.type.name !== 'listItem') return false
@@ -39,7 +39,10 @@ function breakSelectedLines({ state: { selection, tr }, view }: Editor): boolean
   return true
 }
 
-/** A line can only go under one of its own list: the first one takes its list into the list right above. */
+/**
+ * Tab puts an item below the item before it. The first item of a list has none, so its list is first joined with a list
+ * directly above.
+ */
 function joinListBefore({ tr }: { tr: Transaction }): boolean {
   const { $from, empty } = tr.selection
   const depth = $from.depth - 2
@@ -50,7 +53,10 @@ function joinListBefore({ tr }: { tr: Transaction }): boolean {
   return true
 }
 
-/** With what hangs below it. The engine would select what stands above the list, for the next key to delete. */
+/**
+ * Backspace at the start of the first item takes it out of the list, with its nested lists. The engine would select the
+ * block above the list, and the next key would delete that.
+ */
 function liftFirstLine({ state: { tr }, view }: Editor, start: number): boolean {
   const isFirst = tr.doc.resolve(start).nodeBefore === null
   const isLifted = isFirst && liftOutOfLists(tr)
@@ -58,7 +64,7 @@ function liftFirstLine({ state: { tr }, view }: Editor, start: number): boolean 
   return isLifted
 }
 
-/** The position before the item whose text begins at the caret. */
+/** The position before the item if the caret is at the start of its text, otherwise null. */
 function startOfLine({ selection }: EditorState): number | null {
   const { $from, empty } = selection
   const isAtStart = empty && $from.parentOffset === 0 && $from.index(-1) === 0

@@ -3,12 +3,12 @@ import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { isList } from '@/shared/pageHtml'
 
-/** Marks a change whose lists keep to themselves. */
+/** Set on a transaction whose new lists must not be joined with those beside them. */
 export const MAKES_OWN_LIST = 'makesOwnList'
 
 /**
- * Lists that come to touch while a person writes become one. The room between two of them looks like an empty line, but
- * is none that anybody could take away.
+ * Joins two lists when they come to touch while somebody writes, for example after the line between them was deleted.
+ * The gap between two lists looks like an empty line, but could not be removed.
  */
 export const JoinedLists = Extension.create({
   name: 'joinedLists',
@@ -28,7 +28,10 @@ function joinLists(transactions: readonly Transaction[], before: EditorState, { 
   return tr.docChanged ? tr : null
 }
 
-/** And no change that is undone, comes from elsewhere or makes a list of its own. */
+/**
+ * Whether the change was made by the person just now: not undone, not made elsewhere, and not marked by
+ * `MAKES_OWN_LIST`.
+ */
 function isWriting(transaction: Transaction): boolean {
   const cause = (transaction.getMeta('appendedTransaction') as Transaction | undefined) ?? transaction
   if (cause.getMeta(MAKES_OWN_LIST)) return false

@@ -6,10 +6,13 @@ import { insertBlocks } from '../embeds/insertBlocks'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
-/** What no list can hold is pasted beside the line. The engine would tear the list open and fill it with empty items. */
+/**
+ * Pastes blocks that cannot be in a list, such as a table, between two items. The engine would split the list and add
+ * empty items.
+ */
 export const PastedBlocks = Extension.create({
   name: 'pastedBlocks',
-  // After those that know a kind of block.
+  // Comes after the extensions that paste a certain kind of block.
   priority: 2,
   addProseMirrorPlugins: () => [new Plugin({ key: new PluginKey('pastedBlocks'), props: { handlePaste } })],
 })
@@ -22,13 +25,13 @@ function handlePaste({ state: { selection, tr }, dispatch }: EditorView, _event:
   return true
 }
 
-/** One line, out of whatever it was copied. */
+/** Whether it is a single line of text, whatever block it was copied from. Then it is pasted as text. */
 function isWords([block, ...others]: readonly Node[]): boolean {
   if (!block || others.length > 0) return false
   return block.isTextblock ? !block.textContent.includes('\n') : isWords(block.children)
 }
 
-/** What was copied can begin in the middle of something, such as of a table or an item. */
+/** Whether the block is complete. A copied selection can begin in the middle of a table or item. */
 function isWhole(block: Node): boolean {
   const isValid = (node: Node): boolean => node.type.validContent(node.content) && node.children.every(isValid)
   return block.type.isInGroup('block') && isValid(block)

@@ -7,13 +7,13 @@ import { toParagraphs } from '../paste/markdown/toParagraphs'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
-/** The engine takes null for this, though its types do not say so. */
+/** Leaves the text to the engine, which accepts null for this although its types do not say so. */
 const notMine = null as unknown as Slice
-/** What is more than lines of text. */
+/** Elements that are more than lines of text. */
 const otherBlocks = /<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
 const copiedHere = /\bdata-pm-slice\b/
 
-/** Text that is pasted into a line of a list becomes lines of that list: tasks, where that one is a task. */
+/** Several lines that are pasted into a list become items of that list, or tasks if the caret is in a task. */
 export const PastedLines = Extension.create({
   name: 'pastedLines',
 
@@ -36,7 +36,8 @@ export const PastedLines = Extension.create({
           return toItems($context, markdown ?? linesLike($context, paragraphs))
         },
 
-        // Those of a web page, or of a page here, are paragraphs. The engine hangs them below the line, or parts the list.
+        // Lines copied from a web page or from a page of ours come as paragraphs. The engine would put them below the
+        // item, or split the list.
         handlePaste({ state: { selection, tr }, dispatch }, { clipboardData }, { content }) {
           const html = clipboardData?.getData('text/html')
           if (!html || otherBlocks.test(html) || !isInList(selection.$from)) return false

@@ -2,7 +2,10 @@ import { Extension } from '@tiptap/core'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import { TASK_NODE } from '@/shared/pageHtml'
 
-/** On a phone, Backspace at the start of a task joins it with the line above in one step. */
+/**
+ * On the phone, Backspace at the start of a task joins it with the line above in one step. Elsewhere the first
+ * Backspace turns it into plain text.
+ */
 export const TaskBackspaceHandler = Extension.create({
   name: 'taskBackspaceHandler',
   priority: 1_000_000_000,

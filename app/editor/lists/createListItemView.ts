@@ -3,8 +3,8 @@ import type { NodeView } from '@tiptap/pm/view'
 import { TASK_NODE } from '@/shared/pageHtml'
 
 /**
- * Marks the items that are tasks. Decorations would do the same, but the engine compares all of them with every key:
- * in a list of 500 tasks that can be felt.
+ * Draws a list item, with a class if it is a task. A decoration could add the class too, but the engine compares all
+ * decorations at each key, which is slow in a list of 500 tasks.
  */
 export function createListItemView({ node }: { node: Node }): NodeView {
   const dom = document.createElement('li')

@@ -6,8 +6,11 @@ export function isInList($position: ResolvedPos): boolean {
 }
 
 /**
- * An item holds a line and lists, nothing else. So blocks go between two items of the outermost list: no line is torn
- * from what hangs below it, and the numbers go on behind them. An empty line gives way.
+ * Inserts blocks beside the item with the given position. An item can only hold one line and nested lists, so an image
+ * or table splits the outermost list between two items. A numbered list continues its numbers behind the blocks, and an
+ * empty item is replaced.
+ *
+ * Example: an image that is inserted at "2. Pack" goes below this item, and the list continues with "3.".
  */
 export function insertBesideList(transaction: Transaction, blocks: readonly Node[], position: number): void {
   const $line = transaction.doc.resolve(position)
@@ -22,7 +25,9 @@ export function insertBesideList(transaction: Transaction, blocks: readonly Node
   setNumbersApart(transaction, transaction.mapping.slice(lastStep).map(place + Fragment.from(blocks).size, -1))
 }
 
-/** Answers the place outside of the list. */
+/**
+ * Splits the list between two items and returns the position between the parts. At an end of the list nothing is split.
+ */
 function partList(transaction: Transaction, betweenItems: number): number {
   const $place = transaction.doc.resolve(betweenItems)
   const { type, attrs } = $place.parent
@@ -40,7 +45,9 @@ export function removeEmptyItem(transaction: Transaction, position: number): voi
   transaction.delete($line.before(depth), $line.after(depth))
 }
 
-/** Other programs take "2." for a list only below an empty line. */
+/**
+ * Puts an empty line before a list that does not start at 1. In markdown, "2." only begins a list after an empty line.
+ */
 function setNumbersApart(transaction: Transaction, position: number): void {
   const { nodeAfter } = transaction.doc.resolve(position)
   if (nodeAfter?.type.name !== 'orderedList' || nodeAfter.attrs.start === 1) return

@@ -2,8 +2,8 @@ import type { Editor } from '@tiptap/core'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 
 /**
- * Joins the line of the caret with the line of a list that ends right before the given position. Answers false when
- * there is something else: an image between the two must not go with it.
+ * Joins the line at the caret with the list item that ends right before the position. False if something else is there:
+ * an image between the two must not be deleted.
  */
 export function joinLineBefore(editor: Editor, position: number): boolean {
   const { doc, selection } = editor.state
@@ -11,7 +11,7 @@ export function joinLineBefore(editor: Editor, position: number): boolean {
   return isListLine(before) && joinLines(editor, before.from, selection.from)
 }
 
-/** The same for the line of a list that begins right after the line of the caret. */
+/** Joins the list item that begins right after the line at the caret with that line. */
 export function joinLineAfter(editor: Editor): boolean {
   const { doc, selection } = editor.state
   const after = Selection.findFrom(doc.resolve(selection.$from.after()), 1)
@@ -30,7 +30,7 @@ function joinLines(editor: Editor, from: number, to: number): boolean {
   return true
 }
 
-/** What hung below the line that went hangs on below the one that took its text. */
+/** Nested lists of the removed item are kept, below the item that got its text. */
 function joinListsAround(transaction: Transaction): void {
   const { $from } = transaction.selection
   for (let depth = $from.depth - 1; depth > 0; depth--) {

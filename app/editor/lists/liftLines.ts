@@ -3,7 +3,7 @@ import { NodeRange } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { liftTarget } from '@tiptap/pm/transform'
 
-/** Takes the selected lines one list outwards. */
+/** Moves the selected items out by one list. */
 export function liftLines(editor: Editor): boolean {
   const { tr } = editor.state
   const isLifted = liftOutOfLists(tr)
@@ -12,8 +12,8 @@ export function liftLines(editor: Editor): boolean {
 }
 
 /**
- * Out of the last list the selected lines come as paragraphs, also the tasks: the engine can do that only with one line
- * at a time. Answers false where they are in no list, or in one that lies in another.
+ * Turns selected items of a list that is not nested into paragraphs, tasks included. The engine can only do this with
+ * one line at a time. False if the selection is in a nested list or in none.
  */
 export function liftOutOfLists(transaction: Transaction): boolean {
   const { $from, $to } = transaction.selection
@@ -25,7 +25,7 @@ export function liftOutOfLists(transaction: Transaction): boolean {
     const start = $from.start(range.depth) + offset
     if (index >= range.startIndex && index < range.endIndex) ends.push(start + item.nodeSize)
   })
-  // From the last to the first, so that the positions of the others stay right.
+  // Goes from the last item to the first, since a change moves everything behind it.
   for (const end of ends.reverse()) liftItem(transaction, end)
   return true
 }

@@ -4,7 +4,7 @@ import { separateCodeLines } from '../embeds/code/codeCommands'
 import { makeList, selectedLines, type ListName } from '../selection/convertToList'
 import { liftOutOfLists } from './liftLines'
 
-/** Several lines become one list together, or none. The engine can do that with one line only. */
+/** Makes one list of the selected lines, or turns it back into lines. The engine can only do this with one line. */
 export function toggleList({ tr, commands, dispatch, chain }: CommandProps, name: ListName): boolean {
   const { $from, $to } = tr.selection
   if (dispatch && $from.parent.type.spec.code && $from.sameParent($to)) {

@@ -5,8 +5,8 @@ import { createInlineView } from '../createInlineView'
 import type { EditorContext } from '../EditorContext'
 
 /**
- * The mention of an issue, or its search box, with the component that draws it. Space and Enter `open` a selected
- * mention that has an id.
+ * Makes the node for the mention of an issue, or for its search field. With a mention selected, Space and Enter call
+ * `open`.
  */
 export function createMentionNode(
   stored: NodeExtension,

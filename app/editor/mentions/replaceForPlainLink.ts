@@ -1,7 +1,10 @@
 import type { InlineViewProps } from '../createInlineView'
 import { replaceInlineNode } from '../links/replaceInlineNode'
 
-/** Leaves the address of a mention, as a link. One without an address stays: it is all that the page has. */
+/**
+ * Replaces a mention by a plain link, when its issue does not exist any more. Without an address the mention stays,
+ * since nothing else would be left of it.
+ */
 export function replaceForPlainLink(view: InlineViewProps): void {
   const { editor, node } = view
   const href = String(node.attrs.url ?? '')

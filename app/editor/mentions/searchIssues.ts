@@ -5,7 +5,10 @@ import { useVaultStore } from '@/store'
 
 const MOST_SUGGESTIONS = 5
 
-/** The stored issues of the active vault, of these types, that the text names, and then those whose title fits best. */
+/**
+ * Searches the stored issues of the active vault. Issues whose key is typed come first, then those whose title fits
+ * best.
+ */
 export async function searchIssues(
   { serviceRegistry }: AppServices,
   query: string,

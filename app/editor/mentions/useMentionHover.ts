@@ -7,12 +7,12 @@ const SELECTED_DELAY = 250
 interface HoveredMention {
   element: Readonly<Ref<HTMLElement | null>>
   isSelected: () => boolean
-  /** Nothing while there is to be no card. */
+  /** Null or undefined if no card should be shown. */
   card(): Pick<ShownContent, 'component' | 'bind'> | null | undefined
   open: () => void
 }
 
-/** Shows the card of a mention on which the pointer or the selection rests. */
+/** Shows the card of a mention while the pointer rests on it or it is selected. */
 export function useMentionHover(mention: HoveredMention) {
   const { openAfter, ...hoverCard } = useHoverCard(`mention-preview-${crypto.randomUUID()}`, () => {
     const card = mention.card()

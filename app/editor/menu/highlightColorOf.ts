@@ -4,7 +4,10 @@ import { ColorId } from '@/shared/constants'
 
 const colors = new WeakMap<Editor, ShallowRef<ColorId>>()
 
-/** The colour that was chosen last stays with the editor; its menu comes and goes with each selection. */
+/**
+ * The highlight colour that was chosen last. It is kept with the editor, since the menu is created anew for each
+ * selection.
+ */
 export function highlightColorOf(editor: Editor): ShallowRef<ColorId> {
   const color = colors.get(editor) ?? shallowRef<ColorId>(ColorId.TURQUOISE)
   colors.set(editor, color)

@@ -8,14 +8,17 @@ import { SUBMENU } from './useSubmenus'
 
 const AFTER_RELEASE = 100
 
-/** Marks a transaction whose selection only shows what was found. Nobody has asked for the menu yet. */
+/** Set on a transaction that selects a search result. The formatting menu does not open for it. */
 export const SELECTED_BY_SEARCH = 'selectedBySearch'
 
-/** Where the selected text is, for as long as a person works on it: in the page, in the menu or in one of its lists. */
+/**
+ * The position of the selected text, for the formatting menu. Null if no text is selected, or if the focus is neither
+ * in the page nor in the menu or one of its lists.
+ */
 export function useSelectedText(controller: () => EditorController, menu: Readonly<ShallowRef<HTMLElement | null>>) {
   const { dropdown } = useServices()
   const selected = shallowRef<ReturnType<typeof anchorAt> | null>(null)
-  /** The selection is still being made. */
+  /** The pointer is pressed: the selection may still change. */
   const mousedown = shallowRef(false)
   let isFound = false
   const hasSubmenu = () => dropdown.dropdownList.some(({ name }) => name === SUBMENU)
@@ -31,7 +34,7 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     selected.value = isShown ? anchorAt(view, selection.from, selection.to) : null
   }
 
-  /** Between two elements the focus is nowhere for a moment. */
+  /** Waits, because the focus is nowhere for a moment when it moves between two elements. */
   const updateSoon = () => void setTimeout(update)
   function handleChange({ transaction }: EditorEvents['transaction']): void {
     if (transaction.selectionSet || transaction.docChanged) isFound = Boolean(transaction.getMeta(SELECTED_BY_SEARCH))
@@ -44,7 +47,10 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     for (const name of ['mouseup', 'dragend']) window.addEventListener(name, release, { once: true, capture: true })
   }
 
-  /** In lists and tables Tab has other work; there, as in other programs, Alt+F10 leads into the menu. */
+  /**
+   * Tab moves the focus into the menu. In lists and tables Tab has another meaning, so Alt+F10 does it everywhere, as
+   * in other programs.
+   */
   function handleKey(event: KeyboardEvent): void {
     if (!menu.value || event.shiftKey || event.ctrlKey) return
     const { editor } = controller()

@@ -8,7 +8,7 @@ const BELOW = 8
 
 type Submenu = 'convert' | 'highlightColor' | 'misc'
 
-/** The lists behind the buttons of the formatting menu; one of them is open at a time. */
+/** The submenus of the formatting menu. Only one is open at a time. */
 export function useSubmenus(editor: Editor) {
   const { dropdown } = useServices()
   const openSubmenu = shallowRef<Submenu | null>(null)
@@ -26,7 +26,7 @@ export function useSubmenus(editor: Editor) {
       positionOptions: { modifiers: [{ name: 'offset', options: { offset: [shift, BELOW] } }] },
       animate: true,
       preventBackdrop: true,
-      // Opened with the pointer, it leaves the focus in the page; opened with a key, it takes the keys.
+      // If it is opened by a click, the focus stays in the page. If it is opened by a key, the submenu takes it.
       retainFocus: detail > 0,
       onClose: () => (openSubmenu.value = null),
     })

@@ -3,7 +3,7 @@ import { CellSelection } from '@tiptap/pm/tables'
 import { shallowRef, watch, type ShallowRef } from 'vue'
 import type { EditorController } from '../EditorController'
 
-/** The row of the table in which a person works, in the page or in the menu. */
+/** The row of the table with the caret, while the focus is in the page or in the menu for tables. */
 export function useTableRow(controller: () => EditorController, menu: Readonly<ShallowRef<HTMLElement | null>>) {
   const row = shallowRef<HTMLElement | null>(null)
 
@@ -14,7 +14,7 @@ export function useTableRow(controller: () => EditorController, menu: Readonly<S
     row.value = isInUse && editor.isEditable ? rowOf(editor) : null
   }
 
-  /** Between two elements the focus is nowhere for a moment. */
+  /** Waits, because the focus is nowhere for a moment when it moves between two elements. */
   const updateSoon = () => void setTimeout(update)
   function handleChange({ transaction }: EditorEvents['transaction']): void {
     if (transaction.getMeta('blur') === undefined) update()
@@ -46,7 +46,7 @@ export function useTableRow(controller: () => EditorController, menu: Readonly<S
   return row
 }
 
-/** Selected text has a menu of its own. */
+/** Null while text is selected: then the formatting menu is shown. */
 function rowOf({ state, view }: Editor): HTMLElement | null {
   const { selection } = state
   const { $from } = selection

@@ -4,7 +4,10 @@ import { Plugin, PluginKey, type EditorState } from '@tiptap/pm/state'
 import { readPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 
-/** What is copied: as text a line for every line, and of a list no more than was selected. */
+/**
+ * Prepares what is copied. As plain text it has one line for each line of the page, and of a list only what was
+ * selected.
+ */
 export const CopiedText = Extension.create({
   name: 'copiedText',
 
@@ -23,7 +26,7 @@ function textOf(content: Fragment, separator: string): string {
   return content.textBetween(0, content.size, separator, textOfElement)
 }
 
-/** Others make cells of a row again where its texts are parted by tabs. */
+/** The rows of a table as lines, with tabs between the cells. Spreadsheets make cells of that again. */
 function withRowsAsLines(block: Node): Node | readonly Node[] {
   if (block.type.name !== 'table') return block
   const { schema } = block.type
@@ -33,7 +36,7 @@ function withRowsAsLines(block: Node): Node | readonly Node[] {
   })
 }
 
-/** What can be read in place of an element that is no text. */
+/** The text that stands for a link, formula or the like: its title or source. */
 export function textOfElement(node: Node): string {
   return readPageWords(writePageHtml(node.type.schema.nodes.doc!.create(null, node)))
     .map(({ text }) => text)
@@ -41,7 +44,10 @@ export function textOfElement(node: Node): string {
     .trim()
 }
 
-/** A few words of a list's line are words: pasted into an empty line they must not bring the list along. */
+/**
+ * If only a few words of a list item are copied, the list around them is left out. Otherwise pasting them into an empty
+ * line would make a list there.
+ */
 function withoutList(slice: Slice, { selection: { $from, $to } }: EditorState): Slice {
   const isInOneLine = $from.sameParent($to) && $from.parent.isTextblock
   const isWholeLine = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size

@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 
-/** Text that is pasted as plain text keeps its empty lines, which the engine would drop. */
+/** Keeps the empty lines when text is pasted as plain text (Ctrl+Shift+V). The engine would drop them. */
 export const EmptyLinePasteHandler = Extension.create({
   name: 'empty-line-paste-handler',
 
@@ -10,7 +10,7 @@ export const EmptyLinePasteHandler = Extension.create({
     new Plugin({
       key: new PluginKey('empty-line-paste-handler'),
       props: {
-        // The engine takes null for "not mine", though its types do not say so.
+        // Null leaves the text to the engine, although its types do not say so.
         clipboardTextParser(text, $context, isPlain) {
           if (!isPlain) return null as unknown as Slice
           const { schema } = $context.doc.type

@@ -11,17 +11,20 @@ const copiedHere = /\bdata-pm-slice\b/
 const emptyLine = /<div\b[^>]*>\s*<br\b[^>]*>\s*<\/div>/gi
 const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
 const breakBeforeBreak = /<br\b[^>]*>(?=\s*<br\b)/gi
-/** An empty line in one of these would end it. */
+/** Inside of these elements, an empty paragraph would end the element. */
 const endsAtLine = /<(?:p|li|pre|t[dh])\b/i
-/** Browsers copy the blank beside a link or bold words as this. */
+/** Browsers write the blank beside a link or bold words like this. */
 const drawnBlank = /<span\b[^>]*>(?:&nbsp;|\u00a0)<\/span>/gi
-/** Has blocks of its own around what could be lines. */
+/** Has blocks already, so no `<div>` is needed around the lines. */
 const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
 
-/** Keeps the lines and lists of what other programs copy where the engine would lose them. */
+/**
+ * Repairs the HTML that other programs copy, before the engine reads it. Otherwise empty lines, lists and code would be
+ * lost.
+ */
 export const ForeignPaste = Extension.create({
   name: 'foreignPaste',
-  // Others take note of a paste before this one ends it.
+  // Comes last: this handler ends the event, and others need to see it.
   priority: 1,
 
   addProseMirrorPlugins: () => [
@@ -31,7 +34,7 @@ export const ForeignPaste = Extension.create({
         transformPastedHTML: html => keepLineBreaks(keepEmptyLines(readForeignBlocks(html))),
         handleDOMEvents: {
           paste(view, event) {
-            // The HTML of code editors is for show: its indents and empty lines are no text.
+            // Code editors copy HTML in which indents and empty lines are only drawn. Their plain text is used instead.
             const { clipboardData } = event
             if (!view.editable || !clipboardData?.types.includes('vscode-editor-data')) return false
             event.preventDefault()
@@ -44,7 +47,7 @@ export const ForeignPaste = Extension.create({
   ],
 })
 
-/** Lines of a program stay together. Those of a text are what they describe. */
+/** Several lines of a program become a block of code. Lines of markdown or plain text are pasted as such. */
 function pasteCode({ state, dispatch }: EditorView, text: string, description: string): boolean {
   const mode = /"mode":"([^"]+)"/.exec(description)?.[1]
   const { codeBlock } = state.schema.nodes
@@ -57,13 +60,13 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
   return true
 }
 
-/** What was copied here is what it is. */
+/** What was copied in this editor needs no repair. */
 function readForeignBlocks(html: string): string {
   if (copiedHere.test(html)) return html
   const given = html.replace(drawnBlank, ' ')
   if (!/<(?:li|pre|code)\b|\bmso-list:|\bkatex-html\b/i.test(given)) return given
   const { body } = new DOMParser().parseFromString(given, 'text/html')
-  // A formula is there twice, once for the eyes only.
+  // Web pages contain each formula twice, as MathML and as it is drawn.
   for (const drawn of body.querySelectorAll('.katex-mathml + .katex-html')) drawn.remove()
   readForeignCode(body)
   readForeignLists(body)
@@ -71,13 +74,16 @@ function readForeignBlocks(html: string): string {
   return body.innerHTML
 }
 
-/** Mails and documents write them in ways that the engine takes for nothing. */
+/**
+ * Turns the empty lines of mails and documents, such as `<div><br></div>`, into empty paragraphs. The engine would drop
+ * them.
+ */
 function keepEmptyLines(html: string): string {
   const text = endsAtLine.test(html) ? html : html.replace(breakBeforeBreak, '<p></p>')
   return text.replace(emptyLine, '<p></p>').replace(breakBetweenBlocks, '<p></p>')
 }
 
-/** Without a block around them, the words on both sides of a line break would become one. */
+/** Puts a block around lines that are only separated by `<br>`. Otherwise "one<br>two" would become "onetwo". */
 function keepLineBreaks(html: string): string {
   return /<br\b/i.test(html) && !blocks.test(html) ? `<div>${html}</div>` : html
 }

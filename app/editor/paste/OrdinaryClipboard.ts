@@ -8,8 +8,8 @@ import { useImageStore } from '@/store'
 import { readSelectedPictures } from './readSelectedPictures'
 
 /**
- * Other programs get links, text and pictures for the elements that only velnor knows. Pasted back, they are what they
- * were.
+ * Copies HTML that other programs understand: links, text and images instead of our own elements. The stored form is
+ * kept in an attribute, from which the elements are restored when they are pasted here.
  */
 export const OrdinaryClipboard = Extension.create({
   name: 'ordinaryClipboard',
@@ -41,7 +41,7 @@ export const OrdinaryClipboard = Extension.create({
   },
 })
 
-/** Nothing in it is loaded or run. */
+/** Parses HTML without loading its images or running its scripts. */
 function parse(html: string): DocumentFragment {
   const template = new DOMParser().parseFromString('<template></template>', 'text/html').querySelector('template')!
   template.innerHTML = html
@@ -55,7 +55,7 @@ function restoreStored(html: string): string {
     const stored = parse(element.getAttribute(storedForm)!).firstElementChild
     element.removeAttribute(storedForm)
     if (!stored) continue
-    // It comes from another vault, and the picture itself has come along.
+    // The image belongs to another vault, so its id means nothing here. The copied image itself is pasted instead.
     if (stored.localName === 'image-component' && !useImageStore().byId(stored.id)) continue
     const slice = element.getAttribute('data-pm-slice')
     if (slice) stored.setAttribute('data-pm-slice', slice)

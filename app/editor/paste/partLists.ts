@@ -3,8 +3,10 @@ const ownBlocks = 'pre, table, blockquote, hr, img, iframe, h1, h2, h3, h4, h5, 
 const line = 'p, div, h1, h2, h3, h4, h5, h6'
 
 /**
- * An item holds a line and further lists. What else stands in one, such as the code of a step, parts the list, and the
- * count goes on behind it.
+ * Splits the lists of pasted HTML where an item contains more than one line and nested lists, since items cannot hold
+ * that here. The numbers continue behind it.
+ *
+ * Example: a code block within step 2 of a guide comes to stand between "2." and "3.".
  */
 export function partLists(body: HTMLElement): void {
   for (const nested of body.querySelectorAll(':is(ul, ol) > :is(ul, ol)')) nested.previousElementSibling?.append(nested)
@@ -33,7 +35,7 @@ function partList(list: Element): Element[] {
   return parts
 }
 
-/** What the item cannot hold, with all that follows it there. */
+/** Takes out of the item what it cannot hold, and everything behind that. */
 function takeBlocks(item: Element): Element[] {
   freeBlocks(item)
   wrapWords(item)
@@ -52,7 +54,7 @@ function takeBlocks(item: Element): Element[] {
   return behind
 }
 
-/** Words that stand beside blocks are a line of their own. */
+/** Puts text that stands beside blocks into a paragraph of its own. */
 function wrapWords(item: Element): void {
   let words: Element | null = null
   for (const node of [...item.childNodes]) {
@@ -67,13 +69,13 @@ function wrapWords(item: Element): void {
   }
 }
 
-/** Pictures stand in lines, and code in boxes of its page. */
+/** Moves images, code and the like up to the level of the item. Web pages put them into paragraphs and boxes. */
 function freeBlocks(item: Element): void {
   for (const block of item.querySelectorAll(ownBlocks)) {
     if (block.closest('li') !== item || block.parentElement!.closest('pre, table, blockquote')) continue
     while (block.parentElement !== item) {
       const around = block.parentElement!
-      // What stands behind it in the same line goes on below.
+      // The text behind it in the same paragraph goes on below.
       const rest = around.cloneNode() as Element
       while (block.nextSibling) rest.append(block.nextSibling)
       around.after(block)

@@ -2,9 +2,12 @@ import { languageOf } from '../embeds/code/languageOf'
 
 const ownLines = /^(?:address|article|div|dd|dl|dt|h\d|li|ol|p|section|table|tr|ul)$/
 
-/** Code as one text, also where its lines are elements of their own, or a bar with its title and buttons goes with it. */
+/**
+ * Turns the code of web pages into plain `<pre><code>`. There, each line may be an element of its own, and a bar with a
+ * title and buttons may belong to the block.
+ */
 export function readForeignCode(body: HTMLElement): void {
-  // Some write it without the element that keeps its lines.
+  // Some sites leave out `<pre>`, without which the lines would be joined.
   for (const code of body.querySelectorAll('code')) {
     if (code.closest('pre') || !code.querySelector('br, div, p')) continue
     const pre = document.createElement('pre')
@@ -27,7 +30,7 @@ export function readForeignCode(body: HTMLElement): void {
 function textOf(pre: HTMLElement, parts: readonly Element[]): string {
   const isText = ({ nodeType, nodeValue }: Node) => nodeType === Node.TEXT_NODE && nodeValue!.trim() !== ''
   if (!parts.length || [...pre.childNodes].some(isText)) return linesOf(pre)
-  // What stands beside the only part is its title. Several are its lines.
+  // With one `<code>`, the rest is a title. Several are the lines of the code.
   if (parts.length === 1) return linesOf(parts[0]!)
   return pre.textContent.includes('\n') ? linesOf(pre) : parts.map(linesOf).join('\n')
 }

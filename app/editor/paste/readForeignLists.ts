@@ -6,8 +6,8 @@ const lists = 'ul, ol'
 const onlineLine = 'li[data-aria-level]'
 
 /**
- * Word processors copy the lines of a list as paragraphs that begin with a drawn sign, or each as a list of its own, and
- * tasks as lines with a box in front. All of them become what they show.
+ * Makes lists and tasks of what word processors copy. They write list items as paragraphs that begin with a bullet, or
+ * each item as a list of its own, and tasks as items with a picture of a box.
  */
 export function readForeignLists(body: HTMLElement): void {
   for (const blank of body.querySelectorAll('o\\:p, .EOP')) blank.remove()
@@ -44,7 +44,7 @@ function readOnlineLine(item: HTMLElement): void {
   if (!list.children.length) around.remove()
 }
 
-/** Into the list above, or a new one in its place. */
+/** Moves an item into the list above it, or into a new list at its place. */
 function moveIntoList(item: HTMLElement, level: number, kind: string, number: number): void {
   let list = item.previousElementSibling
   if (!list?.matches(level === 1 ? kind : lists)) {
@@ -60,7 +60,7 @@ function moveIntoList(item: HTMLElement, level: number, kind: string, number: nu
   list.append(item)
 }
 
-/** A task holds words only; lists below it stay behind it. */
+/** Turns the text of an item into a task. Nested lists stay behind it, since a task only holds text. */
 function makeTask(item: Element, isDone: boolean): void {
   const task = document.createElement('div')
   task.dataset['type'] = TASK_NODE

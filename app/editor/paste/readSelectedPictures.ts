@@ -2,16 +2,16 @@ import type { EditorView } from '@tiptap/pm/view'
 import { bytesToBase64 } from '@/shared/bytes'
 import { ImageComponent } from '@/shared/pageHtml'
 
-/** In characters. More of them would hold up the window, and the programs that receive it. */
+/** In characters. More would freeze the window and the program into which it is pasted. */
 const MOST_TEXT = 40_000_000
 
 /**
- * The pictures in the selection by their ids, as addresses that hold all of their bytes: those of their files mean
- * nothing to other programs, and some hold the login.
+ * The selected images by their ids, as addresses that contain the whole image ("data:image/png;..."). Other programs
+ * could not read their files, and addresses in the cloud may contain the access token.
  */
 export function readSelectedPictures(view: EditorView): Map<string, string> {
   const pictures = new Map<string, string>()
-  // What is dragged within the page comes this way too, with every start.
+  // Dragging within the page also comes through here, and needs no images.
   if (window.event?.type === 'dragstart') return pictures
   const { doc, selection } = view.state
   let size = 0
@@ -27,7 +27,7 @@ export function readSelectedPictures(view: EditorView): Map<string, string> {
   return pictures
 }
 
-/** At once, since the browser takes a copy only while it asks for it. */
+/** Reads the image while everything waits: the browser only accepts data during the copy event. */
 function readPicture(address: string): string | null {
   if (address.startsWith('data:')) return address
   const request = new XMLHttpRequest()
@@ -41,7 +41,7 @@ function readPicture(address: string): string | null {
   }
   const type = request.getResponseHeader('Content-Type') ?? ''
   if (request.status >= 300 || !type.startsWith('image/')) return null
-  // Each character holds a byte.
+  // With this character set, each character stands for one byte.
   const bytes = Uint8Array.from(request.responseText, character => character.charCodeAt(0) & 0xff)
   return `data:${type};base64,${bytesToBase64(bytes)}`
 }

@@ -5,7 +5,7 @@ import { MAKES_OWN_LIST } from '../lists/JoinedLists'
 const entered = ['bulletList', 'orderedList', 'listItem']
 const converted = ['paragraph', 'heading']
 
-/** Every selected line with text becomes a task where it stands; the tasks themselves see to it that they get a list. */
+/** Turns each selected line with text into a task. `keepTasksInLists` then puts lists around them. */
 export function convertSelectionToTasks(editor: Editor): true {
   const { doc, selection, schema, tr } = editor.state
   doc.nodesBetween(selection.from, selection.to, (node, pos) => {

@@ -6,7 +6,7 @@ import type { EditorContext } from '../EditorContext'
 import { followChanges } from '../followChanges'
 import { insertBlocks } from '../embeds/insertBlocks'
 
-/** The selection becomes a block of code that holds its markdown. */
+/** Replaces the selection by a block of code with its markdown. */
 export async function convertToCodeBlock(editor: Editor, context: EditorContext): Promise<void> {
   const { documentId, services } = context
   const { doc, selection } = editor.state
@@ -22,13 +22,14 @@ export async function convertToCodeBlock(editor: Editor, context: EditorContext)
 
     const to = mapping.map(selection.to, -1)
     const from = Math.min(mapping.map(selection.from), to)
-    // What was written there meanwhile is in no copy, and must stay.
+    // If the text was changed during the conversion, the new words are not in the code. Then the text stays, and the
+    // code goes behind it.
     const isUnchanged = editor.state.doc.slice(from, to).content.eq(doc.slice(selection.from, selection.to).content)
     const block = editor.schema.nodes.codeBlock!.create(null, editor.schema.text(text))
     const { tr } = editor.state
     const caret = editor.state.selection
     insertBlocks(tr, [block], { from: isUnchanged ? from : to, to })
-    // Whoever writes on elsewhere by now stays there.
+    // The caret only moves into the code if the person has not moved it meanwhile.
     if (caret.from !== from || caret.to !== to) tr.setSelection(caret.map(tr.doc, tr.mapping))
     editor.view.dispatch(tr)
   } catch (error) {

@@ -5,7 +5,10 @@ import { Selection, type Transaction } from '@tiptap/pm/state'
 export type ListName = 'bulletList' | 'orderedList'
 type Lines = Pick<NodeRange, 'parent' | 'start' | 'end' | '$from' | 'depth'> & { blocks: readonly Node[] }
 
-/** The selected lines become those of one plain list. What no list can hold, such as a table, stays and parts it. */
+/**
+ * Makes one bullet list of the selected lines. A block that cannot be in a list, such as a table, stays and splits the
+ * list.
+ */
 export function convertToList({ state: { tr }, view }: Editor): void {
   const lines = selectedLines(tr.selection)
   if (!lines) return
@@ -13,7 +16,7 @@ export function convertToList({ state: { tr }, view }: Editor): void {
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(to), -1)))
 }
 
-/** Without the empty lines at the end, such as the one that ends every page. */
+/** The selected lines, without empty ones at the end. Every page ends with one, which Ctrl+A selects too. */
 export function selectedLines({ $from, $to }: Selection): Lines | null {
   const range = $from.blockRange($to, ({ type }) => !/^(?:listItem|table|tableRow)$/.test(type.name))
   if (!range) return null
@@ -23,7 +26,7 @@ export function selectedLines({ $from, $to }: Selection): Lines | null {
   return { parent, start, end: start + Fragment.from(blocks).size, $from, depth, blocks }
 }
 
-/** Answers where the new lines are. */
+/** Replaces the lines by a list and returns its range. */
 export function makeList(transaction: Transaction, lines: Lines, name: ListName): Range {
   const { from, to, before, converted, behind } = placeOf(lines, Fragment.from(listsOf(lines.blocks, name)))
   transaction.replaceWith(from, to, before.append(converted).append(behind))
@@ -49,7 +52,7 @@ function listsOf(selected: readonly Node[], name: ListName): Node[] {
   return blocks
 }
 
-/** Lines of a plain list stay in it; a numbered one is parted around them. */
+/** Where the new list goes. Lines of a bullet list stay in it, a numbered list is split around them. */
 function placeOf({ parent, start, end, $from, depth }: Lines, blocks: Fragment) {
   const same = { from: start, to: end, before: Fragment.empty, behind: Fragment.empty }
   if (parent.type.name === 'bulletList') return { ...same, converted: blocks.firstChild!.content }

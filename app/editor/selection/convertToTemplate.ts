@@ -4,7 +4,10 @@ import { writePageHtml } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { titleOf } from './selectionToPageContent'
 
-/** A copy of the selection becomes a template in the page's folder. An event belongs to one day, and stays behind. */
+/**
+ * Saves a copy of the selection as a template in the same folder. Blocks that mention an event are left out, since an
+ * event belongs to a certain day.
+ */
 export async function convertToTemplate({ state }: Editor, { documentId, services }: EditorContext): Promise<void> {
   const { entities, tracking, utils } = services
   if (state.selection.empty) return

@@ -2,7 +2,10 @@ import type { EditorState } from '@tiptap/pm/state'
 import { plainPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
 
-/** A selected list is named after the heading that is selected with it. Nothing when no list is. */
+/**
+ * The name of a selected list, made from the heading that is selected with it: "Pack For Rome" gives "pack-for-rome".
+ * Null if no list is selected.
+ */
 export function selectedListName({ doc, selection }: EditorState): string | null {
   const headings: string[] = []
   let hasList = false

@@ -7,7 +7,7 @@ import type { PageHtml } from '@/shared/records'
 const LONGEST_TITLE = 60
 const titled = ['heading', 'paragraph', 'bulletList', 'orderedList', 'table']
 
-/** What is selected, as a page of its own. */
+/** The selection as title and text of a new page. */
 export function selectionToPageContent(
   { state }: Editor,
   keepsHeading: boolean,
@@ -21,11 +21,11 @@ export function selectionToPageContent(
   return { title, content: source && !keepsHeading ? withoutPlainHeading(content, source) : content }
 }
 
-/** The first block with text gives the title. */
+/** The title is taken from the first block with text. */
 export function titleOf(blocks: readonly Node[]): { title: string; source?: Node } {
   const source = blocks.find(node => titled.includes(node.type.name) && wordsOf(node))
   const text = source ? titleTextOf(source) : ''
-  // An emoji is two letters long, and half of one is none.
+  // An emoji consists of two characters, and half of one cannot be shown.
   const start = text.slice(0, LONGEST_TITLE).replace(/\p{Surrogate}$/u, '')
   const title = text.length > LONGEST_TITLE ? `${start}...` : text
   return { title: title.trim(), source }
@@ -40,7 +40,7 @@ function wordsOf(node: Node): string {
   return plainPageWords(writePageHtml(node))
 }
 
-/** A heading that became the title is not repeated, unless its formatting would be lost with it. */
+/** Removes the heading that became the title. It stays if it has formatting or links, which a title cannot hold. */
 function withoutPlainHeading(content: PageHtml, node: Node): PageHtml {
   const isPlain = node.children.every(({ isText, marks }) => isText && marks.length === 0)
   if (node.type.name !== 'heading' || !isPlain) return content

@@ -4,14 +4,16 @@ import type { Document } from '@/shared/records'
 import { pageOfTab } from '@/shell/tabs/tabTitle'
 import { FLUSH_EDITORS, useDocumentStore } from '@/store'
 
-/** The title as it is being typed. The page gets it when the field is left, and with everything else that is saved. */
+/**
+ * The title while it is typed. It is saved when the field loses the focus, and whenever the text of the page is saved.
+ */
 export function usePageTitle(entityId: string | null) {
   const { events } = useServices()
   const documents = useDocumentStore()
   const page = computed(() => (entityId ? pageOfTab(entityId) : null))
   const title = ref(page.value?.title ?? '')
 
-  /** Blanks alone are no name. */
+  /** A title of blanks only counts as empty. */
   const name = computed(() => (title.value.trim() ? title.value : ''))
 
   const isUntouched = ({ status, content }: Document) => !name.value && (status === 'new' || content === '<p></p>')
@@ -26,7 +28,7 @@ export function usePageTitle(entityId: string | null) {
     title.value = page.value && isUntouched(page.value) ? page.value.title : name.value
   }
 
-  /** What is being typed counts more than a name that comes from elsewhere meanwhile. */
+  /** Takes over a title that was changed elsewhere, unless somebody has typed here since. */
   watch(
     () => page.value?.title ?? '',
     (stored, before) => {

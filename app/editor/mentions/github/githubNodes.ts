@@ -8,7 +8,7 @@ import { mentionPasteRule } from '../mentionPasteRule'
 import GithubEditorComponent from './GithubEditorComponent.vue'
 import GithubSearchComponent from './GithubSearchComponent.vue'
 
-/** Only addresses at the connected account's site become mentions. */
+/** The id of the item at an address. Undefined if the address is not on the site of the connected account. */
 function idOf(address: string, { entities: { github } }: AppServices): string | undefined {
   return github.getIntegration() ? github.parseUrl(address) : undefined
 }

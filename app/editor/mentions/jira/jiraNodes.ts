@@ -15,7 +15,10 @@ addressOwners.push((address, { entities: { jira } }) =>
   jira.getJiraMatch(address).some(([, key = '']) => jira.getProjectByKey(projectKeyOf(key))),
 )
 
-/** The key of a known issue that is typed becomes its mention, and so do a pasted link and a dropped issue. */
+/**
+ * The mention of an issue. It is made when the key of a known issue is typed ("TRIP-12"), when its address is pasted,
+ * or when an issue is dropped into the page.
+ */
 export function createJiraLink(context: EditorContext) {
   const { jira } = context.services.entities
   const open = (key: string) => jira.openFromPage(jira.getByKey(key)?.id, context.tabId ?? '', 'Editor')
@@ -35,7 +38,7 @@ export function createJiraLink(context: EditorContext) {
     },
 
     addPasteRules() {
-      // The mention fetches its issue when it is drawn.
+      // The issue itself is loaded when the mention is drawn.
       const rule = mentionPasteRule(this.type, text =>
         jira
           .getJiraMatch(text)

@@ -1,6 +1,9 @@
 import type { Fragment, Node, Schema } from '@tiptap/pm/model'
 
-/** A pasted paragraph. In its text one sign stands for everything that is no text, so that places agree. */
+/**
+ * A pasted paragraph. In `text`, one character stands for each link, formula or the like, so that offsets agree with
+ * `content`.
+ */
 export interface Line {
   text: string
   content: Fragment

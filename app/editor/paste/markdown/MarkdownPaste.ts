@@ -4,13 +4,16 @@ import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state
 import { readMarkdownLines } from './readMarkdownLines'
 import { toParagraphs } from './toParagraphs'
 
-/** The engine takes null for this, though its types do not say so. */
+/** Leaves the text to the engine, which accepts null for this although its types do not say so. */
 const notMine = null as unknown as Slice
 
-/** The engine marks what it copies; such content is what it is and no markdown. */
+/** The engine puts this attribute on what it copies. Such content is already formatted and is not read as markdown. */
 const copiedHere = /\bdata-pm-slice\b/
 
-/** Lists, headings, code and quotes in pasted or dropped markdown become what they describe. */
+/**
+ * Turns pasted or dropped markdown into lists, headings, code, quotes and tables. It is pasted as paragraphs first,
+ * which are then replaced.
+ */
 export const MarkdownPaste = Extension.create({
   name: 'markdownPaste',
 
@@ -20,7 +23,7 @@ export const MarkdownPaste = Extension.create({
       new Plugin({
         key: new PluginKey('markdownPaste'),
         props: {
-          // The engine drops empty lines, but in markdown they mean something.
+          // Keeps the empty lines, which the engine would drop. In markdown they separate blocks.
           clipboardTextParser(text, $context, isPlain) {
             const { schema } = $context.doc.type
             const lines = toParagraphs(text, schema)
@@ -57,7 +60,7 @@ interface Run {
   paragraphs: Node[]
 }
 
-/** The paragraphs of this part of the page, those that follow each other together. */
+/** The paragraphs in this part of the page, grouped by those that directly follow each other. */
 function findParagraphs(doc: Node, from: number, to: number): Run[] {
   const runs: Run[] = []
   doc.nodesBetween(from, to, (node, position, parent) => {

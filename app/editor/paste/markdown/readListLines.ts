@@ -11,7 +11,10 @@ interface Item {
   lists: List[]
 }
 
-/** A list of all lines; what is indented further belongs to the item above. The first line opens an item. */
+/**
+ * Makes a list of the lines. A line that is indented further belongs to the item above. The first line must begin an
+ * item.
+ */
 export function readListLines(lines: readonly Line[], schema: Schema): Node {
   const open: List[] = []
   for (const line of lines) {
@@ -39,7 +42,7 @@ function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, co
   open.push(nested)
 }
 
-/** An item holds one line, so a second one joins it. */
+/** Appends a line without a marker to the text of the item above. */
 function goOn({ line }: Item, { text, content }: Line, schema: Schema): void {
   const start = text.length - text.trimStart().length
   line.text += ` ${text.slice(start)}`

@@ -5,7 +5,7 @@ import { readMarkdownLines } from './readMarkdownLines'
 const schema = pageSchema()
 const { doc, paragraph, inlineEvent } = schema.nodes
 
-/** What becomes of lines of text; without markdown in them they stay. */
+/** The HTML of the pasted lines, or null if there is no markdown in them. */
 function paste(text: string): string | null {
   const lines = text.split('\n').map(line => paragraph!.create(null, line ? schema.text(line) : null))
   const blocks = readMarkdownLines(lines, schema)

@@ -5,7 +5,7 @@ import { listItemPattern, readTaskLine, taskPattern, type Line } from './Line'
 import { readListLines } from './readListLines'
 import { countTableLines, readTableLines } from './readTableLines'
 
-/** The blocks that a line opens, and how many lines they take. */
+/** The blocks that begin at a line, and the number of lines that they take. */
 interface ReadBlock {
   blocks: Node[]
   count: number
@@ -17,14 +17,16 @@ const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
 const quotePattern = /^ {0,3}>\s/
 const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*).*$/
-/** What ends a list without an empty line. */
+/** Lines that end a list even without an empty line before them. */
 const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
-/** The same, also where it is indented like the text of an item. */
+/** Code and formulas also end a list, and may be indented like the text of an item. */
 const indentedBlocks = [fencePattern, /^[ \t]*\$\$/]
 
 /**
- * The blocks that pasted lines describe in markdown, or null when they are plain text. Bold words, links and all else in
- * the lines stay as they were pasted.
+ * Reads pasted lines as markdown. Returns the blocks, or null if the lines contain no markdown. Bold words, links and
+ * the like in the lines are kept.
+ *
+ * Example: the lines "# Trip" and "- Pack" become a heading and a list.
  */
 export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): Node[] | null {
   const lines = paragraphs.map(({ content }) => ({
@@ -37,7 +39,7 @@ export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): 
   for (let at = 0; at < lines.length;) {
     const read = readBlock(lines, at, schema)
     const number = read?.blocks[0]?.type.name === 'orderedList' ? parseInt(lines[at]!.text, 10) : 0
-    // Steps with code or pictures between them are counted on.
+    // Numbered steps with code or images between them continue counting: 1, 2, code, 3.
     if (number > 1 && number === nextNumber) read!.blocks = [withStart(read!.blocks[0]!, number)]
     if (number) nextNumber = (number === nextNumber ? number : 1) + read!.blocks[0]!.childCount
     blocks.push(...(read?.blocks ?? [paragraphs[at]!]))
@@ -52,7 +54,7 @@ function withStart(list: Node, start: number): Node {
   return list.type.create({ start }, list.content)
 }
 
-/** The empty line below these only says that they end. */
+/** After these blocks one empty line only marks their end, and is left out. */
 function isSetApart({ type }: Node): boolean {
   return ['bulletList', 'orderedList', 'blockquote'].includes(type.name)
 }
@@ -69,7 +71,9 @@ function readBlock(lines: readonly Line[], at: number, schema: Schema): ReadBloc
   return null
 }
 
-/** What stands between the fences is code, whatever it looks like. In a list it is indented together with them. */
+/**
+ * Code between two fences ("```"). If the fences are indented, as in a list, the same indent is removed from the code.
+ */
 const readCode: Reader = (lines, at, schema) => {
   const [, indent = '', fence, language] = fencePattern.exec(lines[at]!.text) ?? []
   if (!fence) return null
@@ -97,7 +101,7 @@ const readFormula: Reader = (lines, at, schema) => {
   return { blocks: [blockKatex!.create({ expression }), ...behind], count: end }
 }
 
-/** Where its signs stand alone, the line of text below them is the heading. */
+/** A heading. If "##" stands alone in its line, the text of the next line becomes the heading. */
 const readHeading: Reader = (lines, at, { nodes }) => {
   const { text, content } = lines[at]!
   const signs = headingPattern.exec(text)
@@ -118,7 +122,7 @@ function isPlainText(line: Line | undefined): boolean {
 const readRule: Reader = (lines, at, { nodes }) =>
   rulePattern.test(lines[at]!.text) ? { blocks: [nodes.horizontalRule!.create()], count: 1 } : null
 
-/** A quote goes on to the next empty line, with its sign or without. */
+/** A quote. It continues up to the next empty line, even if further lines lack the ">". */
 const readQuote: Reader = (lines, at, { nodes }) => {
   if (!quotePattern.test(lines[at]!.text)) return null
   const quoted = lines.slice(at, at + countToEmptyLine(lines, at))
@@ -128,7 +132,9 @@ const readQuote: Reader = (lines, at, { nodes }) => {
   return { blocks: [nodes.blockquote!.create(null, paragraphs)], count: quoted.length }
 }
 
-/** A list goes on to its last line that is an item or is indented to belong to one. A plain line between stays in it. */
+/**
+ * A list. It ends with the last line that is an item or is indented. A plain line in between belongs to the item above.
+ */
 const readList: Reader = (lines, at, schema) => {
   const [first, indent] = listItemPattern.exec(lines[at]!.text) ?? []
   if (first === undefined) return null

@@ -3,7 +3,10 @@ import type { Line } from './Line'
 
 const belowHeader = /^(?=.*\|)\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
 
-/** A header, the line below it with as many columns, and rows; 0 where no table begins. */
+/**
+ * The number of lines of the table that begins here, or 0. A table needs a header and a line such as "| --- | --- |"
+ * with as many columns.
+ */
 export function countTableLines(lines: readonly Line[], at: number): number {
   const [header, below] = [lines[at]!, lines[at + 1]]
   if (!header.text.includes('|') || !below || !belowHeader.test(below.text)) return 0
@@ -17,7 +20,7 @@ export function readTableLines([header, below, ...others]: readonly Line[], { no
   const { table, tableRow, tableHeader, tableCell, paragraph } = nodes
   const alignments = splitCells(below!).map(({ text }) => alignmentOf(text))
   const rows = [header!, ...others].map(splitCells)
-  // A row may be longer than the header; nothing of it is dropped.
+  // A row can have more cells than the header. None is dropped.
   const width = Math.max(...rows.map(cells => cells.length))
   const content = rows.map((cells, row) => {
     const type = row === 0 ? tableHeader! : tableCell!
@@ -31,7 +34,7 @@ export function readTableLines([header, below, ...others]: readonly Line[], { no
   )
 }
 
-/** What stands between the signs, without the blanks around it. */
+/** Splits a line at "|" and trims the cells. */
 function splitCells({ text, content }: Line): Line[] {
   const signs = [...text.matchAll(/(?<!\\)\|/g)].map(({ index }) => index)
   const cells = [...signs, text.length].map((end, at) => {
@@ -45,7 +48,7 @@ function splitCells({ text, content }: Line): Line[] {
   return cells
 }
 
-/** Only a cell needs "\|" for the sign itself. */
+/** Replaces "\|" by "|": the sign is only escaped within tables. */
 function withPlainSigns({ text, content }: Line): Line {
   const escapes = [...text.matchAll(/\\(?=\|)/g)].toReversed()
   return { text, content: escapes.reduce((left, { index }) => left.cut(0, index).append(left.cut(index + 1)), content) }
