@@ -104,6 +104,41 @@ test('undo takes back a page that was made out of a selection, and redo makes it
   expect((await pageOf('buy milk'))?.content).toContain('butter')
 })
 
+test('a page that was made out of a selection stays while its versions hold what was undone in it', async () => {
+  const plan = (await pageOf('Plan'))!.id
+  const showPlan = () =>
+    page.evaluate(id => window.services.tabs.openTab(window.services.tabs.createNewTabObject(id, 'document')), plan)
+  await showPlan()
+  await click('.ProseMirror')
+  await press('Control+a')
+  await page.keyboard.type('call the plumber')
+  await press('Control+a', 'Alt+d')
+  await click('.ProseMirror .inline-document-link')
+  await page.waitForSelector('.ProseMirror ::-p-text(call the plumber)')
+  await click('.ProseMirror')
+  await press('Control+End')
+  await page.keyboard.type(' on Monday')
+  await press('Control+z')
+  await page.waitForFunction(() => document.querySelector('.ProseMirror')?.textContent === 'call the plumber')
+
+  await showPlan()
+  await page.waitForSelector('.ProseMirror .inline-document-link')
+  const versions = async () =>
+    page.evaluate(
+      async id => {
+        const kept = await window.services.entities.version.getVersions(id)
+        return kept.map(({ content }) => content.content).join()
+      },
+      (await pageOf('call the plumber'))!.id,
+    )
+  await eventually(async () => expect(await versions()).toContain('on Monday'))
+  await page.focus('.ProseMirror')
+  await press('Control+z')
+  await page.waitForSelector('.ProseMirror ::-p-text(call the plumber)')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(await versions()).toContain('on Monday')
+})
+
 test('a page that is dragged out of its list lands in a folder, or stays as it is', async () => {
   await change('Rome', { pageStatus: 'todo' })
   await change('Plan', { pageStatus: 'in progress' })

@@ -1,5 +1,6 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { difference } from 'lodash-es'
 import type { KeyInput } from 'puppeteer-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -39,25 +40,19 @@ test(
       written.push(word)
       return word
     }
-    /** What each step did, and which words left the pages or came back with it. */
+    /** What each step did, and which words and pages went or came back with it. */
     const note = (text: string) => void log.push(`${log.pop()} ${text}`)
-    let missing: string[] = []
+    let present: string[] = []
     const noteChanges = async () => {
-      const before = missing
-      missing = await page.evaluate(written => {
+      const before = present
+      present = await page.evaluate(() => {
         const pages = window.services.entities.page.list()
-        const shown = new Set(
-          pages
-            .map(({ content, title }) => `${title} ${content}`)
-            .join(' ')
-            .match(/word\d+x/g),
-        )
-        return written.filter(word => !shown.has(word))
-      }, written)
-      const gone = missing.filter(word => !before.includes(word))
-      const back = before.filter(word => !missing.includes(word))
+        const text = pages.map(({ content, title }) => `${title} ${content}`).join(' ')
+        return [...new Set(text.match(/word\d+x/g)), ...pages.map(({ id }) => id)]
+      })
+      const [gone, come] = [difference(before, present), difference(present, before)]
       if (gone.length) note(`- ${gone.join(' ')}`)
-      if (back.length) note(`+ ${back.join(' ')}`)
+      if (come.length) note(`+ ${come.join(' ')}`)
     }
     const press = async (...strokes: string[]) => {
       for (const stroke of strokes) {

@@ -2,6 +2,7 @@ import { Extension, type Editor } from '@tiptap/core'
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
 import { nextTick } from 'vue'
+import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { Document, PageHtml } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
@@ -40,6 +41,10 @@ function textOf(content: PageHtml | undefined): string | undefined {
   return content?.replace(/ (?:data-)?id="[^"]*"/g, '').replace(/(?:<p><\/p>)+$/, '')
 }
 
+function wordsOf({ title, content = '' }: Partial<PageFields>): string[] {
+  return plainWords(`${title} ${content}`).split(' ')
+}
+
 /**
  * When a page was made from a selection and that is undone, the text comes back and the page is deleted. Redoing makes
  * the page again.
@@ -47,17 +52,25 @@ function textOf(content: PageHtml | undefined): string | undefined {
 export function createPagesFromSelections(context: EditorContext) {
   const { entities, tabs } = context.services
 
-  async function takeBack(pageId: string): Promise<void> {
+  async function takeBack(pageId: string, fields: PageFields): Promise<void> {
     const { documentId } = context
     // First the text is saved in its former place, and only then the page is deleted. Otherwise its tasks would be gone
     // for a moment.
     await nextTick()
     await useDocumentStore().flush(documentId ?? undefined)
+    if (await hasOtherVersions(pageId, fields)) return
     // Letters that were just typed in the new page count as a change too.
     void useDocumentStore().flush(pageId)
     if (!isUnchangedSinceMade(pageId, documentId)) return
     await tabs.closeTabsByEntityId(pageId)
     await entities.page.deletePage(pageId)
+  }
+
+  /** Whether a version has words that the page was not made with. They would be deleted together with the page. */
+  async function hasOtherVersions(pageId: string, fields: PageFields): Promise<boolean> {
+    const words = new Set(wordsOf(fields))
+    const versions = await entities.version.getVersions(pageId)
+    return versions.some(({ content }) => wordsOf(content).some(word => !words.has(word)))
   }
 
   /** The page gets a new id, since other devices ignore a page whose id they know as deleted. */
@@ -74,7 +87,7 @@ export function createPagesFromSelections(context: EditorContext) {
       if (!made.size || !isHistoryTransaction(transaction)) return
       const [before, after] = [listLinks(transaction.before), listLinks(editor.state.doc)]
       for (const [id, fields] of [...made]) {
-        if (before.has(id) && !after.has(id)) void takeBack(id)
+        if (before.has(id) && !after.has(id)) void takeBack(id, fields)
         if (!before.has(id) && after.has(id) && !useDocumentStore().byId(id)) makeAgain(editor, id, fields)
       }
     },
