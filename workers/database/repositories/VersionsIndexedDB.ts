@@ -1,4 +1,4 @@
-import { countBy, isEqual, minBy, sumBy } from 'lodash-es'
+import { isEqual, memoize, minBy } from 'lodash-es'
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import { plainWords } from '@/shared/pageHtml/plainWords'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
@@ -65,8 +65,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
       const [newest] = versions
       if (newest) this.lastVersions.set(version.entityId, Date.parse(newest.createdAt))
       const isKept =
-        isLastCopy &&
-        versions.some(other => isEqual(other.content, version.content) || (lost.length > 0 && holds(other, lost)))
+        isLastCopy && (versions.some(other => isEqual(other.content, version.content)) || isHeld(lost, versions))
       if (isKept || (!isLastCopy && this.isTooSoon(version.entityId))) return
 
       const options = { clientId: this.clientId, postprocess: false, writeToDevice: false }
@@ -127,19 +126,36 @@ function findSurplus(versions: readonly Version[]): Version | undefined {
 
 /** The version with the fewest words that no other version has. Of several, the oldest. */
 function findPoorest(some: readonly Version[], all: readonly Version[]): Version | undefined {
-  const words = new Map(all.map(version => [version, new Set(textOf(version).split(' '))]))
-  const holders = countBy([...words.values()].flatMap(each => [...each]))
-  const ownText = (version: Version) => sumBy([...words.get(version)!], word => (holders[word] === 1 ? word.length : 0))
-  return minBy(some.toReversed(), ownText)
+  const blocks = new Owners()
+  const words = new Owners()
+  for (const version of all) for (const block of blocksOf(version)) blocks.add(block, version)
+  // Versions have most of their blocks in common. Read one by one, they would take seconds in a long page.
+  for (const [block, version] of blocks) for (const word of plainWords(block).split(' ')) words.add(word, version)
+
+  const sizes = new Map<Version | null, number>()
+  for (const [word, version] of words) sizes.set(version, (sizes.get(version) ?? 0) + word.length)
+  return minBy(some.toReversed(), version => sizes.get(version) ?? 0)
 }
 
-function holds(version: Version, lines: readonly string[]): boolean {
-  const text = textOf(version)
-  return lines.every(line => text.includes(line.replace(/\s+/g, ' ').trim()))
+/** Which version has a text; null where several have it. */
+class Owners extends Map<string, Version | null> {
+  add(text: string, version: Version | null): void {
+    this.set(text, this.has(text) && this.get(text) !== version ? null : version)
+  }
 }
 
-function textOf({ content }: Version): string {
-  return plainWords(content.content ?? '')
+function isHeld(lines: readonly string[], versions: readonly Version[]): boolean {
+  if (lines.length === 0) return false
+  const read = memoize((block: string) => plainWords(block))
+  const wanted = lines.map(line => line.replace(/\s+/g, ' ').trim())
+  return versions.some(version => {
+    const text = blocksOf(version).map(read).join(' ')
+    return wanted.every(line => text.includes(line))
+  })
+}
+
+function blocksOf({ content }: Version): string[] {
+  return (content.content ?? '').split('</p>')
 }
 
 function linesOf(markdown = ''): string[] {
