@@ -95,9 +95,9 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
 
   test('a line, a task and a page are captured over another program, which gets the focus back', async () => {
     await openCapture()
-    await captureText('A thought\n[] buy milk\n\nnot the cheap one')
+    await captureText('A thought\n[] buy milk\n\nnot the cheap one\n')
     await eventually(async () =>
-      expect(await readToday()).toMatch(/A thought\s+- \[ \] buy milk\s+- not the cheap one/),
+      expect(await readToday()).toMatch(/A thought\s+- \[ \] buy milk\s+- not the cheap one\s*$/),
     )
 
     await openCapture()
