@@ -19,8 +19,12 @@ export interface OutsideAnswer<Body = Buffer> {
 }
 
 const largestAnswer = 32 * 1024 * 1024
+const mostBeingRead = 8 * largestAnswer
 const mostRedirects = 5
 const longestWait = 30_000
+
+/** Bytes that stand in memory. Strangers may ask for pictures, as often as they like. */
+let beingRead = 0
 
 const privateAddresses = new BlockList()
 for (const range of [
@@ -106,16 +110,29 @@ async function send(
   })
 }
 
+/** Breaks off what is larger than anything that is shown or read, and what no longer comes. */
+export async function* takeParts(response: IncomingMessage): AsyncGenerator<Buffer> {
+  response.setTimeout(longestWait, () => response.destroy())
+  let size = 0
+  for await (const chunk of response as AsyncIterable<Buffer>) {
+    if ((size += chunk.length) > largestAnswer) throw new Refusal(502, 'the answer is too large')
+    yield chunk
+  }
+}
+
 export async function readAll(response: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
   try {
-    for await (const chunk of response as AsyncIterable<Buffer>) {
-      if ((size += chunk.length) > largestAnswer) throw new Refusal(502, 'the answer is too large')
+    for await (const chunk of takeParts(response)) {
+      size += chunk.length
+      if ((beingRead += chunk.length) > mostBeingRead) throw new Refusal(503, 'too many large answers are on their way')
       chunks.push(chunk)
     }
   } catch (error) {
     return refuse(error)
+  } finally {
+    beingRead -= size
   }
   return Buffer.concat(chunks)
 }

@@ -1,10 +1,11 @@
+import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
 import { z } from 'zod'
 import { picturesPath } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
 import type { Settings } from '../settings'
-import { readAll, streamOutside } from './fetchOutside'
+import { readAll, streamOutside, takeParts } from './fetchOutside'
 import { sendDrawing } from './sendDrawing'
 
 export const withPicture = z.object({ url: z.string().max(4000) })
@@ -24,7 +25,7 @@ export async function sendPicture(settings: Settings, address: string, reply: Fa
     throw error
   })
   // What lies in the reader's own network is no stranger's, and only they can reach it.
-  if (!answer) return reply.redirect(address)
+  if (!answer) return reply.redirect(new URL(address).href)
 
   const { status, headers, body } = answer
   if (status !== 200) {
@@ -37,7 +38,10 @@ export async function sendPicture(settings: Settings, address: string, reply: Fa
     'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
   })
   const type = headers['content-type'] ?? 'application/octet-stream'
-  if (!/svg|xml/i.test(type)) return reply.type(type).send(body)
+  if (!/svg|xml/i.test(type)) {
+    // Browsers know a picture by its bytes. A page that came from here would look like one of ours.
+    return reply.type(/^image\//i.test(type) ? type : 'application/octet-stream').send(Readable.from(takeParts(body)))
+  }
 
   const timer = setTimeout(() => body.destroy(), longestDrawing)
   return sendDrawing(await readAll(body).finally(() => clearTimeout(timer)), reply)
