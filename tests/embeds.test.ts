@@ -24,6 +24,12 @@ const hostile = [
   '![](art/drawing.svg)',
 ].join('\n\n')
 
+const ordinary = [
+  '$\\def\\a{b}\\a$ '.repeat(200),
+  '```mermaid\nflowchart LR\npacket[Packet 12345] --> b\n```',
+  '```mermaid\ngantt\nblocked review :2026-01-02, 3d\n```',
+].join('\n\n')
+
 const badges = [
   '# Title [![CI][badge]](https://example.com/runs)',
   '- ![[bay #1.png]]',
@@ -38,6 +44,7 @@ beforeAll(async () => {
       'Plain.md': 'words',
       'Formulas.md': '',
       'Commands.md': `$\\newcommand{\\field}{\\mathbb F}\\field$ and $\\def\\a{${'x'.repeat(9000)}}${'\\a'.repeat(300)}$`,
+      'Ordinary.md': ordinary,
       'Diagram.md': '',
       'Code.md': '',
       'Photos.md': '',
@@ -120,6 +127,12 @@ test('a formula may define commands, and is given up when they multiply without 
       'This formula is too long to be shown.',
     ]),
   )
+})
+
+test('what only looks like an endless formula or diagram is drawn, however many there are', async () => {
+  await open('Ordinary')
+  await expectCount('.katex', 200)
+  await expectCount('.diagram > svg', 2)
 })
 
 test('formulas are typed, entered and left with the keys', async () => {

@@ -29,32 +29,32 @@ const settings: MermaidConfig = {
  */
 const longWord = /\S{5000}/
 
-/** Packet and block diagrams draw as many boxes as a number in their source says, which can be millions. */
-function hasEndlessBoxes(text: string): boolean {
-  const code = text.replace(/"[^"\n]*"/g, '')
-  return (
-    (/^[ \t]*packet/m.test(code) && /(?:^|[-+ \t])\d{5}/m.test(code)) ||
-    (/^[ \t]*block/m.test(code) && /(?:columns[ \t]+|:)\d{4}/.test(code))
-  )
-}
+/** These kinds of diagrams draw as many boxes as a number in their source says, which can be millions. */
+const endlessBoxes = new Map([
+  ['packet', /(?:^|[-+ \t])\d{5}/m],
+  ['block', /(?:columns[ \t]+|:)\d{4}/],
+])
 
 /**
  * Draws a diagram. The renderer measures words in the page, so it runs in the thread of the window and cannot be
  * stopped. Sources that would take too long are therefore refused before.
  */
 export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
-  if (hasEndlessBoxes(text)) return { errorLines: ['This diagram has too many boxes to be drawn.'] }
   if (longWord.test(text)) return { errorLines: ['This diagram holds a word that is too long to be drawn.'] }
   const mermaid = await loadRenderer()
   if (!mermaid) return { errorLines: [] }
   try {
     mermaid.initialize({ ...settings, theme: isDark ? 'dark' : 'default' })
-    await mermaid.parse(text)
+    const tooMany = endlessBoxes.get(mermaid.detectType(text))
+    if (tooMany?.test(text.replace(/"[^"\n]*"/g, ''))) {
+      return { errorLines: ['This diagram has too many boxes to be drawn.'] }
+    }
     // A new id each time: the renderer removes the former picture with the same id, even if it then fails.
     const { svg } = await mermaid.render(`mermaid-${crypto.randomUUID()}`, text)
     return { svg }
   } catch (error) {
     const message = error instanceof Error ? error.message.trim() : ''
+    if (message.startsWith('Edge limit')) return { errorLines: ['This diagram has too many arrows to be drawn.'] }
     return { errorLines: message ? message.split('\n') : [] }
   }
 }

@@ -1,4 +1,4 @@
-import { shallowRef, watch, type WatchSource } from 'vue'
+import { nextTick, shallowRef, watch, type WatchSource } from 'vue'
 import { useAppSettingsStore } from '@/store'
 import { keepSize, keptSize, type Size } from '../keptSizes'
 import { drawDiagram, type Drawing } from './drawDiagram'
@@ -14,6 +14,9 @@ export function useDrawing(text: WatchSource<string | null>, { followsTheme = tr
       if (source !== null) drawing.value ??= { svg: emptyPicture(source) }
       let outdated = false
       onCleanup(() => (outdated = true))
+      // An editor that opens makes its views twice, and drops the first at once.
+      await nextTick()
+      if (outdated) return
       const drawn = source === null ? null : await drawDiagram(source, settings.theme === 'DARK')
       if (outdated) return
       drawing.value = drawn
