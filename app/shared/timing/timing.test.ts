@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { keyedDebounce, rafThrottle, SerialQueue } from '.'
+import { createTurns, keyedDebounce, rafThrottle, SerialQueue } from '.'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -25,6 +25,25 @@ test('jobs run one after another, whatever becomes of them, and everybody who wa
   expect(steps.indexOf('first ends')).toBeLessThan(steps.indexOf('second starts'))
 
   await queue.awaitQueueFinish()
+})
+
+test('whoever waits for turns waits for the work that was given until then, however it ends', async () => {
+  const inTurn = createTurns()
+  const steps: string[] = []
+  const work = (name: string) => async () => {
+    await vi.advanceTimersByTimeAsync(10)
+    steps.push(name)
+    if (name === 'second') throw new Error('This one fails')
+  }
+
+  await inTurn.settled()
+  void inTurn(work('first'))
+  const second = inTurn(work('second'))
+  const waiting = inTurn.settled().then(() => steps.push('settled'))
+  const third = inTurn(work('third'))
+  await expect(second).rejects.toThrow('This one fails')
+  await Promise.all([waiting, third])
+  expect(steps).toEqual(['first', 'second', 'settled', 'third'])
 })
 
 test('calls are debounced for each key by itself', () => {
