@@ -7,6 +7,17 @@ test.each([
     excerpt: [' oads/month A ', 'regular', ' expression parser for ECMAScr'],
     shown: '… A regular expression parser for …',
   },
+  {
+    name: 'of matches that are far apart',
+    excerpt: [
+      'a ',
+      'map',
+      ' of styles, but the styles are a pport and maintenance for the open ',
+      'source',
+      ' it needs',
+    ],
+    shown: 'a map of styles, but the styles are … and maintenance for the open source it needs',
+  },
   { name: 'of a whole text', excerpt: ['The ', 'cat', ' sleeps'], shown: 'The cat sleeps' },
   {
     name: 'in Japanese',
