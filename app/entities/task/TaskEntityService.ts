@@ -30,7 +30,7 @@ export interface DateChangeOptions {
   origin?: string
   tabType?: string
   /** An editor writes the task with its new dates into the page that it shows. Without it, the store finds the page. */
-  write?(task: Task): void
+  write?: (task: Task) => void
 }
 
 export interface PageContentChange {

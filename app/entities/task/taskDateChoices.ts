@@ -9,9 +9,9 @@ interface Times {
 
 interface Chooser {
   /** The task as it is now: the picker stays open after some choices, and the next one begins with their result. */
-  current(): Task | null
+  current: () => Task | null
   options: DateChangeOptions
-  track(action: TrackingAction): void
+  track: (action: TrackingAction) => void
 }
 
 /** What can be done with the date of a task, under the names of the date picker's events. */
