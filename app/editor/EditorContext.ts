@@ -6,7 +6,7 @@ import type { EditorConfig } from './EditorConfig'
 import type { EditorUtils } from './EditorUtils'
 import type { PageEvents } from './PageEvents'
 
-/** What an editor tells the component that shows it. */
+/** The events that an editor emits through its component. */
 export interface EditorEvents {
   /**
    * The text was changed. `documentId` names its page, since the editor may show another one by now. `isInUse` tells
@@ -23,7 +23,7 @@ export interface EditorContext {
   readonly editorId: string
   /** Set by the controller, like `utils`. */
   type?: EditorType
-  /** Changes when the editor turns to another page. */
+  /** Changes when the editor shows another page. */
   documentId: string | null
   groupId: string | null
   /** Null for an editor outside of tabs. */
@@ -33,7 +33,7 @@ export interface EditorContext {
   /** Names of nodes and marks. While one of them is selected, no formatting menu opens. */
   readonly bubbleMenuExceptions: Set<string>
   readonly services: AppServices
-  /** Events of the application that concern the shown page. */
+  /** Reports changes of the tasks in the shown page. */
   readonly pageEvents: PageEvents
   emit<Name extends keyof EditorEvents>(event: Name, ...payload: EditorEvents[Name]): void
   /** Runs the function after the next rendering of the component. */

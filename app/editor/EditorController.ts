@@ -139,7 +139,7 @@ export class EditorController {
     this.keepHistory()
     const { state } = this.editor
     const { documentId, services } = this.context
-    // The next page is shown first.
+    // Waits, so that the page that is opened next is shown first.
     requestIdleCallback(() => keepUndone({ documentId, services }, state))
   }
 

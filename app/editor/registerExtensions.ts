@@ -50,18 +50,18 @@ import { OrdinaryClipboard } from './paste/OrdinaryClipboard'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
-import { standsElsewhere } from './tasks/standsElsewhere'
+import { isOnOtherPage } from './tasks/isOnOtherPage'
 import { createTaskItemContent } from './tasks/TaskItemContent'
 import { createJiraIssue, createJiraLink, createJiraSearch } from './mentions/jira/jiraNodes'
 
 type Factory = EditorExtensionDescriptor['createInstance']
 
-/** For the editors of whole pages. */
+/** Registers an extension for editors of whole pages. */
 function full(createInstance: Factory): void {
   registerEditorExtension({ type: EditorType.FULL, createInstance })
 }
 
-/** For every editor. */
+/** Registers an extension for every editor. */
 function basic(createInstance: Factory): void {
   registerEditorExtension({ type: EditorType.BASIC, createInstance })
 }
@@ -106,7 +106,7 @@ full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHe
 full(() => page.Code)
 full(createCodeBlock)
 basic(context =>
-  UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, standsElsewhere: standsElsewhere(context) }),
+  UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, isOnOtherPage: isOnOtherPage(context) }),
 )
 basic(({ config }) => page.Highlight.configure(config.highlight))
 basic(() => LastFocusPosition)

@@ -2,7 +2,7 @@ import { nextTick, onBeforeUnmount, onMounted, watch, type Ref, type ShallowRef 
 import { useServices } from '@/services'
 import { pressesFocusedControl } from '@/shell/shortcuts/focusedControl'
 import { isWriting } from '@/ui/focus/fields'
-import { isTextLeft, joinTexts } from '@/ui/focus/writing'
+import { isTextLeft, registerText } from '@/ui/focus/writing'
 import type { EditorController } from './EditorController'
 
 /**
@@ -18,21 +18,21 @@ import type { EditorController } from './EditorController'
 export function useEditorFocus(controller: ShallowRef<EditorController | null>, isActive: Ref<boolean>): void {
   const { contextMenu, modalStack, shortcutsManager, utils } = useServices()
   const isEditable = () => controller.value?.editor.isEditable ?? false
-  const lastPlace = (otherwise: 'start' | 'end') => controller.value?.lastFocusPosition || otherwise
+  const lastPosition = (otherwise: 'start' | 'end') => controller.value?.lastFocusPosition || otherwise
 
   onBeforeUnmount(
-    joinTexts({
+    registerText({
       element: () => controller.value?.editor.view.dom,
       isShown: () => isActive.value,
       isEditable,
-      focus: () => controller.value?.utils.focusNow(lastPlace('start')),
+      focus: () => controller.value?.utils.focusNow(lastPosition('start')),
     }),
   )
 
   watch(isActive, async active => {
     await nextTick()
     if (!active) controller.value?.focus.blurEditor()
-    else if (!isTextLeft.value && isEditable()) controller.value?.utils.offerFocus(lastPlace('end'))
+    else if (!isTextLeft.value && isEditable()) controller.value?.utils.offerFocus(lastPosition('end'))
   })
 
   /** Whether the editor had the focus when the menu or dialog opened. If not, the focus returns to where it was. */
@@ -43,7 +43,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
       if (isCovered) {
         hadFocus = controller.value?.focus.isInUse ?? false
         if (hadFocus && !utils.isMobile) controller.value?.focus.blurEditor()
-      } else if (hadFocus && !isTextLeft.value) controller.value?.utils.offerFocus(lastPlace('start'))
+      } else if (hadFocus && !isTextLeft.value) controller.value?.utils.offerFocus(lastPosition('start'))
     },
   )
 
@@ -57,7 +57,7 @@ export function useEditorFocus(controller: ShallowRef<EditorController | null>, 
     if (event.key !== 'Enter' || hasModifier || event.isComposing || event.defaultPrevented) return
     if (isWriting() || pressesFocusedControl(event) || !mayTakeKeys()) return
     event.preventDefault()
-    controller.value?.utils.focusEditor(lastPlace('start'))
+    controller.value?.utils.focusEditor(lastPosition('start'))
   }
 
   onMounted(() => document.addEventListener('keydown', handleKeyDown))

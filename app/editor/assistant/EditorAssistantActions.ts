@@ -3,7 +3,7 @@ import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import { plainPageWords } from '@/entities/page/plainPageWords'
 import { writePageHtml } from '@/shared/pageHtml'
-import { HeldPage } from '../content/HeldPage'
+import { PageHandle } from '../content/PageHandle'
 import type { EditorContext } from '../EditorContext'
 import { toExpression } from '../embeds/mermaid/diagramText'
 
@@ -31,7 +31,7 @@ export class EditorAssistantActions {
     const { events, utils } = this.context.services
     const prompt = `summarize the following text into few sentences:\n${this.selectedText}`
     const id = crypto.randomUUID()
-    const page = new HeldPage(this.editor, this.context)
+    const page = new PageHandle(this.editor, this.context)
     const position = this.insertAfterSelection([emptyParagraph, quote(id)])
 
     let unwritten = ''
@@ -55,7 +55,7 @@ export class EditorAssistantActions {
     const { utils } = this.context.services
     const text = this.selectedText
     const id = crypto.randomUUID()
-    const page = new HeldPage(this.editor, this.context)
+    const page = new PageHandle(this.editor, this.context)
     this.insertAfterSelection([
       emptyParagraph,
       { type: 'paragraph', content: [{ type: 'text', text: CAPTION }] },

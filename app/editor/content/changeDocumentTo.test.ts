@@ -12,7 +12,7 @@ function read(html: string) {
   return readPageHtml(html, schema, parse)
 }
 
-/** The text with the caret in it, after the page with the caret has become the other one. */
+/** Changes one text into another. "|" is the caret, before and after the change. */
 function change(before: string, after: string): { html: string; steps: number } {
   const marked = EditorState.create({ doc: read(before) })
   let caret = 0

@@ -20,7 +20,10 @@ function keep({ documentId, services }: PageContext, page: Node, lost: string[] 
     .catch((error: unknown) => console.error(`The replaced text of page ${documentId} is not kept`, error))
 }
 
-/** For a page that is left: what can be redone in it goes with the window, or when another editor of it counts. */
+/**
+ * Called when a page is left. Text that was undone could still be redone there, but that chance is lost when the window
+ * is closed or another editor of the page was used later. So the text is saved as a version.
+ */
 export function keepUndone(context: PageContext, state: EditorState): void {
   const undone = Number(redoDepth(state)) > 0 ? redoAll(state) : null
   if (undone && isText(listLostWords(undone, state.doc).join(' '))) keep(context, undone)

@@ -26,7 +26,7 @@ class Page {
     return readPageHtml(html, this.state?.schema ?? pageSchema(), parse)
   }
 
-  /** At the end of the page. */
+  /** Writes at the end of the page. */
   write(text: string): void {
     const transaction = this.state.tr.setSelection(Selection.atEnd(this.state.doc))
     this.state = this.state.apply(closeHistory(transaction.insertText(text)))
@@ -47,7 +47,7 @@ class Page {
     return command(this.state, transaction => (this.state = this.state.apply(transaction)))
   }
 
-  /** Its editor goes, and another one comes. */
+  /** Closes the editor and opens the page in another one. */
   leave(): void {
     const packed = packHistory(this.state, ROOM)
     if (packed) this.state = unpackHistory(JSON.parse(JSON.stringify(packed)) as typeof packed, pageSchema())

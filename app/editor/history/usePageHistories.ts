@@ -27,19 +27,20 @@ const ROOM_OF_ONE = 4_000_000
  *
  * An editor that leaves a page or is destroyed calls `keep`. In the next idle moment its history is turned into text
  * (`packHistory`), since the editor's own objects would hold a lot of memory. `open` turns it back for the next editor.
- * The histories are gone when the window is closed or the vault is left; the oldest go earlier if there are too many.
+ * All histories are dropped when the window is closed or the person signs out; the oldest go earlier if there are too
+ * many.
  */
 export const usePageHistories = defineStore('pageHistories', () => {
   /** By page id, in the order in which the pages were left. */
-  const pages = new Map<string, PackedPage>()
+  const packed = new Map<string, PackedPage>()
   /** Histories that wait for the idle moment in which they are packed. */
-  const left = new Map<string, UnpackedPage>()
+  const unpacked = new Map<string, UnpackedPage>()
 
   // After signing out, no text of the vault may stay in memory.
   watch(
     () => useVaultStore().activeVaultId,
     vaultId => {
-      if (!vaultId) for (const map of [pages, left]) map.clear()
+      if (!vaultId) for (const map of [packed, unpacked]) map.clear()
     },
     { flush: 'sync' },
   )
@@ -47,32 +48,32 @@ export const usePageHistories = defineStore('pageHistories', () => {
   /** Two editors can show the same page. The history of the one in which somebody wrote last is kept. */
   function keep(pageId: string, state: EditorState, html: PageHtml, writtenAt: number): void {
     if (latestOf(pageId) > writtenAt) return
-    left.delete(pageId)
-    left.set(pageId, { state, html, writtenAt })
+    unpacked.delete(pageId)
+    unpacked.set(pageId, { state, html, writtenAt })
     // Packing takes a while and must not delay the page that is opened next.
     requestIdleCallback(() => pack(pageId))
   }
 
   function latestOf(pageId: string): number {
-    return (left.get(pageId) ?? pages.get(pageId))?.writtenAt ?? 0
+    return (unpacked.get(pageId) ?? packed.get(pageId))?.writtenAt ?? 0
   }
 
   function pack(pageId: string): void {
-    const page = left.get(pageId)
+    const page = unpacked.get(pageId)
     if (!page) return
     const { state, ...rest } = page
-    left.delete(pageId)
-    pages.delete(pageId)
-    const packed = packHistory(state, ROOM_OF_ONE)
-    if (packed) pages.set(pageId, { ...packed, ...rest })
+    unpacked.delete(pageId)
+    packed.delete(pageId)
+    const history = packHistory(state, ROOM_OF_ONE)
+    if (history) packed.set(pageId, { ...history, ...rest })
     makeRoom()
   }
 
   function makeRoom(): void {
     let used = 0
-    for (const [id, page] of [...pages].reverse()) {
+    for (const [id, page] of [...packed].reverse()) {
       used += sizeOf(page)
-      if (used > ROOM) pages.delete(id)
+      if (used > ROOM) packed.delete(id)
     }
   }
 
@@ -82,7 +83,7 @@ export const usePageHistories = defineStore('pageHistories', () => {
    */
   function open(pageId: string | null, html: PageHtml, schema: Schema): EditorState {
     pack(pageId ?? '')
-    const kept = pages.get(pageId ?? '')
+    const kept = packed.get(pageId ?? '')
     if (!kept) return createPageState(parsePage(html, schema))
 
     const state = unpackHistory(kept, schema)
@@ -97,7 +98,7 @@ export const usePageHistories = defineStore('pageHistories', () => {
     open,
     writtenAt: (pageId: string | null): number => latestOf(pageId ?? ''),
     forget(pageId: string): void {
-      for (const map of [pages, left]) map.delete(pageId)
+      for (const map of [packed, unpacked]) map.delete(pageId)
     },
   }
 })

@@ -21,7 +21,7 @@ export interface UniqueIdOptions {
    * Whether a task is on another page. Example: a task is cut here, pasted there, and the cutting is undone. The one
    * that comes back needs a new id.
    */
-  standsElsewhere(id: string): boolean
+  isOnOtherPage(id: string): boolean
   /** Changes for which this returns false give no ids. */
   filterTransaction: ((transaction: Transaction) => boolean) | null
 }
@@ -38,7 +38,7 @@ export const UniqueId = Extension.create<UniqueIdOptions>({
     types: [],
     generateID: () => crypto.randomUUID(),
     findMovedTasks: () => [],
-    standsElsewhere: () => false,
+    isOnOtherPage: () => false,
     filterTransaction: null,
   }),
 
@@ -76,7 +76,7 @@ function renewIds(
   after: EditorState,
   options: IdOptions,
 ): Transaction | null {
-  const { types, attributeName, filterTransaction, standsElsewhere } = options
+  const { types, attributeName, filterTransaction, isOnOtherPage } = options
   if (!transactions.some(({ docChanged }) => docChanged) || before.doc.eq(after.doc)) return null
   if (filterTransaction && !transactions.every(filterTransaction)) return null
 
@@ -94,7 +94,7 @@ function renewIds(
     // ago.
     const id: unknown = transaction.doc.nodeAt(pos)?.attrs[attributeName]
     const isNew = () => toOldDocument.mapResult(pos).deleted
-    const isTaken = repeated.has(id) || (isUndone && standsElsewhere(String(id)))
+    const isTaken = repeated.has(id) || (isUndone && isOnOtherPage(String(id)))
     if (id === null || (isTaken && isNew())) giveId(transaction, pos, options)
   }
   return transaction.docChanged ? transaction : null

@@ -125,7 +125,7 @@ function findPlaceAbove(doc: Node, blocks: Block[], moved: MovedBlocks): number 
     if (block.depth > moved.depth || (moved.list && block.depth > 0 && block.type.name !== 'listItem')) continue
     const listAbove = moved.list && blocks.find(({ to, type }) => to === block.from && isList(type))
     if (listAbove) return listAbove.to - 1
-    if (takes(doc, block.from, moved)) return block.from
+    if (fitsAt(doc, block.from, moved)) return block.from
   }
   return null
 }
@@ -136,13 +136,13 @@ function findPlaceBelow(doc: Node, blocks: Block[], moved: MovedBlocks): number 
     if (block.depth > moved.depth || (moved.list && block.depth > 1 && block.type.name !== 'listItem')) continue
     const listBelow = moved.list && blocks.find(({ from, type }) => from === block.to && isList(type))
     if (listBelow) return listBelow.from + 1
-    if (takes(doc, block.to, moved)) return block.to
+    if (fitsAt(doc, block.to, moved)) return block.to
   }
   return null
 }
 
 /** Whether the blocks may stand at this place. Between the cells of a table, for example, they may not. */
-function takes(doc: Node, position: number, { nodes, list }: MovedBlocks): boolean {
+function fitsAt(doc: Node, position: number, { nodes, list }: MovedBlocks): boolean {
   const $position = doc.resolve(position)
   const index = $position.index()
   const accepts = (content: Fragment) => $position.parent.canReplace(index, index, content)

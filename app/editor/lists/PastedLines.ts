@@ -8,7 +8,7 @@ import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
 /** Leaves the text to the engine, which accepts null for this although its types do not say so. */
-const notMine = null as unknown as Slice
+const leaveToEngine = null as unknown as Slice
 /** Elements that are more than lines of text. */
 const otherBlocks = /<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
 const copiedHere = /\bdata-pm-slice\b/
@@ -23,16 +23,16 @@ export const PastedLines = Extension.create({
       props: {
         clipboardTextParser(text, $context, isPlain) {
           const { schema } = $context.doc.type
-          if (isPlain || !isInList($context)) return notMine
+          if (isPlain || !isInList($context)) return leaveToEngine
 
           const lines = toParagraphs(text, schema)
           const paragraphs = lines.filter(({ textContent }) => textContent.trim())
           const whole = readMarkdownLines(lines, schema)
           if (whole && !fitsIntoList(whole))
-            return paragraphs.length > 1 ? new Slice(Fragment.from(whole), 0, 0) : notMine
+            return paragraphs.length > 1 ? new Slice(Fragment.from(whole), 0, 0) : leaveToEngine
 
           const markdown = readMarkdownLines(paragraphs, schema)
-          if (!markdown && paragraphs.length < 2) return notMine
+          if (!markdown && paragraphs.length < 2) return leaveToEngine
           return toItems($context, markdown ?? linesLike($context, paragraphs))
         },
 

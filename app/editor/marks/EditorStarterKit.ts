@@ -3,7 +3,10 @@ import { StarterKit } from '@tiptap/starter-kit'
 
 const emphasis = ['bold', 'italic', 'strike']
 
-/** The engine's basic set. In "2 * 3 * 4" it would see emphasis, and take the signs away. */
+/**
+ * The basic nodes and marks of the engine, with one correction: from "2 * 3 * 4" it would make "2 3 4" with an italic
+ * "3".
+ */
 export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
@@ -21,7 +24,10 @@ export const EditorStarterKit = StarterKit.extend({
   },
 })
 
-/** The engine underlines at Ctrl-Shift-U too, which is there to publish the page. */
+/**
+ * Removes Ctrl+Shift+U, which the engine uses for underlining and the application for publishing a page. Ctrl+U still
+ * underlines.
+ */
 function withoutShiftedKey(underline: Mark): Mark {
   return underline.extend({
     addKeyboardShortcuts() {
@@ -31,7 +37,7 @@ function withoutShiftedKey(underline: Mark): Mark {
   })
 }
 
-/** As in markdown, the signs of emphasis touch the words between them. */
+/** Only accepts signs that touch the text between them, as markdown does: "*now*", but not "* now *". */
 function aroundWords<Rule extends InputRule | PasteRule>(rule: Rule): Rule {
   const handler = rule.handler as (props: { match: RegExpMatchArray }) => void | null
   rule.handler = (props: { match: RegExpMatchArray }) => {

@@ -4,7 +4,7 @@ import { fieldAt, isWriting } from './fields'
 
 /*
  * The one place that decides about the focus. It follows the focus of the browser and knows the text of each open page
- * (`joinTexts`). Everybody else asks here:
+ * (`registerText`). Everybody else asks here:
  *
  * - Before code focuses something that the person did not ask for, such as a page that has finished loading, it asks
  *   `mayTakeFocus`. The answer is no while somebody writes in another field.
@@ -28,7 +28,7 @@ const texts = shallowReactive(new Set<PageText>())
 const focused = shallowRef<Element | null>(null)
 const wasLeft = shallowRef(false)
 /** Elements that got the focus by a click, not by a key. */
-const pressed = new WeakSet<Element>()
+const clicked = new WeakSet<Element>()
 let isPointerInUse = false
 let isTextExpected = (): boolean => false
 
@@ -45,30 +45,30 @@ export function leaveText(isOnPurpose: boolean): void {
 /** Called once, before the window shows anything. */
 export function followFocus(): void {
   const options = { capture: true }
-  document.addEventListener('focusin', look, options)
+  document.addEventListener('focusin', followActiveElement, options)
   // When another window comes to the front, the event is sent as well, but `activeElement` stays the same.
-  document.addEventListener('focusout', look, options)
+  document.addEventListener('focusout', followActiveElement, options)
   document.addEventListener('pointerdown', () => (isPointerInUse = true), options)
   document.addEventListener('keydown', ({ key }) => noteKey(key), options)
 }
 
-function look(): void {
+function followActiveElement(): void {
   const { activeElement } = document
   if (activeElement === focused.value) return
   focused.value = activeElement
-  if (activeElement) notePress(activeElement, isPointerInUse)
+  if (activeElement) noteClick(activeElement, isPointerInUse)
   if (isTextWritten.value) wasLeft.value = false
 }
 
-function notePress(element: Element, isPressed: boolean): void {
-  if (isPressed) pressed.add(element)
-  else pressed.delete(element)
+function noteClick(element: Element, isClicked: boolean): void {
+  if (isClicked) clicked.add(element)
+  else clicked.delete(element)
 }
 
 /** With these keys the person moves on from the clicked element. From then on it counts as chosen by keys. */
 function noteKey(key: string): void {
   isPointerInUse = false
-  if (focused.value && /^(?:Arrow|Page|Home|End|Tab)/.test(key)) pressed.delete(focused.value)
+  if (focused.value && /^(?:Arrow|Page|Home|End|Tab)/.test(key)) clicked.delete(focused.value)
 }
 
 /**
@@ -76,11 +76,11 @@ function noteKey(key: string): void {
  * that button or list.
  */
 export function wasFocusedByPointer(): boolean {
-  return focused.value !== null && pressed.has(focused.value)
+  return focused.value !== null && clicked.has(focused.value)
 }
 
 /** Registers the text of an open page. The returned function removes it. */
-export function joinTexts(text: PageText): () => void {
+export function registerText(text: PageText): () => void {
   texts.add(text)
   return () => void texts.delete(text)
 }
@@ -126,9 +126,9 @@ export function returnToText(): boolean {
  */
 export function returnFocus(place: HTMLElement | null): void {
   if (place) {
-    const wasPressed = pressed.has(place)
+    const wasClicked = clicked.has(place)
     place.focus({ preventScroll: true })
-    return notePress(place, wasPressed)
+    return noteClick(place, wasClicked)
   }
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   if (!wasLeft.value) returnToText()

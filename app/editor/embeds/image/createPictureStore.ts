@@ -5,7 +5,7 @@ import { base64ToBytes } from '@/shared/bytes'
 import { Image, ImageComponent } from '@/shared/pageHtml'
 import { holdsPictureBytes, readDefinition } from '@/shared/pageHtml/patterns'
 import { useVaultStore } from '@/store'
-import { HeldPage } from '../../content/HeldPage'
+import { PageHandle } from '../../content/PageHandle'
 import type { EditorContext } from '../../EditorContext'
 import { acceptFiles } from './acceptFiles'
 import { saveImage } from './uploadImages'
@@ -37,7 +37,7 @@ export function createPictureStore(context: EditorContext): Plugin<HeldPictures>
   async function store(src: string, alt: string | null): Promise<void> {
     if (underWay.has(src)) return
     underWay.add(src)
-    const page = new HeldPage(context.editor()!, context)
+    const page = new PageHandle(context.editor()!, context)
     const known = storedIds.get(src)
     const id = known === undefined ? await storeFile(src, alt) : await Promise.resolve(known)
     storedIds.set(src, id)

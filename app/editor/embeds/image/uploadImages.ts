@@ -2,7 +2,7 @@ import type { Transaction } from '@tiptap/pm/state'
 import { TabType } from '@/shared/constants'
 import { ImageComponent } from '@/shared/pageHtml'
 import { useDocumentStore, useImageStore, useVaultStore } from '@/store'
-import { HeldPage } from '../../content/HeldPage'
+import { PageHandle } from '../../content/PageHandle'
 import type { EditorContext } from '../../EditorContext'
 import { insertBlocks } from '../insertBlocks'
 import { acceptFiles, extensionOf } from './acceptFiles'
@@ -53,7 +53,7 @@ async function store(
   file: File,
   { id, alt: name, data }: Record<'id' | 'alt' | 'data', string>,
 ): Promise<void> {
-  const page = new HeldPage(context.editor()!, context)
+  const page = new PageHandle(context.editor()!, context)
   try {
     await saveImage(context, file, id)
   } catch (error) {

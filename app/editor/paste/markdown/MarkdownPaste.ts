@@ -5,7 +5,7 @@ import { readMarkdownLines } from './readMarkdownLines'
 import { toParagraphs } from './toParagraphs'
 
 /** Leaves the text to the engine, which accepts null for this although its types do not say so. */
-const notMine = null as unknown as Slice
+const leaveToEngine = null as unknown as Slice
 
 /** The engine puts this attribute on what it copies. Such content is already formatted and is not read as markdown. */
 const copiedHere = /\bdata-pm-slice\b/
@@ -28,7 +28,7 @@ export const MarkdownPaste = Extension.create({
             const { schema } = $context.doc.type
             const lines = toParagraphs(text, schema)
             const isMarkdown = !isPlain && readMarkdownLines(lines, schema) !== null
-            return isMarkdown ? Slice.maxOpen(Fragment.from(lines)) : notMine
+            return isMarkdown ? Slice.maxOpen(Fragment.from(lines)) : leaveToEngine
           },
           handleDOMEvents: {
             paste: (_view, { clipboardData }) => {

@@ -20,7 +20,7 @@ export function readListLines(lines: readonly Line[], schema: Schema): Node {
   for (const line of lines) {
     const marker = listItemPattern.exec(line.text)
     if (marker) addItem(open, marker, line)
-    else goOn(open.at(-1)!.items.at(-1)!, line, schema)
+    else appendToItem(open.at(-1)!.items.at(-1)!, line, schema)
   }
   return toNode(open[0]!, schema)
 }
@@ -43,7 +43,7 @@ function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, co
 }
 
 /** Appends a line without a marker to the text of the item above. */
-function goOn({ line }: Item, { text, content }: Line, schema: Schema): void {
+function appendToItem({ line }: Item, { text, content }: Line, schema: Schema): void {
   const start = text.length - text.trimStart().length
   line.text += ` ${text.slice(start)}`
   line.content = line.content.append(Fragment.from(schema.text(' '))).append(content.cut(start))

@@ -13,7 +13,7 @@ const DateMarks = Extension.create({
   addProseMirrorPlugins: () => [new Plugin({ key: dateMarksKey, state: { init: () => [], apply: followDateMarks } })],
 })
 
-/** The task's text begins at 3. Replies come when the test sends them. */
+/** An editor with one task, whose text begins at position 3. The parser answers when the test says so. */
 function createTask(text: string) {
   const content = `<ul><li><div data-type="taskItemContent" id="a">${text}</div></li></ul>`
   const editor = new Editor({ extensions: [...pageExtensions, DateMarks], content })

@@ -41,7 +41,7 @@ export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
     const phrase = reply.start ? (reply.parsed_text ?? '').trim() : ''
     const index = phrase.length >= SHORTEST_PHRASE ? text.lastIndexOf(phrase) : -1
     const range = { from: mapping.map(asked.from + index), to: mapping.map(asked.from + index + phrase.length, -1) }
-    // "#friday" is a label.
+    // "#friday" is a label, not a date.
     if (index >= 0 && text[index - 1] !== '#' && isStillThere(editor, range, phrase)) {
       const { start, end, recurrence = null } = reply
       editor.commands.setDecoration(range, { id: crypto.randomUUID(), start, end, rrule: recurrence })

@@ -10,7 +10,7 @@ import { parsePage } from './parsePage'
  * The page in which something slow was begun, such as the upload of an image. When that is done, `change` writes the
  * result into this page: through the editor if it still shows it, otherwise through the store.
  */
-export class HeldPage {
+export class PageHandle {
   private readonly id: string | null
   /** Kept here, because an editor has no schema any more once it is destroyed. */
   private readonly schema: Schema
