@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -84,4 +85,12 @@ test('pages are found, moved, named, pinned and put away in the sidebar, and it 
   await application.restart()
   await expectLines('Pinned', 'Oslo')
   await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', 'Projects')
+})
+
+test('a page that is made in a closed folder can be seen there', async () => {
+  const { page } = application
+  await page.locator(nameOf('Trips')).click()
+  await expectLines('Pages', 'Trips', 'Projects')
+  await pressTogether(page, 'Control', 'n')
+  await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', '  Untitled', 'Projects')
 })

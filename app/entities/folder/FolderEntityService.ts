@@ -113,6 +113,13 @@ export class FolderEntityService extends EntityController<Folder> {
     return this.update({ id, expanded })
   }
 
+  /** What is inside can then be seen in the sidebar. */
+  async unfold(folder: Folder): Promise<void> {
+    for (const { id, expanded } of [...this.getParents(folder.id), folder]) {
+      if (!expanded) await this.toggleExpanded(id, true)
+    }
+  }
+
   /** Every folder and page inside has an address of its own, so that one can be withdrawn alone. */
   async toggleSharing(id: string, share: boolean): Promise<void> {
     const { entities, tracking } = this.context

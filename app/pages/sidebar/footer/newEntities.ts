@@ -12,8 +12,7 @@ export async function newFolder({ entities, events, tracking }: AppServices): Pr
     parentId: parent?.id ?? null,
     sharingUuid: parent?.sharingUuid ? crypto.randomUUID() : null,
   })
-  const around = parent ? [...entities.folder.getParents(parent.id), parent] : []
-  for (const { id, expanded } of around) if (!expanded) await entities.folder.toggleExpanded(id, true)
+  if (parent) await entities.folder.unfold(parent)
   events.emit(RENAME_ENTRY, entityId)
   tracking.trackEventV2('Folder', { action: 'Create', source: SOURCE, entityId })
 }

@@ -15,6 +15,9 @@ export interface TreeRow extends PlacedRow {
   siblings: number
 }
 
+/** Made a moment ago. */
+export const isNew = ({ status }: Pick<SidebarNode, 'status'>) => status === 'new' || status === 'creating'
+
 export function treeRows(layerOf: (parentId: string | null) => readonly SidebarNode[]): TreeRow[] {
   const rows: TreeRow[] = []
   addLayer(null, [])
