@@ -227,9 +227,8 @@ export class EditorController {
   }
 
   /**
-   * For a page that is archived elsewhere while somebody writes in it. The caret is taken away first: once the element
-   * cannot be written in, the browser no longer reports that it lost the focus, and the page would still count as the
-   * one being written in.
+   * If somebody is writing in the page when it is archived elsewhere, the caret is taken away first. Otherwise the page
+   * would still count as being written in: the phone would go on showing "Done".
    */
   setEditable(isEditable: boolean): void {
     if (!isEditable) this.focus.blurEditor()
@@ -284,7 +283,7 @@ export class EditorController {
   }
 
   destroy(): void {
-    // The browser does not report the loss of focus for an element that is removed.
+    // The engine removes its listeners before its element, so it would not notice that it loses the focus.
     if (this.focus.isInUse) this.focus.onBlur()
     this.leavePage()
     this.report.cancel()
