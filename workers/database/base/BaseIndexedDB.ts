@@ -165,7 +165,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /** The records without their texts, which list a large vault at once. With a cursor as in `list`. */
-  async listHeads(vaultId: string, cursor: string | null, limit: number): Promise<{ id: string }[]> {
+  async listHeads(vaultId: string, cursor?: string | null, limit?: number): Promise<{ id: string }[]> {
     const database = this.database(vaultId)
     if (!database.schema.tables[this.tableName]?.headOf) return []
     return database.table<{ id: string }>(headsOf(this.tableName)).list({ after: cursor, limit })

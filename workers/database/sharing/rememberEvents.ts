@@ -26,7 +26,13 @@ export async function followEvent(
   { type, key, obj, oldObj }: ChangeRecord<StoredEvent>,
 ): Promise<void> {
   if (type !== ChangeType.UPDATE || isEqual(pick(obj, shown), pick(oldObj, shown))) return
-  const isShowing = ({ shownEvents }: StoredDocument) => shownEvents?.some(({ id }) => id === key) ?? false
-  const pages = await context.$deviceService.Documents.list(vaultId, undefined, isShowing)
+  const { Documents } = context.$deviceService
+  // To read all pages with their texts takes seconds in a large vault.
+  const heads = (await Documents.listHeads(vaultId)) as StoredDocument[]
+  const showing = heads.filter(({ shownEvents }) => shownEvents?.some(({ id }) => id === key))
+  const pages = await Documents.listByIds(
+    vaultId,
+    showing.map(({ id }) => id),
+  )
   for (const page of pages) await rememberEvents(context, vaultId, page)
 }
