@@ -70,6 +70,20 @@ test('what is typed right after a choice belongs to the page that opens', async 
   expect(await page.title()).toMatch(/^Baltic /)
 })
 
+test('what is typed right after a date in a task stays there, however soon the caret goes to the end', async () => {
+  await page.evaluate(() =>
+    window.services.entities.page.create({ title: 'Shopping', content: '<p>first</p><p>last</p>' }),
+  )
+  await openPage(page, 'Shopping')
+  await page.locator('.ProseMirror ::-p-text(first)').click()
+  await press('End')
+  await type('\n[] buy milk tomorrow\nbread')
+  await press('Control', 'End')
+  await type(' end')
+  await eventually(async () => expect(await placeOf('last end')).toBe('text'))
+  expect(await placeOf('buy milk bread')).toBe('text')
+})
+
 test('what is typed while a dialog opens is not written in the page behind it', async () => {
   await press('Control', 'k')
   await type('preferences')

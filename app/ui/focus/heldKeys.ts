@@ -50,9 +50,9 @@ function holdKeys(): () => void {
   return release
 }
 
-/** Shortcuts are not held back, since they do not depend on the focus. */
+/** Shortcuts are not held back, since they do not depend on the focus. Those that move the caret do. */
 function hold(event: KeyboardEvent): void {
-  if (!event.isTrusted || event.isComposing || hasModifier(event)) return
+  if (!event.isTrusted || event.isComposing || (hasModifier(event) && !caretMoveOf(event))) return
   event.preventDefault()
   event.stopImmediatePropagation()
   held.push(event)
@@ -80,4 +80,22 @@ function pressAgain(key: KeyboardEvent): void {
   if (!isWriting()) return
   if (key.key.length === 1) document.execCommand('insertText', false, key.key)
   if (key.key === 'Backspace') document.execCommand('delete')
+  const move = caretMoveOf(key)
+  if (move) getSelection()?.modify(key.shiftKey ? 'extend' : 'move', ...move)
+}
+
+/** Direction and distance, as `Selection.modify` takes them. Null for a key that does not move the caret. */
+function caretMoveOf({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): [string, string] | null {
+  if (altKey || metaKey) return null
+  const letters = ctrlKey ? 'word' : 'character'
+  const line = ctrlKey ? 'documentboundary' : 'lineboundary'
+  const moves: Partial<Record<string, [string, string]>> = {
+    ArrowLeft: ['left', letters],
+    ArrowRight: ['right', letters],
+    ArrowUp: ['backward', 'line'],
+    ArrowDown: ['forward', 'line'],
+    Home: ['backward', line],
+    End: ['forward', line],
+  }
+  return moves[key] ?? null
 }
