@@ -94,10 +94,13 @@ test.each([
     name: 'a browser: blanks beside marked words, a list in a step below code, and a formula that is drawn',
     html:
       '<p>Run<span style="color: red">&nbsp;</span><code>a</code></p><ol><li>one<pre><code>b</code></pre></li><li>two<ul><li>c</li></ul></li></ol>' +
-      '<p><span class="katex"><span class="katex-mathml"><math><mi>x</mi></math></span><span class="katex-html" aria-hidden="true">x</span></span></p>',
+      '<p><span class="katex"><span class="katex-mathml"><math><semantics><mrow>' +
+      '<mfrac><mi>a</mi><msup><mi>b</mi><mn>2</mn></msup></mfrac><mo>+</mo><msqrt><mi>x</mi></msqrt></mrow></semantics></math></span>' +
+      '<span class="katex-html" aria-hidden="true">a b2+x</span></span></p>',
     gives:
       '<p>Run <code>a</code></p><ol><li><p>one</p></li></ol><pre><code>b</code></pre>' +
-      '<ol start="2"><li><p>two</p><ul><li><p>c</p></li></ul></li></ol><p>x</p>',
+      '<ol start="2"><li><p>two</p><ul><li><p>c</p></li></ul></li></ol>' +
+      '<p><inline-katex-component expression="\\frac{a}{b^{2}} + \\sqrt{x}"></inline-katex-component></p>',
   },
   {
     name: 'a browser: code whose lines are elements',

@@ -5,6 +5,7 @@ import { insertBlocks } from '../embeds/insertBlocks'
 import { languageOf } from '../embeds/code/languageOf'
 import { partLists } from './partLists'
 import { readForeignCode } from './readForeignCode'
+import { readForeignFormulas } from './readForeignFormulas'
 import { readForeignLists } from './readForeignLists'
 
 const copiedHere = /\bdata-pm-slice\b/
@@ -64,10 +65,9 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
 function readForeignBlocks(html: string): string {
   if (copiedHere.test(html)) return html
   const given = html.replace(drawnBlank, ' ')
-  if (!/<(?:li|pre|code)\b|\bmso-list:|\bkatex-html\b/i.test(given)) return given
+  if (!/<(?:li|pre|code)\b|\bmso-list:|<math\b/i.test(given)) return given
   const { body } = new DOMParser().parseFromString(given, 'text/html')
-  // Web pages contain each formula twice, as MathML and as it is drawn.
-  for (const drawn of body.querySelectorAll('.katex-mathml + .katex-html')) drawn.remove()
+  readForeignFormulas(body)
   readForeignCode(body)
   readForeignLists(body)
   partLists(body)
