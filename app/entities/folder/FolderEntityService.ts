@@ -115,9 +115,8 @@ export class FolderEntityService extends EntityController<Folder> {
 
   /** What is inside can then be seen in the sidebar. */
   async unfold(folder: Folder): Promise<void> {
-    for (const { id, expanded } of [...this.getParents(folder.id), folder]) {
-      if (!expanded) await this.toggleExpanded(id, true)
-    }
+    const closed = [...this.getParents(folder.id), folder].filter(({ expanded }) => !expanded)
+    await this.updateBatch(closed.map(({ id }) => ({ id, expanded: true })))
   }
 
   /** Every folder and page inside has an address of its own, so that one can be withdrawn alone. */
