@@ -20,6 +20,8 @@ export interface DatabaseComms extends Omit<CommsFunctions, 'invoke'> {
 /** What everything inside the database worker is given. */
 export interface WorkerContext extends DatabaseComms {
   $config: RuntimeConfig
-  /** The controller with its repositories. */
+  /**
+   * The controller with its repositories. As the source of a change, "device" means something else: the vault folder.
+   */
   $deviceService: DatabaseController
 }

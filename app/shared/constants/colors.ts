@@ -50,7 +50,7 @@ export const colorTable: Record<ColorId, { DARK: ThemeColor; LIGHT: ThemeColor }
   [ColorId.AMBER]: named('#FCD34D', '#D97706'),
 }
 
-/** Older vaults store a colour itself in place of a colour's id. */
-export const LEGACY_COLORS = Object.values(colorTable).map(color => color.DARK.COLOR)
+/** The colours that vaults can choose from. They store the colour itself, not its id. */
+export const VAULT_COLORS = Object.values(colorTable).map(color => color.DARK.COLOR)
 export const DEFAULT_VAULT_COLOR = '#FDA4AF'
 export const HASH_COLORS = ['#4F92FF', '#C786DD', '#D99737', '#49A47C', '#926837']

@@ -1,5 +1,6 @@
 import type { OperatingSystem, Platform } from '@/shared/config'
 
+/** The part of the window in which a key counts: "overview" is My Day, "view" a list of pages. */
 export type ShortcutNamespace =
   | 'always-active'
   | 'editor-inactive'

@@ -50,7 +50,7 @@ export const useVaultStore = defineStore('vault', () => {
 
   const active = computed((): WindowVault | null => known.active)
 
-  /** A colour that can be painted with: newer vaults store the id of one. */
+  /** A colour that can be painted with. Some vaults store the id of a colour instead. */
   function color(id: string): string {
     const stored = vaults.get(id)?.color ?? DEFAULT_VAULT_COLOR
     return colorTable[stored as ColorId]?.[useAppSettingsStore().theme].COLOR ?? stored

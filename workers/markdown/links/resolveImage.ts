@@ -8,7 +8,10 @@ import { findLinkedRecord } from './findLinkedRecord'
 import { pickClosestPath } from './pickClosestPath'
 import { resolveWikilink } from './wikilinks'
 
-/** What `![](target)` shows: an image of the vault, a page, or nothing that is known here. */
+/**
+ * What `![](target)` shows: an image of the vault, a page, or nothing that is known here. `oc` is what follows the
+ * page's name, such as "#Goals".
+ */
 export type ImageTarget = { image: IndexedRecord } | { page: IndexedRecord; oc: string | undefined } | null
 
 export function resolveImageLink(target: string, context: ConversionContext): ImageTarget {

@@ -114,8 +114,8 @@ export function useImageSource(props: ShownImage) {
       if (!src.value || shownId !== id) src.value = address
       shownId = id
 
-      const isOwed = record.value?.remoteUri && vaults.active?.type === 'remote'
-      if (!isOwed || (await canBeDrawn(address))) {
+      const mayBeOnItsWay = record.value?.remoteUri && vaults.active?.type === 'remote'
+      if (!mayBeOnItsWay || (await canBeDrawn(address))) {
         if (!isOutdated()) src.value = address
         return
       }

@@ -76,7 +76,7 @@ function mergeAttributes(base: PageElement, ours: PageElement, theirs: PageEleme
   return merged
 }
 
-/** The order of the attributes of a task, on which the patterns rely that find tasks (`taskElementById`). */
+/** The order in which a task's attributes are written. The patterns that find tasks need `data-type` and `id` first. */
 const taskAttributes = ['data-type', 'id', 'completed', 'start', 'rrule', 'end']
 
 /** Null when both changed it, each in its own way. */

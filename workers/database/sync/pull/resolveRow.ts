@@ -69,8 +69,8 @@ export function hasUnsentText(service: SyncableService, held: Held): boolean {
 }
 
 /**
- * For a record that was deleted here and changed elsewhere. The change wins unless the deletion came later, or the
- * change is over a week old.
+ * For a record that was deleted here and changed elsewhere. The change wins if it is newer than the record that was
+ * deleted here, and not over a week old: whoever deleted it had not seen the change.
  */
 function resolveDeleted({ edit }: Held, row: SyncedRecord, lastPush: number): Resolution {
   const time = timeOf(row.updatedAt)
