@@ -348,6 +348,11 @@ test('an equation that is undone and made again has its source', async () => {
   await holds('<block-katex-component expression="x"></block-katex-component>')
 })
 
+test('the cells of a column are aligned as it says', async () => {
+  await write('<table><tr><td style="text-align: right"><p>1|</p></td></tr></table>')
+  expect(await page.$eval('.ProseMirror td p', line => getComputedStyle(line).textAlign)).toBe('right')
+})
+
 test('a table has its tools beside it while the caret is in a cell', async () => {
   await write('<p>|a</p><table><tr><td><p>a</p></td></tr></table>')
   expect(await page.$('[aria-label="Add row below"]')).toBeNull()
