@@ -21,6 +21,7 @@ const hostile = [
   '```mermaid\n%%{init: {"securityLevel": "loose", "htmlLabels": true}}%%\ngraph TD\nA["<img src=x onerror=top.ran=1>"]\nclick A "javascript:top.ran=1"\n```',
   '```mermaid\ngraph TD\nA -->\n```',
   '```mermaid\npacket-beta\n0-1000000000: "a"\n```',
+  `\`\`\`mermaid\nclassDiagram\n${'A -- B\n'.repeat(2000)}\`\`\``,
   '![](art/drawing.svg)',
 ].join('\n\n')
 
@@ -363,7 +364,7 @@ test('what is wrong shows its error, what is hostile runs nothing, and opening c
   const before = await changedAt()
   await open('Hostile')
   await expectCount('.display .katex-error', 1)
-  await expectCount('.mermaid-wrapper--error', 2)
+  await expectCount('.mermaid-wrapper--error', 3)
   await expectCount('.diagram > svg', 1)
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('.image-box img')?.naturalWidth)
   await expectCount(':is(.formula, .diagram) :is(img, script, foreignObject, [*|href^="javascript"])', 0)

@@ -29,6 +29,11 @@ const settings: MermaidConfig = {
  */
 const longWord = /\S{5000}/
 
+/** The renderer itself limits flowcharts to 500. Of other kinds, this many take seconds. */
+const MOST_ARROWS = 1000
+const arrow = /--+|\.\.+/g
+const tooManyArrows: Drawing = { errorLines: ['This diagram has too many arrows to be drawn.'] }
+
 /** These kinds of diagrams draw as many boxes as a number in their source says, which can be millions. */
 const endlessBoxes = new Map([
   ['packet', /(?:^|[-+ \t])\d{5}/m],
@@ -41,6 +46,7 @@ const endlessBoxes = new Map([
  */
 export async function drawDiagram(text: string, isDark: boolean): Promise<Drawing> {
   if (longWord.test(text)) return { errorLines: ['This diagram holds a word that is too long to be drawn.'] }
+  if ((text.match(arrow)?.length ?? 0) > MOST_ARROWS) return tooManyArrows
   const mermaid = await loadRenderer()
   if (!mermaid) return { errorLines: [] }
   try {
@@ -54,7 +60,7 @@ export async function drawDiagram(text: string, isDark: boolean): Promise<Drawin
     return { svg }
   } catch (error) {
     const message = error instanceof Error ? error.message.trim() : ''
-    if (message.startsWith('Edge limit')) return { errorLines: ['This diagram has too many arrows to be drawn.'] }
+    if (message.startsWith('Edge limit')) return tooManyArrows
     return { errorLines: message ? message.split('\n') : [] }
   }
 }
