@@ -104,41 +104,6 @@ test('undo takes back a page that was made out of a selection, and redo makes it
   expect((await pageOf('buy milk'))?.content).toContain('butter')
 })
 
-test('a page that was made out of a selection stays while its versions hold what was undone in it', async () => {
-  const plan = (await pageOf('Plan'))!.id
-  const showPlan = () =>
-    page.evaluate(id => window.services.tabs.openTab(window.services.tabs.createNewTabObject(id, 'document')), plan)
-  await showPlan()
-  await click('.ProseMirror')
-  await press('Control+a')
-  await page.keyboard.type('call the plumber')
-  await press('Control+a', 'Alt+d')
-  await click('.ProseMirror .inline-document-link')
-  await page.waitForSelector('.ProseMirror ::-p-text(call the plumber)')
-  await click('.ProseMirror')
-  await press('Control+End')
-  await page.keyboard.type(' on Monday')
-  await press('Control+z')
-  await page.waitForFunction(() => document.querySelector('.ProseMirror')?.textContent === 'call the plumber')
-
-  await showPlan()
-  await page.waitForSelector('.ProseMirror .inline-document-link')
-  const versions = async () =>
-    page.evaluate(
-      async id => {
-        const kept = await window.services.entities.version.getVersions(id)
-        return kept.map(({ content }) => content.content).join()
-      },
-      (await pageOf('call the plumber'))!.id,
-    )
-  await eventually(async () => expect(await versions()).toContain('on Monday'))
-  await page.focus('.ProseMirror')
-  await press('Control+z')
-  await page.waitForSelector('.ProseMirror ::-p-text(call the plumber)')
-  await new Promise(resolve => setTimeout(resolve, 500))
-  expect(await versions()).toContain('on Monday')
-})
-
 test('a page that is dragged out of its list lands in a folder, or stays as it is', async () => {
   await change('Rome', { pageStatus: 'todo' })
   await change('Plan', { pageStatus: 'in progress' })
@@ -186,7 +151,7 @@ test('archived templates are in the archive, and a folder that holds them says s
   await openPage(page, 'Plan')
 
   await page.evaluate(id => void window.services.entities.folder.deleteFolder(id!), await folderId('Old'))
-  await page.waitForSelector('::-p-text(The 1 archived page inside will be deleted as well.)')
+  await page.waitForSelector('::-p-text(The archived page inside will be deleted as well.)')
   await click('::-p-text(Delete folder)')
   await eventually(async () => expect(await folderId('Old')).toBeUndefined())
   await page.evaluate(() => window.services.tabs.historyBackward())
@@ -225,5 +190,53 @@ test('pages are pinned at the end, and open in sight', async () => {
       return left >= area.left - 1 && right <= area.right + 1
     })
     expect(isInSight).toBe(true)
+  })
+})
+
+test.each([
+  { place: 'and left', text: 'call the plumber' },
+  { place: 'and is shown in another group', text: 'water the plants' },
+])('a page that was made out of a selection stays when something was undone in it $place', async ({ place, text }) => {
+  const plan = (await pageOf('Plan'))!.id
+  const showPlan = (isBeside: boolean) =>
+    page.evaluate(
+      async (id, isBeside) => {
+        const { tabs } = window.services
+        const tab = tabs.createNewTabObject(id, 'document')
+        await (isBeside ? tabs.splitRight(tab) : tabs.openTab(tab))
+      },
+      plan,
+      isBeside,
+    )
+  const shows = (text: string) =>
+    page.waitForFunction(
+      text => document.querySelector('.tab-group.active .ProseMirror')?.textContent.trim() === text,
+      {},
+      text,
+    )
+  await page.evaluate(() => window.services.tabs.closeTabsByFilter(() => true))
+  await showPlan(false)
+  await click('.ProseMirror')
+  await press('Control+a')
+  await page.keyboard.type(text)
+  await press('Control+a', 'Alt+d')
+  await click('.ProseMirror .inline-document-link')
+  await shows(text)
+  await click('.ProseMirror')
+  await press('Control+End')
+  await page.keyboard.type(' on Monday')
+  await press('Control+z')
+  await shows(text)
+
+  await showPlan(place !== 'and left')
+  await page.waitForSelector('.tab-group.active .ProseMirror .inline-document-link')
+  await page.focus('.tab-group.active .ProseMirror')
+  await press('Control+z')
+  await shows(text)
+  await new Promise(resolve => setTimeout(resolve, 500))
+  const made = (await pageOf(text))!.id
+  await eventually(async () => {
+    const versions = await page.evaluate(id => window.services.entities.version.getVersions(id), made)
+    expect(versions.map(({ content }) => content.content).join()).toContain('on Monday')
   })
 })

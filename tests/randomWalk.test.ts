@@ -2,7 +2,7 @@ import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { difference } from 'lodash-es'
 import type { KeyInput } from 'puppeteer-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -34,6 +34,7 @@ test(
     const chance = createChance(seed)
     const sample = <Item>(items: readonly Item[]) => items[chance(items.length || 1)]!
     const log: string[] = []
+    onTestFailed(() => console.log(log.join('\n')))
     const written: string[] = []
     const newWord = () => {
       const word = `word${written.length}x`
@@ -74,20 +75,24 @@ test(
         const { tabs } = window.services
         if (id) await tabs.openTab(tabs.createNewTabObject(id, 'document'))
       }, id)
-    /** Goes to the end of some page's text. */
-    const enter = async () => {
+    /** Goes to the end of some page's text. Undoing can delete a page that was made from a selection a moment later. */
+    const enter = async (): Promise<void> => {
       const id = sample(await listOpenPages())
       note(`in ${id}`)
       await look(id)
-      await page.waitForFunction(
+      const found = await page.waitForFunction(
         id => {
-          const { tabs } = window.services
-          return tabs.activeTab()?.entityId === id && document.querySelector('.tab-group.active .ProseMirror')
+          const { entities, tabs } = window.services
+          if (!entities.page.byId(id)) return 'deleted'
+          const text = document.querySelector<HTMLElement>('.tab-group.active .ProseMirror')
+          if (!text || tabs.activeTab()?.entityId !== id) return null
+          text.focus()
+          return 'entered'
         },
         {},
         id,
       )
-      await page.$eval('.tab-group.active .ProseMirror', text => (text as HTMLElement).focus())
+      if ((await found.jsonValue()) === 'deleted') return enter()
       await press('Control+End')
     }
     /** The first words by keys, which take their time, and the many that make a text long at once. */
@@ -220,6 +225,6 @@ test(
         const kept = new Set(texts.join(' ').match(/word\d+x/g))
         return written.filter(word => !kept.has(word))
       }, written)
-    await eventually(async () => expect(await findLost(), log.join('\n')).toEqual([]))
+    await eventually(async () => expect(await findLost()).toEqual([]))
   },
 )

@@ -1,3 +1,4 @@
+import { redoDepth } from '@tiptap/pm/history'
 import type { Schema } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import { defineStore } from 'pinia'
@@ -97,6 +98,11 @@ export const usePageHistories = defineStore('pageHistories', () => {
     keep,
     open,
     writtenAt: (pageId: string | null): number => latestOf(pageId ?? ''),
+    /** For a page that no editor shows: whether something can be redone in it. */
+    hasUndone(pageId: string): boolean {
+      const state = unpacked.get(pageId)?.state
+      return state ? Number(redoDepth(state)) > 0 : Boolean(packed.get(pageId)?.undone)
+    },
     forget(pageId: string): void {
       for (const map of [packed, unpacked]) map.delete(pageId)
     },

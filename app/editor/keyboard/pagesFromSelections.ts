@@ -6,6 +6,7 @@ import { plainWords } from '@/shared/pageHtml/plainWords'
 import type { Document, PageHtml } from '@/shared/records'
 import { useDocumentStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
+import { usePageHistories } from '../history/usePageHistories'
 
 type PageFields = Pick<Document, 'title' | 'content' | 'projectId'>
 
@@ -59,11 +60,18 @@ export function createPagesFromSelections(context: EditorContext) {
     await nextTick()
     await useDocumentStore().flush(documentId ?? undefined)
     if (await hasOtherVersions(pageId, fields)) return
-    // Letters that were just typed in the new page count as a change too.
-    void useDocumentStore().flush(pageId)
-    if (!isUnchangedSinceMade(pageId, documentId)) return
+    if (!isUnchanged(pageId)) return
     await tabs.closeTabsByEntityId(pageId)
+    await nextTick()
+    // Somebody may have written there until its tab was closed, or have undone something that is no version yet.
+    if (!isUnchanged(pageId) || usePageHistories().hasUndone(pageId)) return
     await entities.page.deletePage(pageId)
+  }
+
+  /** Letters that were just typed in the new page count as a change too. */
+  function isUnchanged(pageId: string): boolean {
+    void useDocumentStore().flush(pageId)
+    return isUnchangedSinceMade(pageId, context.documentId)
   }
 
   /** Whether a version has words that the page was not made with. They would be deleted together with the page. */
