@@ -105,6 +105,8 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
 
   const requests = new RequestTable()
   const services = originsOf([config.baseUrl, config.feBaseUrl])
+  const system = { ...createSystemServices(platform, profile), ...options.system }
+  const icon = fileURLToPath(new URL('velnor/icon.png', import.meta.url))
   const shell: Host['shell'] = await createChromiumShell({
     program: options.browser,
     folder: join(profile, 'browser'),
@@ -123,10 +125,8 @@ async function createHost(options: HostOptions, appWindows: AppWindows, lifecycl
       config.githubApiUrl,
     ]),
     requests,
-    native: options.headless
-      ? undefined
-      : createNativeDesktop(platform, fileURLToPath(new URL('velnor/icon.png', import.meta.url)), profile),
-    system: { ...createSystemServices(platform, profile), ...options.system },
+    native: options.headless ? undefined : createNativeDesktop(platform, icon, profile, system.secureStorage),
+    system,
     facts: () => ({
       settings: store.values,
       architecture: process.arch,

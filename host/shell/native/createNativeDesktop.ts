@@ -1,13 +1,20 @@
 import { join } from 'node:path'
 import type { PlatformFlags } from '../../Host'
 import { JsonFile } from '../../settings/JsonFile'
+import type { SecureStorage } from '../DesktopShell'
 import { macDesktop } from './helpers/macDesktop'
 import { windowsDesktop } from './helpers/windowsDesktop'
 import { linuxDesktop } from './linuxDesktop'
 import type { NativeDesktop } from './NativeDesktop'
 
 /** `icon` is the path of the application's picture. */
-export function createNativeDesktop({ isMac, isWindows }: PlatformFlags, icon: string, profile: string): NativeDesktop {
+export function createNativeDesktop(
+  { isMac, isWindows }: PlatformFlags,
+  icon: string,
+  profile: string,
+  secureStorage: SecureStorage,
+): NativeDesktop {
   if (isMac) return macDesktop(icon)
-  return isWindows ? windowsDesktop(icon) : linuxDesktop(icon, new JsonFile(join(profile, 'notifications.json')))
+  if (isWindows) return windowsDesktop(icon)
+  return linuxDesktop(icon, new JsonFile(join(profile, 'notifications.json')), secureStorage)
 }

@@ -1,6 +1,7 @@
 import type { Reminded } from '../../../bridge/HostEvents'
 import type { JsonFile } from '../../settings/JsonFile'
 import { scopedLogger } from '../../log/scopedLogger'
+import type { SecureStorage } from '../DesktopShell'
 import type { NativeDesktop } from './NativeDesktop'
 
 const log = scopedLogger('desktop')
@@ -15,7 +16,7 @@ function lazily<Thing>(create: () => Promise<Thing>) {
 }
 
 /** Under Wayland no program may touch windows or keys that are not its own: there the desktop is asked. */
-export function linuxDesktop(icon: string, shownNotifications: JsonFile): NativeDesktop {
+export function linuxDesktop(icon: string, shownNotifications: JsonFile, secureStorage: SecureStorage): NativeDesktop {
   const isWayland = Boolean(process.env['WAYLAND_DISPLAY'])
   const display = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
   const bubbles = lazily(async () => (await import('./x11/XDisplay')).XDisplay.connect())
@@ -23,7 +24,8 @@ export function linuxDesktop(icon: string, shownNotifications: JsonFile): Native
   let onNotification: (about: Reminded) => void = () => {}
   const notifications = lazily(async () => {
     const { Notifications } = await import('./dbus/Notifications')
-    return new Notifications(await bus.get(), icon, shownNotifications, about => onNotification(about))
+    const follow = (about: Reminded) => onNotification(about)
+    return new Notifications(await bus.get(), icon, shownNotifications, secureStorage, follow)
   })
   const shortcut = lazily(async () =>
     isWayland

@@ -1,6 +1,6 @@
 import type { Reminded } from '../../../../bridge/HostEvents'
 import type { JsonFile } from '../../../settings/JsonFile'
-import type { SystemNotification } from '../../DesktopShell'
+import type { SecureStorage, SystemNotification } from '../../DesktopShell'
 import { type BusObject, daemon, type SessionBus } from './SessionBus'
 
 const name = 'org.freedesktop.Notifications'
@@ -8,12 +8,16 @@ const service: BusObject = { destination: name, path: '/org/freedesktop/Notifica
 const UNTIL_DISMISSED = 0
 const AS_USUAL = -1
 
-/** One that can be clicked. Its id counts for as long as the service runs that shows it, which may outlive us. */
+/** A notification on the screen that can be clicked. Its id counts for as long as the service runs that shows it. */
 interface Shown {
   id: unknown
   service: string
   notification: SystemNotification
+  /** As it is kept in the file, encrypted: it can hold words of an encrypted vault. Absent without a key ring. */
+  sealed?: string
 }
+
+type Kept = Pick<Shown, 'id' | 'service' | 'sealed'> & Pick<SystemNotification, 'about'>
 
 /** The desktop's own notifications: under our name, and heard whatever becomes of the window. */
 export class Notifications {
@@ -24,6 +28,7 @@ export class Notifications {
     private readonly bus: SessionBus,
     private readonly icon: string,
     private readonly file: JsonFile,
+    private readonly secureStorage: SecureStorage,
     private readonly onClick: (about: Reminded) => void,
   ) {
     this.ready = this.begin()
@@ -38,14 +43,23 @@ export class Notifications {
 
   private async begin(): Promise<void> {
     await Promise.all([
-      this.bus.listen(name, 'ActionInvoked', ([id]) => this.open(id)),
+      this.bus.listen(name, 'ActionInvoked', ([id]) => this.follow(id)),
       this.bus.listen(name, 'NotificationClosed', ([id]) => this.forget(id)),
     ])
-    const left = this.file.read() as Shown[] | null
+    const left = this.file.read() as Kept[] | null
     if (!left?.length) return
     const current = await this.identify().catch(() => null)
-    for (const { id, service, notification } of left) if (service === current) await this.renew(id, notification)
+    for (const kept of left) if (kept.service === current) await this.renew(kept.id, await this.open(kept))
     this.keep(this.shown)
+  }
+
+  /** Without the key ring the words are gone, but a click still leads to what the notification was about. */
+  private async open({ sealed, about }: Kept): Promise<SystemNotification> {
+    try {
+      return JSON.parse(await this.secureStorage.decrypt(Buffer.from(sealed ?? '', 'base64'))) as SystemNotification
+    } catch {
+      return { title: 'Reminder', body: '', stays: true, about }
+    }
   }
 
   /** Some services tell of a click only the process that has sent the notification, so it is sent again. */
@@ -65,12 +79,16 @@ export class Notifications {
     const values = ['velnor', 0, this.icon, title, body, actions, hints, stays ? UNTIL_DISMISSED : AS_USUAL]
     const id = await this.bus.call(service, 'Notify', 'susssasa{sv}i', values)
     if (!about) return
-    const shown = { id, service: await this.identify(), notification }
+    const shown: Shown = { id, service: await this.identify(), notification }
     this.keep([...this.shown, shown])
+    const sealed = await this.secureStorage.encrypt(JSON.stringify(notification)).catch(() => null)
+    if (!sealed) return
+    shown.sealed = Buffer.from(sealed).toString('base64')
+    this.keep(this.shown)
   }
 
   /** We hear of the notifications of all programs. Not every desktop takes away the one that was clicked. */
-  private open(id: unknown): void {
+  private follow(id: unknown): void {
     const about = this.shown.find(shown => shown.id === id)?.notification.about
     if (!about) return
     this.onClick(about)
@@ -87,7 +105,7 @@ export class Notifications {
 
   private keep(shown: Shown[]): void {
     this.shown = shown
-    this.file.write(shown)
+    this.file.write(shown.map(({ notification: { about }, ...kept }): Kept => ({ ...kept, about })))
   }
 
   /** The running service: its address on the bus, and the bus. */
