@@ -12,7 +12,7 @@ const MINUTE = 60_000
 const DAY = 24 * 60 * MINUTE
 /** Timers stand still while the machine sleeps and know nothing of a clock that is set, so we look at it often. */
 const LONGEST_WAIT = MINUTE
-/** What was slept through still rings, unless it began longer ago than this. */
+/** A reminder that was due while the machine slept still rings, unless its task or event began longer ago than this. */
 const GRACE = 5 * MINUTE
 
 export interface DueReminder extends Reminded {
@@ -30,7 +30,10 @@ export class NotificationManager {
   private readonly vaults = new Map<string, Vault>()
   /** Everything up to `after` has rung. */
   private readonly range = { after: Date.now(), until: Date.now() + 2 * DAY }
-  /** Where the clock stood before it last went ahead by itself, as after a sleep. */
+  /**
+   * When we last looked before the clock jumped ahead, as after a sleep. If the clock is set back, ringing goes on from
+   * there.
+   */
   private leaptFrom = Date.now()
   private wakeAt = Infinity
   private timeout: NodeJS.Timeout | undefined

@@ -22,6 +22,7 @@ export interface Job {
   occurrenceId: string
   /** When it rings. */
   at: number
+  /** When the task or event begins. */
   start: number
 }
 

@@ -223,7 +223,7 @@ export const PageActions = {
 } as const
 export type PageActions = (typeof PageActions)[keyof typeof PageActions]
 
-/** The action of a general notification. */
+/** "redirect" gives a general notification a button that runs a function, such as "Undo". */
 export const NotificationActions = {
   REDIRECT: 'redirect',
 } as const
