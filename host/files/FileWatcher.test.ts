@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, symlinkSync, unlinkSync, utimesSync } from 'node:fs'
+import { linkSync, mkdirSync, renameSync, rmSync, symlinkSync, unlinkSync, utimesSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { WatchEvent } from '@/shared/vaultFolder'
@@ -63,6 +63,12 @@ const cases: Case[] = [
       await vault.ask['entity:read']({ filepath: vault.in('a.md') })
     },
     told: ['change document a.md', 'rename document a.md > b.md', 'change document b.md'],
+  },
+  {
+    name: 'a new spelling of a name where the system ignores case, and finds the file by both',
+    files: ['Trip.md'],
+    work: vault => linkSync(vault.in('Trip.md'), vault.in('trip.md')),
+    told: ['rename document Trip.md > trip.md'],
   },
   {
     name: 'a folder that moves, once',

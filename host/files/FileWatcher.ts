@@ -2,7 +2,7 @@ import { existsSync, lstatSync, type Stats } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { watch, type FSWatcher } from 'chokidar'
-import type { WatchEvent } from '@/shared/vaultFolder'
+import { differsInCaseAlone, type WatchEvent } from '@/shared/vaultFolder'
 import { isPassedOver } from './listFolder'
 import type { VaultFolder } from './VaultFolders'
 import { watchedEntityOf, watchedFileOf } from './watchedEntities'
@@ -144,7 +144,7 @@ export class FileWatcher {
     if (!this.isReporting) return register.registerFileChange(path, stats)
 
     const from = register.has(path) ? undefined : register.findPath(stats)
-    if (from && !existsSync(from)) {
+    if (from && (!existsSync(from) || differsInCaseAlone(from, path))) {
       register.registerForeignRename(from, path)
       this.queue.add({ event: 'rename', entity, path, from })
       if (register.isKnown(path, stats)) return

@@ -29,3 +29,8 @@ export class ReservedPaths {
 export function pathKey(path: string): string {
   return path.normalize('NFC').toLowerCase()
 }
+
+/** Where the system ignores case, a file that became "trip.md" is still found as "Trip.md". */
+export function differsInCaseAlone(path: string, other: string): boolean {
+  return path !== other && pathKey(path) === pathKey(other)
+}

@@ -1,7 +1,7 @@
 import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
-import { folderOf, type FolderEntry } from '@/shared/vaultFolder'
+import { differsInCaseAlone, folderOf, type FolderEntry } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import type { VaultDatabase } from '../databases/VaultDatabase'
 import { copyFiles } from './copyFiles'
@@ -243,7 +243,7 @@ export class VaultImporter {
    */
   private async findRealMoves(moves: Move[]): Promise<Move[]> {
     const isThere = await Promise.all(moves.map(([from]) => this.tools.loader.exists(from)))
-    return moves.filter((_move, index) => !isThere[index])
+    return moves.filter(([from, to], index) => !isThere[index] || differsInCaseAlone(from, to.filepath))
   }
 
   /**
