@@ -20,12 +20,11 @@ const impacts = { light: ImpactStyle.Light, medium: ImpactStyle.Medium, heavy: I
 /** The shell of the native application. */
 export function createCapacitorShell({ os }: RuntimeConfig): NativeShell {
   const events = new AppEventBus<NativeEvents>()
-  const tell = (event: string) => (data?: unknown) => events.emit(event, data)
 
   return {
     on(event, listener) {
       // The link that has started the application is handed to the first who listens.
-      if (!events.isHeard(event)) void listeners[event](tell(event))
+      if (!events.isHeard(event)) void listeners[event]((...data) => events.emit(event, ...data))
       events.on(event, listener)
     },
     onBackButton(listener) {
@@ -56,15 +55,17 @@ export function createCapacitorShell({ os }: RuntimeConfig): NativeShell {
   }
 }
 
-type Listener = (data?: unknown) => void
+type Listeners = {
+  [Event in keyof NativeEvents]: (listener: (...data: NativeEvents[Event]) => void) => Promise<unknown>
+}
 
-const listeners = {
-  appUrlOpen: (listener: Listener) => App.addListener('appUrlOpen', listener),
-  pause: (listener: Listener) => App.addListener('pause', listener),
-  resume: (listener: Listener) => App.addListener('resume', listener),
-  appStateChange: (listener: Listener) => App.addListener('appStateChange', listener),
-  keyboardWillShow: (listener: Listener) => Keyboard.addListener('keyboardWillShow', listener),
-  keyboardDidShow: (listener: Listener) => Keyboard.addListener('keyboardDidShow', listener),
-  keyboardWillHide: (listener: Listener) => Keyboard.addListener('keyboardWillHide', listener),
-  keyboardDidHide: (listener: Listener) => Keyboard.addListener('keyboardDidHide', listener),
+const listeners: Listeners = {
+  appUrlOpen: listener => App.addListener('appUrlOpen', listener),
+  pause: listener => App.addListener('pause', listener),
+  resume: listener => App.addListener('resume', listener),
+  appStateChange: listener => App.addListener('appStateChange', listener),
+  keyboardWillShow: listener => Keyboard.addListener('keyboardWillShow', listener),
+  keyboardDidShow: listener => Keyboard.addListener('keyboardDidShow', listener),
+  keyboardWillHide: listener => Keyboard.addListener('keyboardWillHide', listener),
+  keyboardDidHide: listener => Keyboard.addListener('keyboardDidHide', listener),
 }
