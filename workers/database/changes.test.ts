@@ -1,3 +1,4 @@
+import { isMatch } from 'lodash-es'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Vault } from '@/shared/records'
 import { TestWindow } from './testing/TestWindow'
@@ -128,6 +129,34 @@ test('search gets the markdown of a page, the converters no text at all', async 
   const texts = indexed.filter(({ type }) => type === 'document').flatMap(({ entity }) => entity)
   expect(texts.length).toBeGreaterThan(0)
   for (const record of texts) expect(Object.keys(record)).not.toEqual(expect.arrayContaining(['content']))
+})
+
+test.each([
+  {
+    when: 'once the window has listed it',
+    filepath: '/vaults/notes',
+    ask: (vaultId: string) =>
+      window.ask('database list heads', { table: 'documents', payload: { vaultId, cursor: null, limit: 10 } }),
+  },
+  {
+    when: 'when a page with a link to it is exported',
+    filepath: null,
+    ask: (vaultId: string) => {
+      const contents = ['<p><inline-document-link id="a"></inline-document-link></p>']
+      return window.ask('convert-to-md', { payload: { vaultId, contents } })
+    },
+  },
+])('after a start the converters can name a page $when', async ({ filepath, ask }) => {
+  const { id } = await window.createVault({ filepath })
+  await window.save(id, 'documents', { id: 'a', title: 'A', projectId: null, content: '<p>text</p>' })
+  await window.kill()
+  window = await TestWindow.open(window.disk)
+  await ask(id)
+  const sent = window.sent.map(({ to, payload }) => (to === 'utils utils index entity' ? payload : to))
+  await window.quiet()
+  const known = sent.findIndex(said => isMatch(said as object, { type: 'document', entity: [{ id: 'a', title: 'A' }] }))
+  expect(known).toBeGreaterThanOrEqual(0)
+  expect(sent.slice(0, known)).not.toContain('utils utils parse html to md')
 })
 
 describe('versions of a page', () => {

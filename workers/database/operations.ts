@@ -1,5 +1,6 @@
 import type { Handlers } from '@/shared/bus'
 import type { DatabaseOperations } from '@/shared/bus/requests/database'
+import { collectContentIds, referencePatterns } from '@/shared/pageHtml/patterns'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { CommonFields } from './base/Fields'
 import { logout } from './controller/logout'
@@ -124,7 +125,9 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database remove filepath from entities': ({ vaultId }) => folders.removeFilepaths(vaultId),
     'database mirror vault': ({ vault }) => mirrorVault(context, vault),
     'file-watcher-batch': ({ events }) => folders.processWatchEvents(events as WatchEvent[]),
-    'convert-to-md': ({ contents, vaultId }) => {
+    'convert-to-md': async ({ contents, vaultId }) => {
+      const linkedIds = contents.flatMap(content => collectContentIds(content, referencePatterns.links))
+      await inTable({ table: 'documents', vaultId }, ({ indexes }) => indexes.introduce(vaultId, linkedIds))
       const entity = contents.map(content => ({ content, vaultId }))
       return context.invoke('utils', 'utils parse html to md', { vaultId, entity, callerContext: 'convert-to-md' })
     },

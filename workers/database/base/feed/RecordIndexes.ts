@@ -7,7 +7,10 @@ import { SearchBatch } from './SearchBatch'
 
 type Settings = 'context' | 'contentKey' | 'searchIndex' | 'vectorIndex' | 'parserIndex'
 type Hooks = 'initialIndexFilter' | 'initialPostprocess'
-type IndexedTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Hooks | 'vault' | 'table' | 'list'>
+type IndexedTable<Row extends { id: string }> = Pick<
+  BaseIndexedDB<Row>,
+  Settings | Hooks | 'vault' | 'table' | 'list' | 'listByIds'
+>
 
 /** Few enough that a save does not wait long for the reading before it. */
 const READ_AT_ONCE = 100
@@ -55,11 +58,24 @@ export class RecordIndexes<Row extends { id: string }> {
     if (news.length > 0) this.fillWith(vaultId, news)
   }
 
-  /** Titles and labels, by which pages are found before their texts have been read. */
+  /**
+   * Titles, labels and paths: pages are found before their texts have been read, and a link to one is not left out of
+   * the file of a page that is saved meanwhile.
+   */
   offerHeads(vaultId: string, entity: { id: string }[]): void {
     const { searchIndex: index, context } = this.repository
-    if (!index || entity.length === 0 || !this.fillings.has(vaultId)) return
-    context.emit('searchService', 'search index heads', { index, entity })
+    if (entity.length === 0 || !this.fillings.has(vaultId)) return
+    if (index) context.emit('searchService', 'search index heads', { index, entity })
+    if (this.repository.vault(vaultId)?.filepath) this.tellConverters('utils index entity', vaultId, entity)
+  }
+
+  /**
+   * For texts that leave the vault with links to these records. The converters may not know them: they are told of all
+   * records only in a vault with a folder, and some seconds after the start.
+   */
+  async introduce(vaultId: string, ids: string[]): Promise<void> {
+    if (ids.length === 0) return
+    this.tellConverters('utils index entity', vaultId, await this.repository.listByIds(vaultId, ids))
   }
 
   /** Called before a save, so that links to a renamed page are resolved by its new name, also those in its own text. */
