@@ -1,7 +1,7 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { ChangeType, type ChangeRecord } from '@/shared/records'
 import type { BaseIndexedDB } from '../BaseIndexedDB'
-import { fieldOf, type CommonFields } from '../Fields'
+import { fieldOf, pathOf, type CommonFields } from '../Fields'
 import { wholeRecord, type Draft } from '../records/Draft'
 import { SearchBatch } from './SearchBatch'
 
@@ -59,14 +59,16 @@ export class RecordIndexes<Row extends { id: string }> {
   }
 
   /**
-   * Titles, labels and paths: pages are found before their texts have been read, and a link to one is not left out of
-   * the file of a page that is saved meanwhile.
+   * Pages are found by titles and labels before their texts have been read. And in the file of a page that is saved
+   * meanwhile, a link names the right one of two pages with the same title.
    */
   offerHeads(vaultId: string, entity: { id: string }[]): void {
     const { searchIndex: index, context } = this.repository
     if (entity.length === 0 || !this.fillings.has(vaultId)) return
     if (index) context.emit('searchService', 'search index heads', { index, entity })
-    if (this.repository.vault(vaultId)?.filepath) this.tellConverters('utils index entity', vaultId, entity)
+    if (!this.repository.vault(vaultId)?.filepath) return
+    const named = entity.map(head => ({ id: head.id, vaultId, title: fieldOf(head, 'title'), filepath: pathOf(head) }))
+    this.tellConverters('utils index entity', vaultId, named)
   }
 
   /**
