@@ -59,8 +59,8 @@ export class RecordIndexes<Row extends { id: string }> {
   }
 
   /**
-   * Pages are found by titles and labels before their texts have been read. And in the file of a page that is saved
-   * meanwhile, a link names the right one of two pages with the same title.
+   * Pages are found by titles and labels before their texts have been read, and the converters can write a link to each
+   * page that the window lists.
    */
   offerHeads(vaultId: string, entity: { id: string }[]): void {
     const { searchIndex: index, context } = this.repository
