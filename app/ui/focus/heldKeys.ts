@@ -50,9 +50,13 @@ function holdKeys(): () => void {
   return release
 }
 
-/** Shortcuts are not held back, since they do not depend on the focus. Those that move the caret do. */
+/**
+ * Shortcuts are not held back, since they do not depend on the focus. Two kinds are, since they depend on what was
+ * typed before: those that move the caret, and Enter, which with Alt opens what was searched for beside the page.
+ */
 function hold(event: KeyboardEvent): void {
-  if (!event.isTrusted || event.isComposing || (hasModifier(event) && !caretMoveOf(event))) return
+  const isShortcut = hasModifier(event) && event.key !== 'Enter' && !caretMoveOf(event)
+  if (!event.isTrusted || event.isComposing || isShortcut) return
   event.preventDefault()
   event.stopImmediatePropagation()
   held.push(event)
