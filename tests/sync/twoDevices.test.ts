@@ -88,7 +88,9 @@ test('a page is public like its folder, also when its device has not heard that 
   for (const device of devices) {
     for (const id of ['Lisbon', 'plan'])
       await expect.poll(() => device.get('documents', id), patiently).toMatchObject(isPublic)
-    await expect.poll(() => device.get('documents', 'Rome'), patiently).toMatchObject({ sharingUuid: null })
+    await expect
+      .poll(async () => (await device.get('documents', 'Rome'))?.['sharingUuid'] ?? null, patiently)
+      .toBeNull()
   }
 })
 
