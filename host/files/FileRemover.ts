@@ -1,8 +1,8 @@
-import { renameSync } from 'node:fs'
 import { readdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
 import { FOLDER_CONFIG_FILE, pathCandidates, ReservedPaths, type FileOutcome } from '@/shared/vaultFolder'
 import { isMissing, outcomeOf } from './FileError'
+import { moveEntry } from './moveFile'
 import { createFolders, exists, isTemporaryFile, lstatIfThere, refuseIfMoved } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
@@ -102,12 +102,6 @@ export class FileRemover {
 function mayGo(path: string, givenUp: ReservedPaths): boolean {
   const name = basename(path)
   return givenUp.has(path) || droppings.includes(name) || isTemporaryFile(name)
-}
-
-/** Synchronous, so that the watcher never sees disk and register disagree. */
-function moveEntry({ register }: VaultFolder, from: string, to: string): void {
-  renameSync(from, to)
-  register.registerRename(from, to)
 }
 
 async function findFree(path: string): Promise<string> {

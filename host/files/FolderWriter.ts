@@ -1,4 +1,4 @@
-import { lstatSync, renameSync } from 'node:fs'
+import { lstatSync } from 'node:fs'
 import { lstat, readdir, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isRecord } from '@/shared/isRecord'
@@ -6,6 +6,7 @@ import { FOLDER_CONFIG_FILE, type FileOutcome, type FolderWrite } from '@/shared
 import { editHeader } from './editHeader'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { serializeEntity, type Mapping } from './frontMatter'
+import { moveEntry } from './moveFile'
 import { readStoredFile } from './readVaultFile'
 import { createFolders, getTimestamps, lstatIfThere, refuseIfMoved, replaceFile } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
@@ -62,12 +63,6 @@ async function moveFolder(vault: VaultFolder, from: string, to: string): Promise
   if (await isOtherFolder(from, to)) return mergeFolders(vault, from, to)
   moveEntry(vault, from, to)
   vault.register.registerFileWrite(to, lstatSync(to))
-}
-
-/** In one step: the watcher must not look while the register names another place than the disk. */
-function moveEntry({ register }: VaultFolder, from: string, to: string): void {
-  renameSync(from, to)
-  register.registerRename(from, to)
 }
 
 /** Where the system ignores case, a new spelling leads to the folder itself. */

@@ -1,3 +1,4 @@
+import { renameSync } from 'node:fs'
 import { lstat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { createFolders, renameOver, replaceKeeping } from './replaceFile'
@@ -15,4 +16,10 @@ export async function moveFile(vault: VaultFolder, from: string, to: string): Pr
   if (!isDone) return moveFile(vault, from, to)
   vault.register.registerRename(from, to)
   return keptCopy
+}
+
+/** Moves a file or folder to a free path. Synchronous, so that the watcher never sees disk and register disagree. */
+export function moveEntry({ register }: VaultFolder, from: string, to: string): void {
+  renameSync(from, to)
+  register.registerRename(from, to)
 }
