@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -29,9 +30,14 @@ async function listWrongFiles(device: Device): Promise<string[]> {
     image => pageIds.has(image['entityId']) && !fileOf(image['filepath'])?.startsWith(image.id),
   )
   const folders = (await device.list('projects')).map(({ filepath }) => filepath)
+  // When a picture gets new bytes after a restart, the old ones may be another program's. They stay as a copy, and so
+  // does the directory around it.
+  const copies = Object.keys(files).filter(path => / \d+\.png$/.test(path))
+  const holdsCopy = (path: string) => copies.some(copy => join(device.folder, copy).startsWith(`${path}/`))
+  const directories = device.directories().filter(path => folders.includes(path) || !holdsCopy(path))
   return [
     ...[...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`),
-    ...xor(folders, device.directories()).map(path => `directory ${String(path)}`),
+    ...xor(folders, directories).map(path => `directory ${String(path)}`),
   ]
 }
 

@@ -43,9 +43,10 @@ export class ImageBytes implements ImageSource {
    * more than the cloud accepts.
    */
   async forCloud(vaultId: string, image: Fields<Image>, staysOpen: boolean): Promise<Uint8Array | string | null> {
-    const { id, filepath, encryptionKey } = image
+    const { id, filepath, encryptionKey, isOnDisk } = image
     const { encryption } = this.imageData
-    await this.copyFromDisk(vaultId, [{ id, filepath, encryptionKey }])
+    // The file may still have the bytes that another device has just replaced.
+    if (isOnDisk) await this.copyFromDisk(vaultId, [{ id, filepath, encryptionKey }])
     const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
     if (!data) return null
     if (Math.floor((data.replace(/=+$/, '').length * 3) / 4) > largestUpload) throw new TooLargeForCloud()

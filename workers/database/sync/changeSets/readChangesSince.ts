@@ -1,3 +1,4 @@
+import { ChangeType } from '@/shared/records'
 import { changesOfRow, type LoggedChange } from '../../layer/changeLog/recordedChanges'
 import { CHANGES } from '../../layer/schema'
 import type { ReadTransaction } from '../../layer/Transaction'
@@ -39,9 +40,12 @@ export async function readChangesSince(
     for (const { rev = 0, ...change } of rows.flatMap(row => changesOfRow(row, after))) {
       if (changes.size >= limit) return { changes, lastRevision }
       lastRevision = rev
-      // Changes that came from the cloud are not sent back to it.
-      if (typeof change.source === 'number' || !tables.includes(change.table)) continue
-      changes.set(recordKey(change), mergeChanges(changes.get(recordKey(change)), change))
+      if (!tables.includes(change.table)) continue
+      const key = recordKey(change)
+      // Changes that came from the cloud are not sent back to it. A record that it has restored is no longer deleted,
+      // or what is written in it from then on would be taken for a part of the deletion.
+      if (typeof change.source !== 'number') changes.set(key, mergeChanges(changes.get(key), change))
+      else if (change.type === ChangeType.CREATE) changes.delete(key)
     }
     if (rows.length < ROWS) return { changes, lastRevision }
   }

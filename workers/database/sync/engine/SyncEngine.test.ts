@@ -4,8 +4,11 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { SyncStatusCode } from '@/shared/constants'
 import { ChangeType } from '@/shared/records'
 import { Database } from '../../layer/Database'
+import { CHANGES } from '../../layer/schema'
+import type { WritableTable } from '../../layer/Table'
 import type { OutgoingChange } from '../changeSets/changes'
 import { mergeChanges } from '../changeSets/mergeChanges'
+import { readChangesSince } from '../changeSets/readChangesSince'
 import type { ApplyIncoming, ISyncProtocol, SyncCall } from './ISyncProtocol'
 import { SyncEngine } from './SyncEngine'
 
@@ -77,6 +80,18 @@ test('uploads all tables in slices, then follows the log and hands nothing back'
   await put('pages', { id: 'p1', title: 'new' })
   await vi.waitFor(() => expect(endpoint.slices).toEqual([['p1']]))
   expect(await database.table('pages').get('r')).toEqual({ id: 'r', a: { b: 1 } })
+})
+
+test('hands over what is written in a record that came back after its deletion', async () => {
+  const { database, put } = await open()
+  const change = (source: number | string, work: (pages: WritableTable<{ id: string }>) => Promise<unknown>) =>
+    database.write(['pages'], { source }, transaction => work(transaction.table('pages')))
+  await put('pages', { id: 'p' })
+  await change('window', pages => pages.delete('p'))
+  await change(1, pages => pages.put({ id: 'p' }))
+  await put('pages', { id: 'p', title: 'new' })
+  const { changes } = await database.read([CHANGES], transaction => readChangesSince(transaction, { after: 0, tables }))
+  expect([...changes.values()]).toMatchObject([{ type: UPDATE, mods: { title: 'new' } }])
 })
 
 test('refuses a whole batch for one path that leads out of its record', async () => {
