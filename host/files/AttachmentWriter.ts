@@ -9,7 +9,7 @@ import {
 } from '@/shared/vaultFolder'
 import { FileError, isMissing, outcomeOf } from './FileError'
 import { moveFile } from './moveFile'
-import { createFolders, exists, refuseIfMoved, replaceFile, replaceKeeping } from './replaceFile'
+import { createFolders, exists, getTimestamps, refuseIfMoved, replaceFile, replaceKeeping } from './replaceFile'
 import type { VaultFolder, VaultFolders } from './VaultFolders'
 
 /** Writes the files that belong to pages, byte for byte. */
@@ -21,13 +21,16 @@ export class AttachmentWriter {
     vaultId,
     filepath,
     content,
+    updatedAt,
+    formerlyUpdatedAt,
   }: Omit<AttachmentWrite, 'vaultId'> & { vaultId?: string }): Promise<FileOutcome> {
     return outcomeOf(filepath, async () => {
       const vault = await this.folders.forWriting(filepath, vaultId)
       return vault.inTurn(async () => {
         const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : Buffer.from(content)
-        const isForeign = await isSomeoneElses(vault, filepath, bytes)
-        const { keptCopy } = await replaceKeeping(filepath, isForeign, () => replaceFile(vault, filepath, bytes))
+        const isForeign = await isSomeoneElses(vault, filepath, bytes, formerlyUpdatedAt)
+        const times = getTimestamps({ updatedAt })
+        const { keptCopy } = await replaceKeeping(filepath, isForeign, () => replaceFile(vault, filepath, bytes, times))
         return { keptCopy }
       })
     })
@@ -71,9 +74,17 @@ export class AttachmentWriter {
   }
 }
 
-async function isSomeoneElses(vault: VaultFolder, path: string, bytes: Buffer): Promise<boolean> {
+/** After a restart the register does not know our files any more, and they are told by their time. */
+async function isSomeoneElses(
+  vault: VaultFolder,
+  path: string,
+  bytes: Buffer,
+  formerlyUpdatedAt = '',
+): Promise<boolean> {
   try {
-    return !vault.register.isFileWrite(path, await lstat(path)) && !bytes.equals(await readFile(path))
+    const stats = await lstat(path)
+    const isOurs = vault.register.isFileWrite(path, stats) || stats.mtime.toISOString() === formerlyUpdatedAt
+    return !isOurs && !bytes.equals(await readFile(path))
   } catch (error) {
     if (isMissing(error)) return false
     throw error

@@ -231,6 +231,20 @@ test('a file that cannot be read is not taken for an empty page', async () => {
   expect(answers.map(answer => answer.failure?.code)).toEqual(['missing', expect.any(String), 'too large'])
 })
 
+test('an attachment with the time that its record had is replaced; one that was changed since is kept', async () => {
+  const formerlyUpdatedAt = '2026-01-01T00:00:00.123Z'
+  const filepath = vault.in('photo.png')
+  const write = () =>
+    vault.ask['attachment:create']({ vaultId: vault.id, filepath, content: btoa('new'), formerlyUpdatedAt })
+  vault.put('photo.png', 'written before a restart')
+  utimesSync(filepath, new Date(formerlyUpdatedAt), new Date(formerlyUpdatedAt))
+  await write()
+  expect(vault.files()).toEqual(['photo.png'])
+  vault.put('photo.png', 'theirs')
+  await write()
+  expect(vault.read('photo 1.png')).toBe('theirs')
+})
+
 test('an attachment is moved once, and never over another file', async () => {
   vault.put('Notes/photo.png', 'mine')
   vault.put('.trash/photo.png', 'of someone else')

@@ -12,6 +12,10 @@ export interface AttachmentWrite {
   filepath: string
   /** Base64 text, or the bytes. */
   content: string | Uint8Array
+  /** Of the record, and so of the file. */
+  updatedAt?: string
+  /** The time that the file has if nobody else has changed it since it was written. */
+  formerlyUpdatedAt?: string
 }
 
 export interface FileCopy {

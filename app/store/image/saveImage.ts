@@ -22,10 +22,11 @@ export async function saveImageFile(services: AppServices, image: VaultImage, fi
   const { vaultId } = image
   const filepath = await freePath(services, image)
   const content = new Uint8Array(await file.arrayBuffer())
-  const { failure } = await window.devicedriver!.Attachment.create({ vaultId, filepath, content })
+  const updatedAt = new Date().toISOString()
+  const { failure } = await window.devicedriver!.Attachment.create({ vaultId, filepath, content, updatedAt })
   if (failure) throw new Error(`The file of image ${image.id} could not be written: ${failure.code}`)
 
-  const record = { ...image, filepath, isOnDisk: true }
+  const record = { ...image, filepath, isOnDisk: true, updatedAt }
   await services.workers.database.Images.save(vaultId, record)
   return record
 }

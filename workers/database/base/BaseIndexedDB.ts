@@ -274,7 +274,7 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   }
 
   /** Within the transaction that saves a change: brings the following tables in line with it. */
-  followSave(_transaction: WriteTransaction, _before: Row, _after: Row): Promise<void> {
+  followSave(_transaction: WriteTransaction, _before: Row | null, _after: Row): Promise<void> {
     return Promise.resolve()
   }
 

@@ -14,7 +14,10 @@ export async function refreshImages(context: WorkerContext, vaultId: string, eve
     changed.map(({ path }) => path),
   )
   const read = await Promise.all(
-    images.map(async ({ id, filepath }) => ({ id, data: await loader.readAttachment(filepath ?? '') })),
+    images.map(async ({ id, filepath }) => {
+      const updatedAt = changed.find(({ path }) => path === filepath)?.data.updatedAt
+      return { id, updatedAt, data: await loader.readAttachment(filepath ?? '') }
+    }),
   )
   const withBytes = read.filter(({ data }) => data !== '')
   if (withBytes.length) await Images.saveBulk(vaultId, withBytes, fromDevice)

@@ -122,10 +122,10 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override async followSave(
     transaction: WriteTransaction,
-    before: StoredDocument,
+    before: StoredDocument | null,
     after: StoredDocument,
   ): Promise<void> {
-    if (before.filepath && before.filepath !== after.filepath) await oweLinks(transaction, after.id, before.filepath)
+    if (before?.filepath && before.filepath !== after.filepath) await oweLinks(transaction, after.id, before.filepath)
   }
 
   /**

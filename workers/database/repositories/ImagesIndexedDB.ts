@@ -197,14 +197,17 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     await super.saveBulk(vaultId, detached, { writeToDevice: false, postprocess: false })
   }
 
-  /** When another device has given an image new bytes, the copy that is kept here is outdated, and so is the file. */
-  override async followSave(transaction: WriteTransaction, before: Image, after: Image): Promise<void> {
-    if (before.filepath && after.filepath && before.filepath !== after.filepath) {
+  /**
+   * When another device has given an image new bytes, the copy that is kept here is outdated, and so is the file. A copy
+   * can also be left of an image that was deleted here and comes back.
+   */
+  override async followSave(transaction: WriteTransaction, before: Image | null, after: Image): Promise<void> {
+    if (before?.filepath && after.filepath && before.filepath !== after.filepath) {
       await oweLinks(transaction, after.id, before.filepath)
     }
-    if (typeof transaction.source !== 'number' || before.dataStamp === after.dataStamp) return
+    if (typeof transaction.source !== 'number' || before?.dataStamp === after.dataStamp) return
     await transaction.table(IMAGE_DATA).delete(after.id)
-    await transaction.table<Image>(this.tableName).update(after.id, { isOnDisk: false })
+    if (before) await transaction.table<Image>(this.tableName).update(after.id, { isOnDisk: false })
   }
 
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Image>): Promise<void> {

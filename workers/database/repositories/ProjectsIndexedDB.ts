@@ -81,8 +81,8 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   /** Everything in the directory gets its new path in the same transaction, at every depth. */
-  override async followSave(transaction: WriteTransaction, before: Folder, after: Folder): Promise<void> {
-    if (!before.filepath || !after.filepath || before.filepath === after.filepath) return
+  override async followSave(transaction: WriteTransaction, before: Folder | null, after: Folder): Promise<void> {
+    if (!before?.filepath || !after.filepath || before.filepath === after.filepath) return
     const { sep } = this.context.$config
     await moveWithFolder(transaction, this.paths(after.vaultId), before.filepath + sep, after.filepath + sep)
     await oweLinks(transaction, after.id, before.filepath)

@@ -138,8 +138,8 @@ export class FileWrites<Row extends { id: string }> {
 
   private writeOf(record: CommonFields | null): Write | undefined {
     if (!record?.filepath) return undefined
-    const { filepath, mdContent: text, encryptionKey, encryptedData } = record
-    if (this.repository.fileExtension !== '.md') return { filepath }
+    const { filepath, mdContent: text, encryptionKey, encryptedData, updatedAt } = record
+    if (this.repository.fileExtension !== '.md') return { filepath, updatedAt }
     return encryptedData ? { filepath, sealed: { encryptionKey, encryptedData } } : { filepath, text }
   }
 

@@ -20,10 +20,10 @@ export async function findOnDisk(
 }
 
 /** A file with another text than we wrote belongs to somebody else. */
-async function findAttempt(context: WorkerContext, { filepath, textHash }: Attempt): Promise<object | null> {
+async function findAttempt(context: WorkerContext, { filepath, textHash, updatedAt }: Attempt): Promise<object | null> {
   if (textHash === undefined) {
     const { payload: exists } = await context.invoke('deviceService', 'entity:exists', { filepath })
-    return exists ? { filepath } : null
+    return exists ? { filepath, updatedAt } : null
   }
   const { payload: file } = await context.invoke('deviceService', 'entity:read', { filepath })
   return !file.failure && stringHash(file.content) === textHash ? { filepath, mdContent: file.content } : null

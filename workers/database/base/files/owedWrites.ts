@@ -29,6 +29,8 @@ export interface Attempt {
   filepath: string
   /** Of the markdown. */
   textHash?: number
+  /** Of a file without one: the time that it was to get. */
+  updatedAt?: string
   /** Instead of the hash, where the record is encrypted. */
   sealed?: SealedRecord
 }

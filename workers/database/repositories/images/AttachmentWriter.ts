@@ -18,13 +18,19 @@ export class AttachmentWriter implements RecordWriter<Image> {
     private readonly images: ImageSource,
   ) {}
 
-  async create(image: Image): Promise<FileOutcome | null> {
-    const { vaultId, filepath, remoteUri } = image
+  async create(image: Image, onDisk?: Image): Promise<FileOutcome | null> {
+    const { vaultId, filepath, remoteUri, updatedAt } = image
     if (!filepath) return null
     const content = await this.images.readBytes(image)
     if (!content) return remoteUri ? outOfReach(filepath) : null
 
-    const outcome = await this.io.create({ vaultId, filepath, content })
+    const outcome = await this.io.create({
+      vaultId,
+      filepath,
+      content,
+      updatedAt,
+      formerlyUpdatedAt: onDisk?.updatedAt,
+    })
     if (!outcome.failure) await this.images.markOnDisk(image, content)
     return outcome
   }
@@ -45,7 +51,7 @@ export class AttachmentWriter implements RecordWriter<Image> {
       // A move succeeds even when there is no file, for example because another device has deleted the directory.
       if (!(await this.io.exists(filepath))) return this.create(image)
     }
-    return image.isOnDisk && onDisk.isOnDisk ? { filepath } : this.create(image)
+    return image.isOnDisk && onDisk.isOnDisk ? { filepath } : this.create(image, onDisk)
   }
 
   async delete({ vaultId, filepath }: Image): Promise<FileOutcome | null> {

@@ -55,7 +55,7 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
       await Promise.all(owing.map(({ id, read }) => repository.files.owe(transaction, vaultId, id, read, owed.get(id))))
       await repository.followRemoval(transaction, vaultId, removed)
       for (const [index, { read }] of changed.entries()) {
-        if (read) await repository.followSave(transaction, read, rows[index]!)
+        await repository.followSave(transaction, read, rows[index]!)
       }
       await writeCloudStates(transaction, states)
     }
