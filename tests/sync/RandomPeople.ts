@@ -9,6 +9,8 @@ export class RandomPeople {
   private readonly words = new Map<string, string>()
   private readonly deletedIds = new Set<string>()
   private count = 0
+  /** Bytes are stored before their record, so a device that is killed in between may keep them to itself. */
+  readonly halfPainted = new Set<string>()
 
   async act(device: Device): Promise<void> {
     const [pages, folders, pictures] = (await Promise.all(
@@ -35,7 +37,7 @@ export class RandomPeople {
       [0.05, () => device.save('projects', { id, name: this.name(), type: 'folder', parentId: projectId })],
       [0.03, () => folder && device.save('projects', { id: folder.id, name: this.name() })],
       [0.06, () => page && device.save('images', { id, name: id, ext: 'png', entityId: page.id, data: paint(id) })],
-      [0.03, () => picture && device.save('images', { id: picture.id, data: paint(picture.id) })],
+      [0.03, () => picture && this.repaint(device, picture.id)],
       [0.01, () => picture && device.delete('images', picture.id)],
       [0.05, () => ordinary && this.giveUp([ordinary]) && device.delete('documents', ordinary.id)],
       [0.03, () => folder && device.save('projects', { id: folder.id, parentId: sample([null, ...outside]) })],
@@ -88,6 +90,12 @@ export class RandomPeople {
     const fields = typeof basedOn === 'string' ? { id: page.id, basedOn } : page
     const saved = await device.save('documents', { ...fields, content: `${(basedOn as string) ?? ''}<p>${word}</p>` })
     if (String(saved['content']).includes(word)) this.words.set(word, page.id)
+  }
+
+  private async repaint(device: Device, id: string): Promise<void> {
+    this.halfPainted.add(id)
+    await device.save('images', { id, data: paint(id) })
+    this.halfPainted.delete(id)
   }
 
   private name(): string {

@@ -1,6 +1,5 @@
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { pick, sample, sortBy, xor } from 'lodash-es'
+import { omit, pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { startBackend } from '../harness/startBackend'
 import { Device, hastenRetries, patiently } from './Device'
@@ -30,14 +29,9 @@ async function listWrongFiles(device: Device): Promise<string[]> {
     image => pageIds.has(image['entityId']) && !fileOf(image['filepath'])?.startsWith(image.id),
   )
   const folders = (await device.list('projects')).map(({ filepath }) => filepath)
-  // When a picture gets new bytes after a restart, the old ones may be another program's. They stay as a copy, and so
-  // does the directory around it.
-  const copies = Object.keys(files).filter(path => / \d+\.png$/.test(path))
-  const holdsCopy = (path: string) => copies.some(copy => join(device.folder, copy).startsWith(`${path}/`))
-  const directories = device.directories().filter(path => folders.includes(path) || !holdsCopy(path))
   return [
     ...[...pages, ...images].map(({ id, filepath }) => `${id} at ${String(filepath)}`),
-    ...xor(folders, directories).map(path => `directory ${String(path)}`),
+    ...xor(folders, device.directories()).map(path => `directory ${String(path)}`),
   ]
 }
 
@@ -104,7 +98,10 @@ test.each(['plain', 'encrypted'])(
       expect(await people.listStrays(first)).toEqual([])
       const [one, two] = devices.slice(0, 2) as [Device, Device]
       for (const device of [one, two]) expect(await listWrongFiles(device)).toEqual([])
-      expect(await readPictures(two)).toEqual(await readPictures(one))
+      const known = await Promise.all(
+        [one, two].map(async device => omit(await readPictures(device), [...people.halfPainted])),
+      )
+      expect(known[1]).toEqual(known[0])
     }
     await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
     expect(await people.listLost(first)).toEqual([])
