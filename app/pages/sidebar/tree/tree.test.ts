@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { SidebarNode } from '@/store'
 import { findDrop } from './findDrop'
 import { orderDropped } from './orderDropped'
+import { rowInstead } from './rowInstead'
 import { treeRows } from './treeRows'
 
 const node = (id: string, parentId: string | null, type: 'document' | 'folder', expanded = false) =>
@@ -41,6 +42,16 @@ test.each([
 ])('$dragged dropped at $y lands $lands', ({ dragged, y, lands }) => {
   const drop = findDrop(rows, y, dragged)
   expect(drop && `${drop.place} ${drop.row.node.id}`).toBe(lands)
+})
+
+test.each([
+  { name: 'the next page', gone: ['page'], active: 'page', next: 'open' },
+  { name: 'the page above the last one', gone: ['last'], active: 'last', next: 'inner' },
+  { name: 'what follows a folder', gone: ['open', 'first', 'inner'], active: 'open', next: 'last' },
+  { name: 'the folder that was closed', gone: ['first', 'inner'], active: 'inner', next: 'open' },
+])('when their row goes, the keys go on at $name', ({ gone, active, next }) => {
+  const left = rows.filter(({ key }) => !gone.includes(key))
+  expect(rowInstead(rows, left, active)?.key).toBe(next)
 })
 
 const siblings = (...orders: (number | null)[]) => orders.map((order, index) => ({ id: `s${index}`, order }))

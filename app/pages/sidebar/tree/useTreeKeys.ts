@@ -1,7 +1,8 @@
-import { computed, shallowRef } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { hasModifier } from '@/ui/focus/fields'
 import { giveToText } from '@/ui/focus/heldKeys'
 import { wasFocusedByPointer } from '@/ui/focus/writing'
+import { rowInstead } from './rowInstead'
 import type { TreeRow } from './treeRows'
 
 export interface TreeKeyActions {
@@ -18,6 +19,11 @@ export interface TreeKeyActions {
 export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => string | null, actions: TreeKeyActions) {
   const activeKey = shallowRef<string | null>(null)
   const activeRow = computed(() => rows().find(row => row.key === activeKey.value) ?? null)
+
+  watch(rows, (now, before) => {
+    const key = activeKey.value
+    if (key && !activeRow.value) activeKey.value = rowInstead(before, now, key)?.key ?? null
+  })
 
   function activate(row: TreeRow | undefined): void {
     if (!row) return
