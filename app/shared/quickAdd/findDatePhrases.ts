@@ -1,4 +1,4 @@
-import type { ParsedComponents, ParsedResult } from 'chrono-node'
+import type { ParsedComponents, ParsedResult, ParsingResult } from 'chrono-node'
 import { casual, GB } from 'chrono-node/en'
 import {
   addDays,
@@ -39,7 +39,8 @@ const dayOfMonth =
   /(?:(?<=(?<!month )\b(?:on|by|due|before|from) )(?:the )?|\bthe (?=\S+ at \d))(\d{1,2})(?:st|nd|rd|th)\b(?=\s*$|[,.]| at\b)/i
 
 const [european, american] = [GB.clone(), casual.clone()]
-for (const { parsers } of [european, american]) {
+for (const { parsers, refiners } of [european, american]) {
+  refiners.push({ refine: (_, results) => results.map(onLocalClock) })
   parsers.push({ pattern: () => dayOfMonth, extract: readDayOfMonth })
   // It knows all other weekdays in short.
   parsers.push({
@@ -49,6 +50,14 @@ for (const { parsers } of [european, american]) {
 }
 // Whoever writes 24/12 still means a day with "Dec 24", and not the year 2024.
 for (const parser of european.parsers) if ('shouldSkipYearLikeDate' in parser) parser.shouldSkipYearLikeDate = false
+
+/** "In 3 days at 9" is 9 o'clock also when the clocks change until then: the parser would keep today's offset. */
+function onLocalClock(result: ParsingResult): ParsingResult {
+  for (const moment of [result.start, result.end]) {
+    if (!moment?.isCertain('timezoneOffset')) moment?.delete('timezoneOffset')
+  }
+  return result
+}
 
 /** What names a day or a time, in the order of the text. This module is large: others import it when they need it. */
 export function findDatePhrases(text: string, now: Date, options?: PhraseOptions): DatePhrase[] {

@@ -137,6 +137,18 @@ describe('the assistant’s parser', () => {
 })
 
 test.each([
+  ['in 3 days at 9am', '2026-03-27T10:00:00', '2026-03-30T09:00:00'],
+  ['in a week at 11:30pm', '2026-10-20T10:00:00', '2026-10-27T23:30:00'],
+])('"%s" is the hour that the clock then shows, though it changes in between', (data, ts, start) => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  try {
+    expect(answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })).toMatchObject({ start })
+  } finally {
+    vi.unstubAllEnvs()
+  }
+})
+
+test.each([
   { text: 'milk tomorrow', title: 'milk ', dates: 'Mar 13 / Mar 14', date: '2025-03-13' },
   { text: 'plan #work friday', title: 'plan ', dates: 'Mar 14 / Mar 15', date: '2025-03-14' },
   { text: 'tomorrow 11-1pm', title: 'tomorrow 11-1pm', dates: 'Mar 13 11:00 / Mar 13 13:00', date: undefined },
