@@ -245,6 +245,22 @@ test.each([
     gives: `<ul>${item('<p>ab</p>')}</ul><pre><code>c\nd</code></pre><p></p>`,
   },
   {
+    keys: ['"xy"'],
+    on: '<p>a|b</p><pre><code>c|\nd\n e</code></pre>',
+    gives: '<p>axy</p><pre><code>d\n e</code></pre><p></p>',
+  },
+  {
+    keys: ['Enter', '"x"'],
+    on: `<ul>${item('[ ] a|b')}</ul><pre><code class="language-js">c|d\ne</code></pre>`,
+    gives: `<ul>${item('[ ] a', '[ ] xd')}</ul><pre><code class="language-js">e</code></pre><p></p>`,
+  },
+  {
+    keys: ['"xy"'],
+    on: `<pre><code>a|b</code></pre><ul>${item(`<p>c|d${pageLink}</p>`)}</ul>`,
+    gives: `<pre><code>axy</code></pre><ul>${item(`<p>d${pageLink}</p>`)}</ul><p></p>`,
+  },
+  { keys: ['Shift+ArrowDown', 'Enter', '"x"'], on: '<p>|a</p><h2>b</h2>', gives: '<p></p><h2>xb</h2><p></p>' },
+  {
     keys: ['Delete'],
     on: `<p>a|</p><ul>${item('[ ] b', '[ ] c')}</ul><p></p>`,
     gives: `<p>ab</p><ul>${item('[ ] c')}</ul><p></p>`,

@@ -27,6 +27,7 @@ import { createKeyUpHandler } from './keyboard/KeyUpHandler'
 import { createPagesFromSelections } from './keyboard/pagesFromSelections'
 import { PlainKeys } from './keyboard/PlainKeys'
 import { RemoveMarksOnEnter } from './keyboard/RemoveMarksOnEnter'
+import { SelectedLines } from './keyboard/SelectedLines'
 import { createLabelDecoration } from './labels/LabelDecoration'
 import { createLabelSuggestions } from './labels/LabelSuggestions'
 import { LastFocusPosition } from './LastFocusPosition'
@@ -122,7 +123,7 @@ full(() => SelectedEmbeds)
 basic(context => Placeholder.configure({ placeholder: () => context.config.placeholder }))
 basic(context => [page.Autocomplete, createSlashMenu(context)])
 basic(createClickUtils)
-basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, KeyboardCatchall])
+basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
 full(createTemplatePicker)
 full(createJiraIssue)
 basic(() => [EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste])

@@ -1,5 +1,6 @@
 import { Extension, isMacOS, type Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 
 /**
  * Some keys with a modifier do the same as without it:
@@ -14,11 +15,12 @@ export const PlainKeys = Extension.create({
 
   addKeyboardShortcuts() {
     const { editor } = this
-    const backspace = () => isAtEdge(editor, 0) && press(editor, 'Backspace')
-    const remove = () => isAtEdge(editor, editor.state.selection.$from.parent.content.size) && press(editor, 'Delete')
+    const backspace = () => isAtEdge(editor, 0) && pressKey(editor.view, 'Backspace')
+    const remove = () =>
+      isAtEdge(editor, editor.state.selection.$from.parent.content.size) && pressKey(editor.view, 'Delete')
     return {
       Enter: () => openOrPass(editor),
-      'Shift-Enter': () => press(editor, 'Enter'),
+      'Shift-Enter': () => pressKey(editor.view, 'Enter'),
       'Shift-Backspace': backspace,
       'Mod-Backspace': backspace,
       'Mod-Delete': remove,
@@ -31,7 +33,7 @@ function isAtEdge({ state: { selection } }: Editor, offset: number): boolean {
   return selection.empty && selection.$from.parentOffset === offset
 }
 
-function press({ view }: Editor, key: string): boolean {
+export function pressKey(view: EditorView, key: string): boolean {
   const event = new KeyboardEvent('keydown', { key })
   return view.someProp('handleKeyDown', handle => handle(view, event)) ?? false
 }
@@ -43,5 +45,5 @@ function press({ view }: Editor, key: string): boolean {
 function openOrPass(editor: Editor): boolean {
   const { selection } = editor.state
   if (!(selection instanceof NodeSelection) || !selection.node.isInline) return false
-  return press(editor, ' ') || !editor.commands.setTextSelection(selection.to)
+  return pressKey(editor.view, ' ') || !editor.commands.setTextSelection(selection.to)
 }

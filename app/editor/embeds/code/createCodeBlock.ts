@@ -13,6 +13,7 @@ import { CodeBlockComponent } from './CodeBlockComponent'
 import { githubCodePaste, windowsLineEnds } from './codeClipboard'
 import * as code from './codeCommands'
 import { createHighlighting } from './createHighlighting'
+import { keepCodeLines } from './keepCodeLines'
 import { languageOf } from './languageOf'
 import { writeOutElements } from './writeOutElements'
 
@@ -76,7 +77,13 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
 
     addProseMirrorPlugins() {
       const lineEnds = services.utils.isWindows ? [windowsLineEnds(this.type)] : []
-      return [...(this.parent?.() ?? []), createHighlighting(this.type), githubCodePaste(this.type), ...lineEnds]
+      return [
+        ...(this.parent?.() ?? []),
+        createHighlighting(this.type),
+        keepCodeLines(),
+        githubCodePaste(this.type),
+        ...lineEnds,
+      ]
     },
   }).configure(config.codeblock)
 }
