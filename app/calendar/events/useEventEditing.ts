@@ -1,6 +1,7 @@
 import { computed, onBeforeUnmount, ref, shallowRef } from 'vue'
 import { isOfGoogle } from '@/entities/event/googleChanges'
 import { useServices } from '@/services'
+import { isRecurringEvent } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { editEvent, withoutOccurrence, type Scope } from './editEvent'
@@ -11,7 +12,7 @@ import { ruleForWholeDays, ruleFromStart } from './repetition'
 export function useEventEditing(event: CalendarEvent) {
   const { entities } = useServices()
   const events = useEventStore()
-  const seriesOf = () => (event.velnorRecurringId ? events.byId(event.velnorRecurringId) : null)
+  const seriesOf = () => repeating(event.velnorRecurringId ? events.byId(event.velnorRecurringId) : null)
   const isNew = !events.byId(event.id)
   const before = toDraft(event, seriesOf())
   const draft = shallowRef(before)
@@ -66,7 +67,8 @@ export function useEventEditing(event: CalendarEvent) {
     return isDone
   }
 
-  const exceptionsOf = (series: CalendarEvent | null) => (series ? events.byParentId(series.id) : [])
+  const exceptionsOf = (series: CalendarEvent | null) =>
+    series && isRecurringEvent(series) ? events.byParentId(series.id) : []
   const isChanged = () => Object.keys(changesOf(draft.value, before)).length > 0 || draft.value.rule !== before.rule
   // At Google a change is sent to the guests, so it needs the person's word.
   onBeforeUnmount(() => isChanged() && !draft.value.calendar.integrationId && save())
@@ -84,4 +86,9 @@ export function useEventEditing(event: CalendarEvent) {
     isChanged,
     cancel: () => (isDone = true),
   }
+}
+
+/** What was changed for one day is an event of its own as soon as the others no longer come again. */
+function repeating(series: CalendarEvent | null): CalendarEvent | null {
+  return series && isRecurringEvent(series) ? series : null
 }
