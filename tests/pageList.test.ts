@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { openFirstVault } from './harness/openFirstVault'
+import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -87,6 +88,19 @@ test('a filter narrows the list until it is taken away', async () => {
   await press('Escape', 'Escape')
   await click('[aria-label="Remove filter Labels"]')
   await page.waitForSelector('.page-row[title="Taxes"]')
+})
+
+test('after a page, the keys go on in the list where it was opened', async () => {
+  const selected = () => textsOf('[aria-selected="true"] .page-row .title')
+  await press('ArrowDown', 'ArrowDown', 'ArrowDown')
+  await eventually(async () => expect(await selected()).toHaveLength(1))
+  const [title] = await selected()
+  await press('Enter')
+  await page.waitForSelector('.ProseMirror-focused')
+  await pressTogether(page, 'Control', '[')
+  await page.waitForSelector('.page-row')
+  await press('ArrowDown')
+  await eventually(async () => expect(await selected()).toEqual([title]))
 })
 
 test('a page gets its day from the calendar behind two submenus', async () => {

@@ -1,5 +1,6 @@
-import { computed, shallowRef } from 'vue'
+import { computed, inject, shallowRef, watch } from 'vue'
 import { useServices } from '@/services'
+import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 import { getNextViableIndex } from './nextRow'
 import type { PageListRow } from '@/entities/view/PageListRow'
 
@@ -7,12 +8,16 @@ import type { PageListRow } from '@/entities/view/PageListRow'
 const FIRST_ROWS = 3
 const BELOW_LAST = 64
 const ROW = 32
+const SELECTION = 'page-list-selection'
 
 /** The row on which the keys act. */
 export function useListSelection(rows: () => readonly PageListRow[], scroller: () => HTMLElement | null) {
   const { dropdown } = useServices()
+  const setPosition = inject(TabInjectionKeys.SET_SCROLL_POSITION)!
   const selectedId = shallowRef('')
-  const selectionIndex = shallowRef(0)
+  /** Whoever comes back from a page goes on where they opened it. */
+  const selectionIndex = shallowRef(inject(TabInjectionKeys.GET_SCROLL_POSITION)!(SELECTION) ?? 0)
+  watch(selectionIndex, index => setPosition(index, SELECTION))
 
   /** None when the list has changed under the selection, until the arrows move it again. */
   const selectedRow = computed(() => {
