@@ -53,6 +53,16 @@ const cases: Case[] = [
     told: ['change document a.md', 'rename document a.md > F/c.md'],
   },
   {
+    name: 'a page that moves two seconds after we have written it',
+    files: ['a.md'],
+    work: async vault => {
+      await vault.ask['entity:update']({ oldObj: vault.page('a.md', 'x'), mods: vault.page('a.md', 'y') })
+      await wait(1900)
+      renameSync(vault.in('a.md'), vault.in('b.md'))
+    },
+    told: ['rename document a.md > b.md'],
+  },
+  {
     name: 'a change that nobody could read before the page moved, at its new place',
     files: ['a.md'],
     work: async vault => {

@@ -155,14 +155,20 @@ export class FileWatcher {
   }
 
   private lookLater(path: string): void {
-    if (this.isReporting) this.after(DELETE_TIMEOUT, () => this.confirmRemoval(path))
+    if (!this.isReporting) return
+    const wasMissing = this.isMissing(path)
+    this.after(DELETE_TIMEOUT, async () => {
+      if (wasMissing) return this.confirmRemoval(path)
+      // It was there, for example after our write, and may have moved just now: the watcher needs time to tell.
+      if (this.isMissing(path)) this.lookLater(path)
+    })
   }
 
   /**
    * Reports a removal, unless something is there again, or we removed it ourselves and it is not registered any more.
    */
   private async confirmRemoval(path: string): Promise<void> {
-    if (this.isStillThere(path) && path !== this.vault.path) return
+    if (!this.isMissing(path)) return
     const isVaultThere = await this.vault.isThere()
     if (!this.facility) return
     if (!isVaultThere || this.vault.presence.isBlank) return this.loseVault()
@@ -179,6 +185,11 @@ export class FileWatcher {
     // Where a folder has become a file, the system does not tell of what was in the folder.
     for (const inside of register.knownPaths()) if (inside.startsWith(path + sep)) await this.confirmRemoval(inside)
     this.look(path, stats)
+  }
+
+  /** The vault's own folder counts as missing until it has been looked at more closely: another can lie in its place. */
+  private isMissing(path: string): boolean {
+    return path === this.vault.path || !this.isStillThere(path)
   }
 
   /** Another program can put a file in place of a folder, or the other way round: then the old one is gone. */
