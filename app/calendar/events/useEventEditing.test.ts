@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import { installServices } from '@/services'
-import { createTaskDateObject } from '@/shared/dates'
+import { createTaskDateObject, formatInstanceDate } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore, useVaultStore } from '@/store'
 import { openTestWindow } from '@/store/testing/openTestWindow'
@@ -12,24 +12,39 @@ const at = (day: number, hour: number) => createTaskDateObject(null, new Date(20
 const yoga: CalendarEvent = { id: 'yoga', vaultId: 'home', start: at(1, 9), end: at(1, 10), recurrence: null }
 const changed = { ...yoga, id: 'changed', start: at(2, 18), velnorRecurringId: 'yoga', originalStartTime: at(2, 9) }
 
-test.each([
-  { name: 'goes with its series', recurrence: ['RRULE:FREQ=DAILY'], isOccurrence: true, left: [] },
-  { name: 'stays when the event repeats no more', recurrence: null, isOccurrence: false, left: ['changed'] },
-])('an evening that was changed alone $name', async ({ recurrence, isOccurrence, left }) => {
+async function openForms(...stored: CalendarEvent[]) {
   const { database, services } = openTestWindow()
   database.put('', 'vaults', { id: 'home', name: 'Home', type: 'local' })
   await useVaultStore().initialize()
   const events = useEventStore()
-  events.mutations.initialize([{ ...yoga, recurrence }, changed])
-  const edit = (event: CalendarEvent) => {
+  events.mutations.initialize(stored)
+  const edit = (id: string) => {
     let editing!: ReturnType<typeof useEventEditing>
-    const form = createApp({ setup: () => ((editing = useEventEditing(event)), () => null) })
+    const form = createApp({ setup: () => ((editing = useEventEditing(events.byId(id)!)), () => null) })
     installServices(form, services)
     form.mount(document.createElement('div'))
     return editing
   }
+  return { events, edit, services }
+}
 
-  expect(edit(events.byId('changed')!).isOccurrence).toBe(isOccurrence)
-  await edit(events.byId('yoga')!).remove()
+test.each([
+  { name: 'goes with its series', recurrence: ['RRULE:FREQ=DAILY'], isOccurrence: true, left: [] },
+  { name: 'stays when the event repeats no more', recurrence: null, isOccurrence: false, left: ['changed'] },
+])('an evening that was changed alone $name', async ({ recurrence, isOccurrence, left }) => {
+  const { events, edit } = await openForms({ ...yoga, recurrence }, changed)
+  expect(edit('changed').isOccurrence).toBe(isOccurrence)
+  await edit('yoga').remove()
   expect(events.list.map(({ id }) => id)).toEqual(left)
+})
+
+test('of two days that were deleted, undo brings back the one that it names', async () => {
+  const { events, edit, services } = await openForms({ ...yoga, recurrence: ['RRULE:FREQ=DAILY'] })
+  for (const day of [2, 3]) await edit(`yoga_${formatInstanceDate(at(day, 9))}`).remove()
+  await vi.waitFor(() => expect(services.notification.toasts).toHaveLength(2))
+
+  const undo = services.notification.toasts[0]!.bind['callback'] as () => void
+  undo()
+  const january = { start: new Date(2024, 0, 1), end: new Date(2024, 0, 4) }
+  expect(events.eventList(january).map(({ start }) => start?.dateTime?.getDate())).toEqual([1, 2])
 })

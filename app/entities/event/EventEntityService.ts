@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es'
 import type { Attendee, CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
 import { EntityController } from '../EntityController'
@@ -25,12 +26,12 @@ export class EventEntityService extends EntityController<CalendarEvent> {
 
   /** Deletes events and offers to undo it. For a single occurrence, `changes` take it out of its series. */
   async removeWithUndo(events: CalendarEvent[], changes: EventChange[] = []): Promise<void> {
-    const restored = [
-      ...events.map(event => ({ ...event, filepath: null })),
-      ...changes.map(({ id }) => ({ id, recurrence: this.byId(id)?.recurrence })),
-    ]
+    const restored = events.map(event => ({ ...event, filepath: null }))
+    const added = changes.map(({ id, recurrence }) => ({ id, lines: difference(recurrence, this.linesOf(id)) }))
     await Promise.all([this.saveChanges(changes), ...events.map(({ id }) => this.delete(id))])
-    const callback = () => void this.saveChanges(restored)
+    // Other days may have been taken out since, or the rule changed.
+    const withoutAdded = () => added.map(({ id, lines }) => ({ id, recurrence: difference(this.linesOf(id), lines) }))
+    const callback = () => void this.saveChanges([...restored, ...withoutAdded()])
     this.context.utils.showMiscNotification('Event deleted', { actionText: 'Undo', action: 'redirect', callback })
   }
 
@@ -38,6 +39,10 @@ export class EventEntityService extends EntityController<CalendarEvent> {
     const attendees = event.attendees?.map(guest => (guest.email === email ? { ...guest, responseStatus } : guest))
     const isSent = await this.orTell('Your response could not be sent', this.saveChange({ id: event.id, attendees }))
     if (isSent) this.context.utils.showMiscNotification('Response sent')
+  }
+
+  private linesOf(eventId: string): string[] {
+    return this.byId(eventId)?.recurrence ?? []
   }
 
   private saveChange(change: EventChange): Promise<void> {
