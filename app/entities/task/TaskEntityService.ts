@@ -50,6 +50,9 @@ export interface TaskNodeAttributes {
 
 /** Tasks live in their pages. This turns them into records and back, and moves them in time. */
 export class TaskEntityService extends EntityController<Task> {
+  /** By task id: the ticked and cancelled days that went when it stopped repeating. */
+  private readonly formerExceptions = new Map<string, readonly Task[]>()
+
   protected get store() {
     return useTasksStore()
   }
@@ -116,6 +119,7 @@ export class TaskEntityService extends EntityController<Task> {
     if (labels.length) this.context.entities.label.updateEntityBatch(labels, 'tasks')
     if (records.length) this.store.mutations.batchUpdate(records)
     if (repeating.length) this.recallExceptions(repeating)
+    if (this.formerExceptions.size) queueMicrotask(() => this.restoreExceptions(records))
     for (const { tasks, page } of removals) this.forgetTasks(tasks, page)
   }
 
@@ -159,6 +163,7 @@ export class TaskEntityService extends EntityController<Task> {
       const exceptions = this.getRecurringExceptions(task.id)
       this.store.mutations.delete(exceptions.map(({ id }) => id))
       entities.page.removeFromExceptions(exceptions)
+      if (exceptions.length) this.formerExceptions.set(task.id, exceptions)
     }
     tracking.trackEvent('task', { action: rrule === null ? 'recurrence-remove' : 'recurrence-add' })
     await this.writeDates(task, { rrule }, options)
@@ -298,6 +303,15 @@ export class TaskEntityService extends EntityController<Task> {
         .flatMap(page => occurrencesFromExceptions(this.context, page, id)),
     )
     if (exceptions.length) this.store.mutations.batchUpdate(exceptions)
+  }
+
+  /** Whoever takes "No repeat" back, as with undo, finds the days ticked that were so before. */
+  private restoreExceptions(tasks: readonly ParsedTask[]): void {
+    for (const { id, rrule } of tasks) {
+      if (!rrule) continue
+      for (const occurrence of this.formerExceptions.get(id) ?? []) void this.updateTask(occurrence)
+      this.formerExceptions.delete(id)
+    }
   }
 
   private compareTasks({ oldData, data }: PageContentChange) {

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import type { StoredDocument, Task } from '@/shared/records'
+import { readRecurringExceptions } from '@/shared/recurringExceptions'
 import { useDocumentStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
@@ -106,6 +107,21 @@ test('a ticked and a cancelled day of a repeating task are still so after a rest
   expect(useTasksStore().byId('water__2024-03-05')?.completed).toBe(true)
   expect(ids(useTasksStore().agenda(march(6)))).toEqual([])
   expect(ids(useTasksStore().agenda(march(7)))).toEqual(['water__2024-03-07', 'read__2024-03-07'])
+})
+
+test('whoever takes "No repeat" back finds the ticked days again', async () => {
+  const { database, tasks, services } = await openVault()
+  database.put('home', 'documents', storedPage('plan', dailyTask('water')))
+  await useVaultStore().reloadData('home')
+  const documents = useDocumentStore()
+  await services.entities.task.onCompletedToggle(tasks.byId('water__2024-03-05')!, false)
+
+  await services.entities.task.setRecurrence(tasks.byId('water')!, null)
+  expect(readRecurringExceptions(documents.byDailyDoc('2024-03-05')!).completed).toEqual([])
+  await documents.update({ id: 'plan', content: dailyTask('water') })
+  await documents.flush()
+  expect(tasks.byId('water__2024-03-05')?.completed).toBe(true)
+  expect(readRecurringExceptions(documents.byDailyDoc('2024-03-05')!).completed).toEqual(['water'])
 })
 
 test('a repeating task that is cut here and put there later keeps its ticked days', async () => {
