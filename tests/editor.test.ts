@@ -259,6 +259,16 @@ test.each([
     on: `<pre><code>a|b</code></pre><ul>${item(`<p>c|d${pageLink}</p>`)}</ul>`,
     gives: `<pre><code>axy</code></pre><ul>${item(`<p>d${pageLink}</p>`)}</ul><p></p>`,
   },
+  {
+    keys: ['Backspace', '"x"'],
+    on: `<pre><code>a</code></pre><p>|b ${pageLink}</p>`,
+    gives: '<pre><code>axb Plan</code></pre><p></p>',
+  },
+  {
+    keys: ['Delete', '"x"'],
+    on: `<pre><code>a|</code></pre><p>b ${pageLink}</p>`,
+    gives: '<pre><code>axb Plan</code></pre><p></p>',
+  },
   { keys: ['Shift+ArrowDown', 'Enter', '"x"'], on: '<p>|a</p><h2>b</h2>', gives: '<p></p><h2>xb</h2><p></p>' },
   {
     keys: ['Delete'],

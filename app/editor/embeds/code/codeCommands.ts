@@ -1,5 +1,6 @@
 import { exitCode, joinForward } from '@tiptap/pm/commands'
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { writeOutElements } from './writeOutElements'
 
 const INDENT = '   '
 
@@ -145,6 +146,24 @@ export const joinFirstLine: Command = (state, dispatch) => {
   tr.delete($code.pos, $code.pos + line.length + 1)
   if (line) tr.insert(from, schema.text(line))
   dispatch?.(tr.setSelection(TextSelection.create(tr.doc, from)).scrollIntoView())
+  return true
+}
+
+/**
+ * Backspace and Delete between code and a line below it join the line with the code. Its links and formulas are written
+ * out; the engine would drop them.
+ */
+export const joinLineBelow: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
+  const { content, type } = $from.parent
+  const isAtEdge = empty && $from.depth > 0 && $from.parentOffset === (type.spec.code ? content.size : 0)
+  if (!isAtEdge || type.name === 'heading') return false
+
+  const border = tr.doc.resolve(type.spec.code ? $from.after() : $from.before())
+  const { nodeBefore: code, nodeAfter: line } = border
+  if (!code?.type.spec.code || !code.content.size || !line?.isTextblock || line.type.spec.code) return false
+  const $line = tr.doc.resolve(border.pos + 1)
+  writeOutElements(tr, { $from: $line, $to: $line })
+  dispatch?.(tr.join(border.pos).scrollIntoView())
   return true
 }
 

@@ -68,8 +68,8 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
         Tab: run(code.indent),
         'Shift-Tab': run(code.outdent),
         'Mod-a': run(code.selectCode),
-        Backspace: run(chainCommands(turnIntoParagraph, code.separateLines, code.deleteIndent)),
-        Delete: run(code.joinFirstLine),
+        Backspace: run(chainCommands(turnIntoParagraph, code.separateLines, code.deleteIndent, code.joinLineBelow)),
+        Delete: run(chainCommands(code.joinFirstLine, code.joinLineBelow)),
         Enter: run(chainCommands(code.leaveAfterEmptyLines, code.keepIndent)),
         ArrowDown: run(code.leaveAtPageEnd),
       }

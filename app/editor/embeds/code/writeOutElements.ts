@@ -1,13 +1,15 @@
 import type { Node } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { SelectionRange, Transaction } from '@tiptap/pm/state'
 import { textOfElement } from '../../paste/CopiedText'
 
 /**
  * Prepares lines that become code. Code can only hold text, so links and formulas in them are replaced by their title
  * or source.
  */
-export function writeOutElements(transaction: Transaction): void {
-  const { $from, $to } = transaction.selection
+export function writeOutElements(
+  transaction: Transaction,
+  { $from, $to }: SelectionRange = transaction.selection,
+): void {
   const found: { element: Node; position: number }[] = []
   transaction.doc.nodesBetween($from.start(), $to.end(), (element, position) => {
     if (element.isInline && element.isLeaf && !element.isText) found.push({ element, position })
