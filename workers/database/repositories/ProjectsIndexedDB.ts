@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es'
 import { EntityType, SearchIndex } from '@/shared/constants'
 import { keepChoice } from '@/shared/folderSharing'
 import { DatagramType } from '@/shared/encryption/DatagramType'
@@ -242,13 +243,21 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     pageIds: string[],
     options?: SaveOptions,
   ): Promise<string[] | null> {
-    await this.clear(vaultId, folder.id, pageIds)
     const { Documents, Images } = this.context.$deviceService
     const settings = completeSettings({ ...options, clientId: TOLD_TO_ALL })
     const removesFiles = this.shouldWrite(vaultId, settings)
+    // What cannot be written now, for example to a disk that is full, does not keep the folder from going.
+    const unwritten = removesFiles
+      ? (await this.files.settleAll(vaultId)) + (await Documents.files.settle(vaultId, pageIds))
+      : 0
+    await this.clear(vaultId, folder.id, pageIds)
     const tables = [this.tableName, Documents.tableName, Images.tableName, OWED_WRITES]
+    const listPaths = async () => (await this.table(vaultId).getExisting(folderIds)).map(({ filepath }) => filepath)
+    const listedPaths = await listPaths()
     const staying = removesFiles ? await this.listStaying(vaultId, folder.id, folderIds, pageIds) : []
     const isGone = await this.writes.inTurn(vaultId, folderIds, async () => {
+      const isPrepared = !removesFiles || unwritten > 0 || (await this.areWritten(vaultId, pageIds))
+      if (!isPrepared || !isEqual(await listPaths(), listedPaths)) return false
       const subtree = subtreeOf(folder.id, await this.table(vaultId).list())
       const isAsListed = subtree.size === folderIds.length && folderIds.every(id => subtree.has(id))
       const goingIds = folderIds.filter(id => !staying.includes(id))
@@ -276,6 +285,16 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     }
     if (staying.includes(folder.id)) this.tellStaying(folder)
     return staying
+  }
+
+  /**
+   * Whether all directories have the names of their folders by now, and the files of these pages their last text.
+   * Otherwise files would be looked for where they are not yet, or be written into a directory that is gone.
+   */
+  private async areWritten(vaultId: string, pageIds: string[]): Promise<boolean> {
+    if ((await this.files.listOwed(vaultId)).size > 0) return false
+    const owed = await this.context.$deviceService.Documents.files.listOwed(vaultId)
+    return !pageIds.some(id => owed.has(id))
   }
 
   /** The folders whose directories hold files that no page owns or shows. */
