@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { addDays, format, nextMonday } from 'date-fns'
+import { addDays, format, lastDayOfMonth, nextMonday } from 'date-fns'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { toDayKey } from '@/shared/dates'
@@ -123,6 +123,13 @@ test('a feed is added by its address, and its events stand at their hours', asyn
   await press('Show Hours')
   await page.waitForSelector('.block[style*="top: 840px"] ::-p-text(Stand-up, 2 PM)')
   await press('Show List')
+  await showDay(today)
+})
+
+test('the timeline names the month of the day at its top, also on the last of the month', async () => {
+  const last = lastDayOfMonth(today)
+  await showDay(last)
+  await page.waitForSelector(`.my-day-panel header ::-p-text(${format(last, 'MMMM, yyyy')})`)
   await showDay(today)
 })
 
