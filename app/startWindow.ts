@@ -8,6 +8,7 @@ import { hasHostBridge } from './shared/platform'
 import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
 import { useRootStore } from './store'
 import { persistence } from './store/persistence'
+import { pasteInFieldsOnly } from './ui/focus/pasteInFieldsOnly'
 import { followFocus } from './ui/focus/writing'
 import './ui/theme.css'
 import './ui/base.css'
@@ -15,6 +16,7 @@ import './ui/base.css'
 /** Builds the services and screens of the window, and shows the first one when there is something to show. */
 export async function startWindow(threads: WorkerThreads): Promise<void> {
   followFocus()
+  pasteInFieldsOnly()
   dropBrowserKeys(window.config)
   const app = createApp(App)
   app.use(createPinia().use(persistence))

@@ -213,4 +213,17 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     await application.page.evaluate(() => window.hostBridge!.setQCShortcut('', 'alt+tab'))
     await application.page.waitForSelector('::-p-text(Another program has the keys)')
   })
+
+  test('the middle button pastes what is selected into a text, and not while it opens a page', async () => {
+    const { page } = application
+    const line = '.ProseMirror p'
+    await page.locator('[role="treeitem"][title="Garden"] .name').click()
+    await page.waitForSelector(`${line} ::-p-text(Plant the beans)`)
+    await page.locator(line).click({ count: 2, offset: { x: 10, y: 10 } })
+    await page.keyboard.press('End')
+    await page.locator('[role="treeitem"][title="Errands"] .name').click({ button: 'middle' })
+    await page.waitForSelector('[role="tab"][title="Errands"]')
+    await page.locator(line).click({ button: 'middle' })
+    await eventually(async () => expect(await page.$eval(line, text => text.textContent)).toBe('Plant the beansPlant'))
+  })
 })
