@@ -2,16 +2,26 @@ import type { Stats } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/** Milliseconds between two looks: a program that saves opens the file first, and writes a moment later. */
+/** Milliseconds between two looks. */
 const PAUSE = 50
-const MOST_LOOKS = 40
+
+/**
+ * Milliseconds. A program opens the file before it writes, and a command that prints into it writes bit by bit. One that
+ * was quiet for so long has finished.
+ */
+const PATIENCE = 2000
+
+/** Milliseconds. A program that never stops writing loses what comes later. */
+const LONGEST_WATCH = 60_000
 
 /**
  * The file that one of our writes replaces. A text editor that had opened "Trip.md" just before goes on writing into
- * the old file, which has no name any more, and its text would be lost. So the old file is kept open and read a moment
- * later.
+ * the old file, which has no name any more, and its text would be lost. So the old file is kept open and read once nobody
+ * writes there any more.
  */
 export class FormerFile {
+  private patience = PATIENCE
+
   private constructor(
     private readonly file: FileHandle,
     private readonly stats: Stats,
@@ -31,17 +41,25 @@ export class FormerFile {
   /** The text that another program has written since, once it has finished. Null when nobody wrote. */
   async readLateText(): Promise<string | null> {
     try {
+      const start = Date.now()
       let last = this.stats
-      for (let look = 1; look <= MOST_LOOKS; look++) {
+      let lastChange = start
+      do {
         await wait(PAUSE)
         const now = await this.file.stat()
-        if (now.mtimeMs === last.mtimeMs && now.size === last.size) break
+        if (now.mtimeMs === last.mtimeMs && now.size === last.size) continue
         last = now
-      }
+        lastChange = Date.now()
+      } while (Date.now() - lastChange < this.patience && Date.now() - start < LONGEST_WATCH)
       return last === this.stats ? null : await this.file.readFile('utf8')
     } finally {
       await this.file.close()
     }
+  }
+
+  /** For when the application ends, or has many files open: who has not begun to write by now comes too late. */
+  hasten(): void {
+    this.patience = PAUSE
   }
 
   close(): Promise<void> {

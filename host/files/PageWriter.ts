@@ -27,7 +27,7 @@ const BATCH_SIZE = 100
  * be joined, theirs is kept as "Trip 1.md" beside ours.
  */
 export class PageWriter {
-  private readonly looksBack = new Set<Promise<void>>()
+  private readonly looksBack = new Map<FormerFile, Promise<void>>()
 
   constructor(
     private readonly folders: VaultFolders,
@@ -36,7 +36,8 @@ export class PageWriter {
 
   /** Resolves when all replaced files have been checked for text that came late. */
   async finish(): Promise<void> {
-    await Promise.all(this.looksBack)
+    for (const former of this.looksBack.keys()) former.hasten()
+    await Promise.all(this.looksBack.values())
   }
 
   /** The file may be there already, for example from before a crash. */
@@ -147,8 +148,9 @@ export class PageWriter {
     }
     const look = keepLateText()
       .catch(this.logError)
-      .finally(() => this.looksBack.delete(look))
-    this.looksBack.add(look)
+      .finally(() => this.looksBack.delete(former))
+    this.looksBack.set(former, look)
+    for (const older of [...this.looksBack.keys()].slice(0, -BATCH_SIZE)) older.hasten()
   }
 }
 

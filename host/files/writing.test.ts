@@ -69,6 +69,18 @@ describe('a text that another program wrote unnoticed', () => {
     expect([vault.read('Plan.md'), vault.read('Plan 1.md')]).toEqual(['ours', 'theirs'])
   })
 
+  test('is kept whole when a command prints it bit by bit into the page that we save', async () => {
+    vault.put('Plan.md', 'Hi')
+    const output = openSync(vault.in('Plan.md'), 'a')
+    await vault.ask['entity:update']({ oldObj: vault.page('Plan.md', 'Hi'), mods: vault.page('Plan.md', 'Hi, all') })
+    for (const word of [' one', ' two']) {
+      await wait(300)
+      writeSync(output, word)
+    }
+    closeSync(output)
+    await vi.waitFor(() => expect(vault.read('Plan 1.md')).toBe('Hi one two'), { timeout: 5000 })
+  })
+
   test.each([
     { name: 'before our change', before: 'a', ours: 'a b', theirs: 'new\na', gives: 'new\na b' },
     { name: 'where we write too', before: 'a\n', ours: 'a\nb\n', theirs: 'a\nnew\n', gives: 'a\nb\nnew\n' },
