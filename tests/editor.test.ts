@@ -269,6 +269,11 @@ test.each([
     on: `<pre><code>a|</code></pre><p>b ${pageLink}</p>`,
     gives: '<pre><code>axb Plan</code></pre><p></p>',
   },
+  {
+    keys: ['Delete', '"x"'],
+    on: `<ul>${item('<p>|a</p>', '<p>b|</p>')}</ul><p>c</p>`,
+    gives: `<ul>${item('<p>x</p>')}</ul><p>c</p>`,
+  },
   { keys: ['Shift+ArrowDown', 'Enter', '"x"'], on: '<p>|a</p><h2>b</h2>', gives: '<p></p><h2>xb</h2><p></p>' },
   {
     keys: ['Delete'],
@@ -482,6 +487,46 @@ test('the page of a day that is linked from a folder belongs to My Day', async (
   )
   expect(new Set(folders)).toEqual(new Set([null]))
   await open('Plan')
+})
+
+test.each([
+  {
+    name: 'lines with their line break go above the line, and no task takes over what the other one is',
+    on: `<ul>${item('[x] |a', '[ ] |b', '[ ] c')}</ul><p></p>`,
+    to: 'c',
+    gives: `<ul>${item('[x] a', '[ ] b', '[x] a', '[ ] c')}</ul><p></p>`,
+  },
+  {
+    name: 'the last line of a nested list becomes an item like the one below',
+    on: `<ul>${item(`<p>a</p><ul>${item('<p>|b</p>')}</ul>`, '<p>|c</p>')}</ul><p></p>`,
+    to: 'c',
+    gives: `<ul>${item(`<p>a</p><ul>${item('<p>b</p>')}</ul>`, '<p>b</p>', '<p>c</p>')}</ul><p></p>`,
+  },
+  {
+    name: 'a line of a quote stays in the quote',
+    on: '<blockquote><p>|a</p><p>|b</p></blockquote><p></p>',
+    to: 'b',
+    gives: '<blockquote><p>a</p><p>a</p><p>b</p></blockquote><p></p>',
+  },
+])('copied here: $name', async ({ on, to, gives }) => {
+  await write(on)
+  await page.keyboard.press('Control')
+  await page.$eval(
+    '.ProseMirror',
+    (element, line) => {
+      const { editor } = element as unknown as { editor: Editor }
+      const clipboardData = new DataTransfer()
+      const send = (type: string) =>
+        element.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }))
+      send('copy')
+      editor.state.doc.descendants(
+        ({ text }, position) => void (text === line && editor.commands.setTextSelection(position)),
+      )
+      send('paste')
+    },
+    to,
+  )
+  await expectShown(gives)
 })
 
 test('a task that is cut out stays the same where it is put first; after that it is a copy', async () => {

@@ -37,6 +37,7 @@ import { EditorListItem } from './lists/EditorListItem'
 import { JoinedLists } from './lists/JoinedLists'
 import { PastedBlocks } from './lists/PastedBlocks'
 import { PastedLines } from './lists/PastedLines'
+import { PastedRows } from './lists/PastedRows'
 import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
@@ -48,6 +49,7 @@ import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
 import { OrdinaryClipboard } from './paste/OrdinaryClipboard'
+import { QuotedLines } from './paste/QuotedLines'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
 import { findMovedTasks } from './tasks/findMovedTasks'
@@ -126,7 +128,7 @@ basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
 full(createTemplatePicker)
 full(createJiraIssue)
-basic(() => [EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste])
-full(() => [MarkdownPaste, PastedLines, PastedBlocks])
+basic(() => [EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste, QuotedLines])
+full(() => [MarkdownPaste, PastedLines, PastedBlocks, PastedRows])
 full(() => EditorKbd)
 full(() => page.Diff)

@@ -11,7 +11,7 @@ import { isInList } from './insertBesideList'
 const leaveToEngine = null as unknown as Slice
 /** Elements that are more than lines of text. */
 const otherBlocks = /<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
-const copiedHere = /\bdata-pm-slice\b/
+export const copiedHere = /\bdata-pm-slice\b/
 
 /** Several lines that are pasted into a list become items of that list, or tasks if the caret is in a task. */
 export const PastedLines = Extension.create({
@@ -54,7 +54,7 @@ export const PastedLines = Extension.create({
   ],
 })
 
-function linesLike({ parent }: ResolvedPos, lines: readonly Node[]): Node[] {
+export function linesLike({ parent }: ResolvedPos, lines: readonly Node[]): Node[] {
   return lines.map(({ content }) => parent.type.create(null, content))
 }
 
