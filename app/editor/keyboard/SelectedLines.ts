@@ -1,9 +1,11 @@
 import { Extension, type Editor } from '@tiptap/core'
-import { Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Fragment } from '@tiptap/pm/model'
+import { Plugin, PluginKey, Selection, TextSelection, type EditorState, type Transaction } from '@tiptap/pm/state'
+import { ReplaceStep } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { pressKey } from './PlainKeys'
 
-/** What Enter and letters do when they replace a selection of several lines. */
+/** What happens when a selection of several lines is deleted, or replaced by Enter or a letter. */
 export const SelectedLines = Extension.create({
   name: 'selectedLines',
   // Whoever waits for certain letters or keys is asked first.
@@ -12,7 +14,11 @@ export const SelectedLines = Extension.create({
     return { Enter: () => breakWholeLines(this.editor) }
   },
   addProseMirrorPlugins: () => [
-    new Plugin({ key: new PluginKey('selectedLines'), props: { handleTextInput: stayBehindText } }),
+    new Plugin({
+      key: new PluginKey('selectedLines'),
+      props: { handleTextInput: stayBehindText },
+      appendTransaction: leaveEmptyLine,
+    }),
   ],
 })
 
@@ -44,6 +50,29 @@ function stayBehindText(
   return true
 }
 
-function hasLines(selection: Editor['state']['selection']): boolean {
+/**
+ * Deleting all lines of a list or quote leaves an empty one, as everywhere else. The engine removes the list itself and
+ * puts the caret into the text below, with which the next words, or the cut lines, would be joined.
+ */
+function leaveEmptyLine(
+  transactions: readonly Transaction[],
+  { doc, selection }: EditorState,
+  { selection: caret, tr }: EditorState,
+): Transaction | null {
+  const [step, ...others] = transactions.flatMap(({ steps }) => steps)
+  const isDeletion = step instanceof ReplaceStep && others.length === 0 && step.slice.size === 0
+  if (!isDeletion || !hasLines(selection) || caret.$from.parent.content.size === 0) return null
+  const { $from, $to } = selection
+  if (step.from >= $from.pos || $to.parentOffset < $to.parent.content.size) return null
+
+  let line = $from.parent.type.create()
+  for (let depth = $from.depth - 1; depth > doc.resolve(step.from).depth; depth--) {
+    line = $from.node(depth).copy(Fragment.from(line))
+  }
+  tr.insert(step.from, line)
+  return tr.setSelection(Selection.near(tr.doc.resolve(step.from), 1))
+}
+
+function hasLines(selection: Selection): boolean {
   return selection instanceof TextSelection && !selection.$from.sameParent(selection.$to)
 }
