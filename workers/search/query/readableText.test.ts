@@ -8,6 +8,7 @@ test.each([
   { name: 'a badge with its address', markdown: '[![Build][badge]](https://example.org)', text: 'Build' },
   { name: 'a link by its own name', markdown: 'See [CI][] and [ci].', text: 'See CI and ci.' },
   { name: 'places in a list of lists', markdown: 'rows[0][1] = [ci2]', text: 'rows[0][1] = [ci2]' },
+  { name: 'a task without words', markdown: '- [ ] milk\n- [ ]\nTea', text: 'milk\n\nTea' },
 ])('an excerpt shows $name as the page does', ({ markdown, text }) => {
   expect(readableText(markdown + definitions, {})).toBe(text + definitions)
 })

@@ -4,7 +4,7 @@ import { asWrittenIn, foldLetters } from '@/shared/names/foldLetters'
 const links = /!?\[([^\][\n]*)\]\((?:[^()\n]|\([^()\n]*\))*\)/g
 const references = /(?<!\])!?\[([^\][\n]*)\](?:\[([^\][\n]*)\])?(?!:)/g
 const definitions = /^ {0,3}\[([^\][\n]+)\]:/gm
-const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.|\[[ x]\]) +)+|^\|[-:| ]+\|$/gm
+const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.) +|\[[ x]\](?: +|$))+|^\|[-:| ]+\|$/gm
 const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|\[\[|\]\]|-{3,}|<\/?[a-z][^<>\n:]*>/g
 
 /**
