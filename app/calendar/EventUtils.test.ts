@@ -33,6 +33,24 @@ test('notes belong to one occurrence, also where a day has several or the series
   expect(utils.event.getMeetingNotes(moved!)).not.toBeNull()
 })
 
+test.each([
+  { name: 'begins to repeat', before: null, after: ['RRULE:FREQ=DAILY'] },
+  { name: 'repeats no more', before: ['RRULE:FREQ=DAILY'], after: null },
+])('an event keeps its notes when it $name', async ({ before, after }) => {
+  const database = new FakeDatabase()
+  database.put('', 'vaults', { id: 'v', name: 'home', type: 'local' })
+  const { utils } = openTestWindow(database).services
+  await useVaultStore().initialize()
+  const events = useEventStore()
+  const shownOn = (day: number) => events.eventList(getCalendarRange(new Date(2026, 4, day), 'day'))[0]!
+
+  events.mutations.initialize([{ ...series, recurrence: before }])
+  await utils.event.createMeetingNotes(shownOn(4))
+  events.mutations.update({ id: series.id, recurrence: after })
+  expect(utils.event.getMeetingNotes(shownOn(4))).not.toBeNull()
+  if (after) expect(utils.event.getMeetingNotes(shownOn(5))).toBeNull()
+})
+
 test('one whole day is one day, also where the next one begins at 1:00', () => {
   const { utils } = openTestWindow(new FakeDatabase()).services
   const day = { start: { date: new Date(2027, 3, 29) }, end: { date: new Date(2027, 3, 30, 1) } }

@@ -83,14 +83,12 @@ export class EventUtils {
 
   getMeetingNotes(event: CalendarEvent): Document | null {
     const documents = useDocumentStore()
-    const linked = event.linkedDocumentId && !event.velnorRecurringId ? documents.byId(event.linkedDocumentId) : null
     const isNotes = ({ content }: Document) => Boolean(content?.includes('#meeting-notes'))
-    return (
-      linked ??
-      documents.byId(notesIdOf(event)) ??
-      documents.getDocumentByEventId(lastingIdOf(event)).find(isNotes) ??
-      null
-    )
+    const notesOf = (one: CalendarEvent) =>
+      documents.byId(notesIdOf(one)) ?? documents.getDocumentByEventId(lastingIdOf(one)).find(isNotes)
+    const single = asSingle(event)
+    const linked = single?.linkedDocumentId ? documents.byId(single.linkedDocumentId) : null
+    return notesOf(asOccurrence(event)) ?? linked ?? (single && notesOf(single)) ?? null
   }
 
   async createMeetingNotes(event: CalendarEvent): Promise<void> {
@@ -112,6 +110,19 @@ export class EventUtils {
     const page = this.getMeetingNotes(event)
     if (page) void openLinkedPage(this.services, page, { data })
   }
+}
+
+/** The first of a series may have got its notes before it was repeated. */
+function asSingle(event: CalendarEvent): CalendarEvent | null {
+  if (!event.velnorRecurringId) return event
+  const series = useEventStore().byId(event.velnorRecurringId)
+  const isFirst = series && formatInstanceDate(series.start) === formatInstanceDate(event.originalStartTime)
+  return isFirst ? series : null
+}
+
+/** What repeats no more may have got its notes while it did. */
+function asOccurrence(event: CalendarEvent): CalendarEvent {
+  return event.velnorRecurringId ? event : { ...event, velnorRecurringId: event.id, originalStartTime: event.start }
 }
 
 /** An occurrence is the same one before and after it was changed. */
