@@ -1,3 +1,5 @@
+import type { TypedName } from '../focus/TypedName'
+
 const rowSelector = ':is(button, a[href], [role="menuitem"]):not(:disabled, [aria-disabled="true"])'
 
 function rowsOf(panel: HTMLElement): HTMLElement[] {
@@ -15,13 +17,9 @@ export function nextRow(panel: HTMLElement, key: string): HTMLElement | undefine
   return undefined
 }
 
-/** The next row that begins with a typed letter. */
-export function rowByLetter(panel: HTMLElement, event: KeyboardEvent): HTMLElement | undefined {
-  if (event.key.length !== 1 || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return undefined
+export function rowByName(panel: HTMLElement, typed: TypedName): HTMLElement | undefined {
   const rows = rowsOf(panel)
-  const after = rows.indexOf(document.activeElement as HTMLElement) + 1
-  const inOrder = [...rows.slice(after), ...rows.slice(0, after)]
-  return inOrder.find(row => row.textContent.trim().toLowerCase().startsWith(event.key.toLowerCase()))
+  return typed.find(rows, rows.indexOf(document.activeElement as HTMLElement), row => row.textContent)
 }
 
 /** A menu takes the keys from the start; other content is entered with Tab, unless it has chosen its place by itself. */

@@ -1,6 +1,7 @@
 import { computed, shallowRef, watch } from 'vue'
 import { hasModifier } from '@/ui/focus/fields'
 import { giveToText } from '@/ui/focus/heldKeys'
+import { TypedName } from '@/ui/focus/TypedName'
 import { wasFocusedByPointer } from '@/ui/focus/writing'
 import { rowInstead } from './rowInstead'
 import type { TreeRow } from './treeRows'
@@ -17,6 +18,7 @@ export interface TreeKeyActions {
 
 /** The usual keys of a tree. The tree itself has the focus, and names the row on which the keys act. */
 export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => string | null, actions: TreeKeyActions) {
+  const typedName = new TypedName()
   const activeKey = shallowRef<string | null>(null)
   const activeRow = computed(() => rows().find(row => row.key === activeKey.value) ?? null)
 
@@ -45,7 +47,7 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     // Letters, arrows and the like mean the tree, and never the list of pages beside it.
     const isShortcut = event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key)
     if (!isShortcut) event.stopPropagation()
-    if (actOn(row, event) || moveFrom(row, event) || findByLetter(row, event)) event.preventDefault()
+    if (findByName(row, event) || actOn(row, event) || moveFrom(row, event)) event.preventDefault()
   }
 
   function actOn(row: TreeRow, event: KeyboardEvent): boolean {
@@ -78,12 +80,10 @@ export function useTreeKeys(rows: () => readonly TreeRow[], shownId: () => strin
     return true
   }
 
-  function findByLetter(row: TreeRow, { key, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-    if (key.length !== 1 || altKey || ctrlKey || metaKey) return false
+  function findByName(row: TreeRow, event: KeyboardEvent): boolean {
+    if (!typedName.take(event)) return false
     const list = rows()
-    const after = list.indexOf(row) + 1
-    const inOrder = [...list.slice(after), ...list.slice(0, after)]
-    activate(inOrder.find(({ node }) => node.name.toLowerCase().startsWith(key.toLowerCase())))
+    activate(typedName.find(list, list.indexOf(row), ({ node }) => node.name))
     return true
   }
 
