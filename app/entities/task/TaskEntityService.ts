@@ -23,7 +23,7 @@ import { closestStartTime, endTimeOptions, startTimeOptions } from './timeOption
 
 type TaskChange = Partial<Task> & { id: string }
 
-type Dates = Partial<Pick<Task, 'start' | 'end' | 'rrule'>>
+type Dates = Partial<Pick<Task, 'start' | 'end' | 'rrule' | 'completed'>>
 
 export interface DateChangeOptions {
   /** Where the change came from, for the usage events. */
@@ -166,7 +166,9 @@ export class TaskEntityService extends EntityController<Task> {
       if (exceptions.length) this.formerExceptions.set(task.id, exceptions)
     }
     tracking.trackEvent('task', { action: rrule === null ? 'recurrence-remove' : 'recurrence-add' })
-    await this.writeDates(task, { rrule }, options)
+    // What was done once is to be done again. As a finished series it would never come.
+    const isReopened = rrule !== null && !task.rrule && task.completed
+    await this.writeDates(task, { rrule, ...(isReopened && { completed: false }) }, options)
   }
 
   // Dates

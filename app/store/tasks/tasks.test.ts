@@ -109,6 +109,12 @@ test('a ticked and a cancelled day of a repeating task are still so after a rest
   expect(ids(useTasksStore().agenda(march(7)))).toEqual(['water__2024-03-07', 'read__2024-03-07'])
 })
 
+test('a task that was done once comes again when it is to repeat', async () => {
+  const { tasks, services } = await openVault({ id: 'water', start: allDay(4), end: allDay(5), completed: true })
+  await services.entities.task.setRecurrence(tasks.byId('water')!, 'RRULE:FREQ=DAILY')
+  expect(ids(tasks.agenda(march(5)))).toEqual(['water__2024-03-05'])
+})
+
 test('whoever takes "No repeat" back finds the ticked days again', async () => {
   const { database, tasks, services } = await openVault()
   database.put('home', 'documents', storedPage('plan', dailyTask('water')))
