@@ -162,7 +162,9 @@ export class ShortcutsManager {
   }
 
   private handleKeyDown(event: KeyboardEvent): void {
-    if (!event.code || event.isComposing) return
+    // The system has taken the key to write a sign with it, as Linux does with Ctrl+Shift+U.
+    const isTaken = event.isComposing || event.key === 'Process'
+    if (!event.code || isTaken) return
     if (this.isRecording) return this.recordKeybinds(event)
     if (event.defaultPrevented || pressesFocusedControl(event) || writesText(event)) return
     this.fire(this.createKeyString(this.parseKeySet(event)), event)

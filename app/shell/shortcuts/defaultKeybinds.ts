@@ -55,7 +55,7 @@ const groups: KeybindGroup[] = [
     keys: {
       [aliases.OPEN_DOCUMENT_SEARCH]: 'meta+f',
       [aliases.PANEL_INFO]: 'meta+shift+p',
-      [aliases.SHARE]: 'meta+shift+u',
+      [aliases.SHARE]: 'meta+shift+l',
     },
   },
   {

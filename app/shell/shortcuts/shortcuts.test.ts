@@ -97,6 +97,9 @@ test('keys rest where they would disturb', () => {
     field.blur()
   }
 
+  const taken = { key: 'Process', keyCode: 229, code: 'Comma', ctrlKey: true, bubbles: true, cancelable: true }
+  expect(document.body.dispatchEvent(new KeyboardEvent('keydown', taken))).toBe(true)
+
   manager.enableNamespace('context-menu', true)
   expect(fired('s')).toBe(false)
   manager.disableNamespace('context-menu')
