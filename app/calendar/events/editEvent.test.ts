@@ -32,6 +32,20 @@ test.each<{ name: string; edit: Pick<EventEdit, 'scope' | 'changes' | 'rule'>; s
   expect(found.map(({ start }) => `${start?.dateTime?.getDate()} ${start?.dateTime?.getHours()}`)).toEqual(starts)
 })
 
+test.each([
+  { name: 'was renamed keeps its name, and its hour follows', own: { summary: 'Yin' }, expected: 'Yin 18-19 new mat' },
+  { name: 'was moved keeps its hour', own: { start: at(15, 12), end: at(15, 13) }, expected: 'Flow 12-13 new mat' },
+  { name: 'is longer keeps its hours', own: { end: at(15, 11) }, expected: 'Flow 9-11 new mat' },
+])('when all days change, one that $name', ({ own, expected }) => {
+  const yoga = { ...whole, summary: 'Yoga', description: '' }
+  const changed = { ...third, ...yoga, id: 'changed', start: third.start, end: third.end, recurrence: null, ...own }
+  const changes = { ...tuesdayEvening, summary: 'Flow', description: 'new mat' }
+  const edited = editEvent({ event: second, series: yoga, exceptions: [changed], scope: 'all', changes })
+  const { summary, start, end, description } = { ...changed, ...edited.find(({ id }) => id === 'changed') }
+  const hours = [start, end].map(time => time?.dateTime?.getHours())
+  expect(`${summary} ${hours.join('-')} ${description}`).toBe(expected)
+})
+
 test('an event that is to repeat on weekdays leaves the weekend', () => {
   const weekdays = 'RRULE:FREQ=WEEKLY;BYDAY=MO,TU,WE,TH,FR'
   expect([12, 13, 14].map(day => daysToFirst(weekdays, new Date(2024, 0, day, 23)))).toEqual([0, 2, 1])

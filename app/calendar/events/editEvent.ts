@@ -1,3 +1,5 @@
+import { differenceInCalendarDays, differenceInMinutes } from 'date-fns'
+import { isEqual, pickBy } from 'lodash-es'
 import { isOfGoogle } from '@/entities/event/googleChanges'
 import { clockInZone, extractDate, formatInstanceDate, momentInZone, parseInstanceDate } from '@/shared/dates'
 import { DAY, dayNumberInZone, localMidnight, type DayNumber } from '@/shared/dates/recurrence/dayNumbers'
@@ -53,26 +55,56 @@ function editSeries({
 
   const { start, end, ...texts } = changes
   const lines = rule ? [rule, ...(series.recurrence ?? []).filter(line => !isRule(line))] : series.recurrence
-  const changed = exceptions.filter(({ id }) => id === event.id).map(({ id }) => ({ id, ...changes }))
-  if (!start || !end) return [{ id: series.id, ...texts, ...(rule && { recurrence: lines }) }, ...changed]
+  const textsOf = (exception: CalendarEvent) =>
+    exception.id === event.id ? texts : pickBy(texts, (_text, field) => hasNoOwn(field, exception, series))
+  if (!start || !end) {
+    const ofExceptions = exceptions.map(exception => ({ id: exception.id, ...textsOf(exception) }))
+    return [
+      { id: series.id, ...texts, ...(rule && { recurrence: lines }) },
+      ...ofExceptions.filter(change => Object.keys(change).length > 1),
+    ]
+  }
 
   // The series may have been made where it was another day just then.
   const timeZone = (start.dateTime && start.timeZone) || null
   const dayOf = (date: DateObject) => dayNumberInZone(extractDate(date) ?? new Date(0), timeZone)
   const days = dayOf(start) - dayOf(event.start)
   const follow = (date: DateObject) => onDay(start, dayOf(date) + days)
-  const first = follow(series.start)
-  const last = onDay(end, dayOf(first) + dayOf(end) - dayOf(start))
+  const endAfter = (first: TaskDateObject) => onDay(end, dayOf(first) + dayOf(end) - dayOf(start))
   const recurrence = lines?.flatMap(line => {
     if (!/^exdate/i.test(line)) return line
     const excluded = line.slice(line.lastIndexOf(':') + 1).split(',')
     return excluded.map(text => exclusionOf(follow({ dateTime: parseInstanceDate(text) })))
   })
+  const timesOf = (exception: CalendarEvent) => {
+    if (exception.id === event.id) return { start, end }
+    const first = follow(exception.originalStartTime)
+    return isMoved(exception, series) ? {} : { start: first, end: endAfter(first) }
+  }
+  const first = follow(series.start)
   return [
-    { id: series.id, ...texts, start: first, end: last, recurrence: recurrence ?? null },
-    ...exceptions.map(({ id, originalStartTime }) => ({ id, originalStartTime: follow(originalStartTime) })),
-    ...changed,
+    { id: series.id, ...texts, start: first, end: endAfter(first), recurrence: recurrence ?? null },
+    ...exceptions.map(exception => ({
+      id: exception.id,
+      originalStartTime: follow(exception.originalStartTime),
+      ...textsOf(exception),
+      ...timesOf(exception),
+    })),
   ]
+}
+
+/** Of a day that was changed alone, only what was changed there stays when all days change. */
+function hasNoOwn(field: string, exception: CalendarEvent, series: CalendarEvent): boolean {
+  const [own, common] = [exception, series].map(event => event[field as keyof CalendarEvent] || null)
+  return isEqual(own, common)
+}
+
+/** To another hour or another length. */
+function isMoved({ start, end, originalStartTime }: CalendarEvent, series: CalendarEvent): boolean {
+  const difference = start?.date ? differenceInCalendarDays : differenceInMinutes
+  const lengthOf = (from: DateObject, to: DateObject) => difference(extractDate(to) ?? 0, extractDate(from) ?? 0)
+  const isAtItsTime = formatInstanceDate(start) === formatInstanceDate(originalStartTime)
+  return !isAtItsTime || lengthOf(start, end) !== lengthOf(series.start, series.end)
 }
 
 function onDay(time: TaskDateObject, day: DayNumber): TaskDateObject {
