@@ -101,6 +101,27 @@ async function paste(text: string, type = 'text/plain'): Promise<void> {
   )
 }
 
+/** Copies or cuts the selection and pastes it, as a rule at the start of another line. */
+async function moveByClipboard(type: 'copy' | 'cut', to?: string): Promise<void> {
+  await page.keyboard.press('Control')
+  await page.$eval(
+    '.ProseMirror',
+    (element, type, line) => {
+      const { editor } = element as unknown as { editor: Editor }
+      const clipboardData = new DataTransfer()
+      const send = (name: string) =>
+        element.dispatchEvent(new ClipboardEvent(name, { clipboardData, bubbles: true, cancelable: true }))
+      send(type)
+      editor.state.doc.descendants(({ text }, position) => {
+        if (text && text === line) editor.commands.setTextSelection(position)
+      })
+      send('paste')
+    },
+    type,
+    to,
+  )
+}
+
 const shown = (index = 0) =>
   page.$$eval('.ProseMirror', (elements, at) => (elements[at] as unknown as { editor: Editor }).editor.getHTML(), index)
 const expectShown = (html: string) => eventually(async () => expect(readable(await shown())).toBe(html))
@@ -510,23 +531,16 @@ test.each([
   },
 ])('copied here: $name', async ({ on, to, gives }) => {
   await write(on)
-  await page.keyboard.press('Control')
-  await page.$eval(
-    '.ProseMirror',
-    (element, line) => {
-      const { editor } = element as unknown as { editor: Editor }
-      const clipboardData = new DataTransfer()
-      const send = (type: string) =>
-        element.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }))
-      send('copy')
-      editor.state.doc.descendants(
-        ({ text }, position) => void (text === line && editor.commands.setTextSelection(position)),
-      )
-      send('paste')
-    },
-    to,
-  )
+  await moveByClipboard('copy', to)
   await expectShown(gives)
+})
+
+test('cells that are cut are pasted back into their places', async () => {
+  const table = '<table><tbody><tr><td><p>a</p></td><td><p>b</p></td></tr></tbody></table><p></p>'
+  await write(table.replace('>a', '>a|'))
+  await press('Shift+ArrowRight')
+  await moveByClipboard('cut')
+  await expectShown(table)
 })
 
 test('a task that is cut out stays the same where it is put first; after that it is a copy', async () => {

@@ -4,6 +4,7 @@ import { TableRow } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
 import { EditorType } from '@/shared/constants'
 import * as page from '@/shared/pageHtml'
+import { CutCells } from './blocks/CutCells'
 import { EditorHeading } from './blocks/EditorHeading'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
 import { TextSide } from './blocks/TextSide'
@@ -105,7 +106,7 @@ basic(() => [EditedList, JoinedLists])
 basic(() => [GapCursorFocus, TextSide])
 basic(() => EditorHeading)
 basic(() => TrailingNode)
-full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHeader, page.TableCell])
+full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHeader, page.TableCell, CutCells])
 full(() => page.Code)
 full(createCodeBlock)
 basic(context =>
