@@ -24,6 +24,16 @@ test.each<{ name: string; edit: Pick<EventEdit, 'scope' | 'changes' | 'rule'>; s
     },
     starts: ['2 18', '9 18', '23 18'],
   },
+  {
+    name: 'every two weeks it comes on the edited day',
+    edit: { scope: 'all', changes: {}, rule: `${mondays};INTERVAL=2` },
+    starts: ['8 9', '22 9'],
+  },
+  {
+    name: 'every two weeks it comes on the day to which the edited one moves',
+    edit: { scope: 'all', changes: tuesdayEvening, rule: 'RRULE:FREQ=WEEKLY;BYDAY=TU;INTERVAL=2' },
+    starts: ['9 18', '23 18'],
+  },
   { name: 'without its rule the edited one stays', edit: { scope: 'all', changes: {}, rule: null }, starts: ['8 9'] },
 ])('$name', ({ edit, starts }) => {
   const found = editEvent({ event: second, series, exceptions: [], ...edit })

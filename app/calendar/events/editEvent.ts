@@ -57,17 +57,21 @@ function editSeries({
   const lines = rule ? [rule, ...(series.recurrence ?? []).filter(line => !isRule(line))] : series.recurrence
   const textsOf = (exception: CalendarEvent) =>
     exception.id === event.id ? texts : pickBy(texts, (_text, field) => hasNoOwn(field, exception, series))
+  // The series may have been made where it was another day just then.
+  const timed = start ?? series.start
+  const timeZone = (timed?.dateTime && timed.timeZone) || null
+  const dayOf = (date: DateObject) => dayNumberInZone(extractDate(date) ?? new Date(0), timeZone)
+  const later = rule ? daysToBegin(rule, dayOf(series.start), dayOf(event.originalStartTime ?? event.start)) : 0
   if (!start || !end) {
+    const daysLater = (date: DateObject) => date && onDay(date, dayOf(date) + later)
+    const times = later > 0 && { start: daysLater(series.start), end: daysLater(series.end) }
     const ofExceptions = exceptions.map(exception => ({ id: exception.id, ...textsOf(exception) }))
     return [
-      { id: series.id, ...texts, ...(rule && { recurrence: lines }) },
+      { id: series.id, ...texts, ...times, ...(rule && { recurrence: lines }) },
       ...ofExceptions.filter(change => Object.keys(change).length > 1),
     ]
   }
 
-  // The series may have been made where it was another day just then.
-  const timeZone = (start.dateTime && start.timeZone) || null
-  const dayOf = (date: DateObject) => dayNumberInZone(extractDate(date) ?? new Date(0), timeZone)
   const days = dayOf(start) - dayOf(event.start)
   const follow = (date: DateObject) => onDay(start, dayOf(date) + days)
   const endAfter = (first: TaskDateObject) => onDay(end, dayOf(first) + dayOf(end) - dayOf(start))
@@ -81,7 +85,7 @@ function editSeries({
     const first = follow(exception.originalStartTime)
     return isMoved(exception, series) ? {} : { start: first, end: endAfter(first) }
   }
-  const first = follow(series.start)
+  const first = onDay(start, dayOf(series.start) + later + days)
   return [
     { id: series.id, ...texts, start: first, end: endAfter(first), recurrence: recurrence ?? null },
     ...exceptions.map(exception => ({
@@ -91,6 +95,14 @@ function editSeries({
       ...timesOf(exception),
     })),
   ]
+}
+
+/** "Every 2 weeks" counts from the first week, so the series begins in one from which it comes to the edited day. */
+function daysToBegin(rule: string, first: DayNumber, edited: DayNumber): number {
+  const interval = Number(/FREQ=WEEKLY\b.*;INTERVAL=(\d+)/i.exec(rule)?.[1] ?? 1)
+  // Day 0 was a Thursday.
+  const weekOf = (day: DayNumber) => Math.floor((day + 3) / 7)
+  return 7 * ((weekOf(edited) - weekOf(first)) % interval)
 }
 
 /** Of a day that was changed alone, only what was changed there stays when all days change. */
