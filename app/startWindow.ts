@@ -9,6 +9,7 @@ import { dropBrowserKeys } from './shell/shortcuts/dropBrowserKeys'
 import { useRootStore } from './store'
 import { persistence } from './store/persistence'
 import { pasteInFieldsOnly } from './ui/focus/pasteInFieldsOnly'
+import { undoInOwnField } from './ui/focus/undoInOwnField'
 import { followFocus } from './ui/focus/writing'
 import './ui/theme.css'
 import './ui/base.css'
@@ -17,6 +18,7 @@ import './ui/base.css'
 export async function startWindow(threads: WorkerThreads): Promise<void> {
   followFocus()
   pasteInFieldsOnly()
+  undoInOwnField()
   dropBrowserKeys(window.config)
   const app = createApp(App)
   app.use(createPinia().use(persistence))

@@ -167,3 +167,18 @@ test('what was undone in one group is a version when both have left the page, wh
   await closeAll()
   await eventually(async () => expect((await versionsOf('Notes')).join()).toContain('my note'))
 })
+
+test('undo in the search bar changes nothing in the page behind it', async () => {
+  const undo = () => page.keyboard.press('z', { commands: ['undo'] })
+  await openPage(page, 'Other')
+  await page.locator('.ProseMirror').click()
+  await press('Control+End')
+  await page.keyboard.type(' and more')
+  await press('Control+k')
+  await page.waitForFunction(() => document.activeElement?.localName === 'input')
+  await page.keyboard.type('x')
+  await undo()
+  await undo()
+  expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('')
+  await holds('other and more')
+})
