@@ -38,6 +38,14 @@ test.each([
   expect(events.list.map(({ id }) => id)).toEqual(left)
 })
 
+test('when a day that was changed alone is not to repeat, it is all that stays of the series', async () => {
+  const { events, edit } = await openForms({ ...yoga, recurrence: ['RRULE:FREQ=DAILY'] }, changed)
+  const editing = edit('changed')
+  editing.change({ rule: null })
+  await editing.save()
+  expect(events.list.map(({ id }) => id)).toEqual(['changed'])
+})
+
 test('of two days that were deleted, undo brings back the one that it names', async () => {
   const { events, edit, services } = await openForms({ ...yoga, recurrence: ['RRULE:FREQ=DAILY'] })
   for (const day of [2, 3]) await edit(`yoga_${formatInstanceDate(at(day, 9))}`).remove()

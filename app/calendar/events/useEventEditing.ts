@@ -51,8 +51,13 @@ export function useEventEditing(event: CalendarEvent) {
     const exceptions = exceptionsOf(series).filter(
       ({ id }) => !isOfGoogle(event) || (id === event.id && !changes.start),
     )
-    const edited = editEvent({ event, series, exceptions, scope: scope.value, changes, rule })
+    // A day that was changed alone is an event already. When only that one is to stay, its series goes.
+    const isLast = rule === null && !isOfGoogle(event) && exceptions.some(({ id }) => id === event.id)
+    const edited = isLast
+      ? [{ id: event.id, ...changes, recurrence: null }]
+      : editEvent({ event, series, exceptions, scope: scope.value, changes, rule })
     isDone = await entities.event.saveChanges(isNew ? [{ ...event, summary: 'Untitled', ...edited[0] }] : edited)
+    if (isDone && isLast && series) await entities.event.delete(series.id)
     return isDone
   }
 
