@@ -94,3 +94,22 @@ test('a page that is made in a closed folder can be seen there', async () => {
   await pressTogether(page, 'Control', 'n')
   await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', '  Untitled', 'Projects')
 })
+
+test('whoever deletes the open page by keys goes on in the sidebar', async () => {
+  const { page } = application
+  const tree = '[role="tree"][aria-label="Pages"]'
+  await page.locator(nameOf('Projects')).click()
+  await page.waitForSelector('.ProseMirror ::-p-text(four)')
+  await page.focus(tree)
+  await page.keyboard.press('End')
+  await pressTogether(page, 'Shift', 'F10')
+  await page.waitForSelector('[role="menu"]:focus')
+  await page.keyboard.type('del')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.new-tab')
+  await expectLines('Pages', 'Trips', '  Rome', '  Oslo', '  Ideas', '  Untitled')
+  await page.keyboard.press('ArrowUp')
+  const activeRow = () =>
+    page.$eval(tree, list => document.getElementById(list.getAttribute('aria-activedescendant') ?? '')?.title)
+  await eventually(async () => expect(await activeRow()).toBe('Ideas'))
+})

@@ -4,6 +4,7 @@ import type { AppServices } from '@/services'
 import { TabType } from '@/shared/constants'
 import type { Tab, TabData, TabGroup, UnplacedTab } from '@/shared/records'
 import { useDocumentStore, useFolderStore, useTabsStore, useViewStore } from '@/store'
+import { holdFocus } from '@/ui/focus/writing'
 import { ScrollPositions } from './scrollPositions'
 import { createTabActivity } from './tabActivity'
 import { tabDefaults } from './tabDefaults'
@@ -140,7 +141,9 @@ export class TabOperations {
   async closeTabsByFilter(predicate: (tab: Tab) => boolean): Promise<void> {
     for (const tab of this.store.list.filter(predicate)) {
       const groupId = this.store.groupByTabId(tab.id)
-      if (groupId) await this._closeTab(tab, groupId)
+      if (!groupId) continue
+      holdFocus()
+      await this._closeTab(tab, groupId)
     }
   }
 

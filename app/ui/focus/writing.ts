@@ -30,6 +30,7 @@ const wasLeft = shallowRef(false)
 /** Elements that got the focus by a click, not by a key. */
 const clicked = new WeakSet<Element>()
 let isPointerInUse = false
+let isHeld = false
 let isTextExpected = (): boolean => false
 
 /** Whether the caret is in the text of a page. */
@@ -48,7 +49,7 @@ export function followFocus(): void {
   document.addEventListener('focusin', followActiveElement, options)
   // When another window comes to the front, the event is sent as well, but `activeElement` stays the same.
   document.addEventListener('focusout', followActiveElement, options)
-  document.addEventListener('pointerdown', () => (isPointerInUse = true), options)
+  document.addEventListener('pointerdown', notePress, options)
   document.addEventListener('keydown', ({ key }) => noteKey(key), options)
 }
 
@@ -60,6 +61,11 @@ function followActiveElement(): void {
   if (isTextWritten.value) wasLeft.value = false
 }
 
+function notePress(): void {
+  isPointerInUse = true
+  isHeld = false
+}
+
 function noteClick(element: Element, isClicked: boolean): void {
   if (isClicked) clicked.add(element)
   else clicked.delete(element)
@@ -68,6 +74,7 @@ function noteClick(element: Element, isClicked: boolean): void {
 /** With these keys the person moves on from the clicked element. From then on it counts as chosen by keys. */
 function noteKey(key: string): void {
   isPointerInUse = false
+  isHeld = false
   if (focused.value && /^(?:Arrow|Page|Home|End|Tab)/.test(key)) clicked.delete(focused.value)
 }
 
@@ -97,6 +104,21 @@ export function isTextOnItsWay(): boolean {
 }
 
 /**
+ * For tabs that close by themselves, as that of a deleted page does. Whoever deletes pages by keys, in the sidebar for
+ * example, goes on there: the page that is shown next takes neither the focus nor the next keys.
+ */
+export function holdFocus(): void {
+  isHeld = true
+}
+
+function worksBesideTabs(): boolean {
+  const { activeElement } = document
+  const isBeside =
+    activeElement !== null && activeElement !== document.body && !activeElement.closest('[role="tabpanel"]')
+  return isBeside && !clicked.has(activeElement)
+}
+
+/**
  * Whether code may focus the element although the person did not ask for it. No, if somebody is writing in another
  * field, or if a dialog or menu lies above the element.
  *
@@ -105,6 +127,7 @@ export function isTextOnItsWay(): boolean {
  */
 export function mayTakeFocus(element: Element): boolean {
   if (isBelowLayer(element)) return false
+  if (isHeld && worksBesideTabs()) return false
   const field = fieldAt(document.activeElement)
   if (!field || field === element) return true
   const panel = field.closest('[role="tabpanel"]')
