@@ -337,6 +337,15 @@ test.each([
   await holds(after)
 })
 
+test('what is typed after lines became tasks goes behind them', async () => {
+  await write('<p>|a</p><p>b|</p>')
+  await click('.bubble-menu button')
+  await click('.convert-menu ::-p-xpath(.//button[starts-with(normalize-space(), "Task")])')
+  await holds('<ul><li>[ ] a</li><li>[ ] b</li></ul>')
+  await type('x')
+  await holds('<ul><li>[ ] a</li><li>[ ] bx</li></ul>')
+})
+
 test('an equation that is undone and made again has its source', async () => {
   await write('<p>|</p>')
   await type('/equation\n')
