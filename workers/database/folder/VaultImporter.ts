@@ -204,7 +204,7 @@ export class VaultImporter {
     const { sep } = this.context.$config
     const moves = findMoves(entries, stored, sep)
     if (moves.size) {
-      await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries)
+      await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries, stored)
       stored = await readStoredFiles(this.context, id)
       // A moved folder may hold the file of a page that was taken out of it here. The file is still to follow, and must
       // not become a second page.

@@ -20,12 +20,16 @@ export type Move = [from: string, to: FolderEntry]
  * Gives the records of moved files and folders their new paths. They keep their ids, so links to them hold, and what
  * lies in a moved folder moves with it. A file may have moved into a folder that is new and has no record yet: that
  * folder is imported afterwards, with the id that it has in `entries`.
+ *
+ * `compared` are the records with which the moves were found, when nobody had watched the folder. A page that was edited
+ * since is saved at its old path, and stays there.
  */
 export async function moveRecords(
   context: WorkerContext,
   vaultId: string,
   newPath: (path: string) => string,
   entries: FolderEntry[],
+  compared?: StoredFiles,
 ): Promise<void> {
   const { Documents, Projects, Images } = context.$deviceService
   const { sep } = context.$config
@@ -37,14 +41,16 @@ export async function moveRecords(
   for (const [path, { id }] of stored.folders) folderIds.set(newPath(path), id)
 
   const folders = [...stored.folders.keys()].flatMap(path => movedFolder(path, newPath(path), stored, folderIds, sep))
-  const pages = [...stored.pages.keys()].flatMap(path =>
-    movedPage(path, newPath(path), stored, folderIds, sep).map(page => ({
+  const pages = [...stored.pages.keys()].flatMap(path => {
+    const inFolder = pathWithFolder(path, newPath, stored, sep)
+    return movedPage(path, newPath(path), stored, folderIds, sep).map(page => ({
       ...page,
       // The page may have moved already with its folder, which is saved first. If it is at neither of these paths, the
       // person has moved it in the meantime, and it stays there.
-      movedFrom: [path, pathWithFolder(path, newPath, stored, sep)],
-    })),
-  )
+      movedFrom: [path, inFolder],
+      ...(page.filepath !== inFolder && { unlessEditedSince: compared?.pages.get(path)?.updatedAt }),
+    }))
+  })
   const images = (await Images.list(vaultId)).flatMap(image => movedImage(image, newPath, folderIds, sep))
 
   if (folders.length) await Projects.saveBulk(vaultId, folders, fromDevice)

@@ -479,6 +479,35 @@ test('a page that is renamed while its folder is listed stays one, and keeps its
   expect(await application.pages()).toMatchObject([{ id, filepath: disk.in('Second.md') }])
 })
 
+test('what is typed before it is known that others renamed the file stays in the page', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  disk.put('First.md', 'Text')
+  application = await FolderApplication.open(disk)
+  await load()
+  const { id } = (await application.pages())[0]!
+  await application.window.kill()
+  renameSync(disk.in('First.md'), disk.in('Second.md'))
+
+  const list = disk.ask['project:listRecursive']
+  vi.spyOn(disk.ask, 'project:listRecursive').mockImplementationOnce(folder => {
+    const { Images } = application.window.controller
+    vi.spyOn(Images, 'list').mockImplementationOnce(async () => {
+      await application.window.save(disk.id, 'documents', { id, ...{ content: '<p>Text typed</p>' } })
+      return []
+    })
+    return list(folder)
+  })
+  application = await FolderApplication.open(disk, application.vault)
+  await vi.waitFor(() => expect(disk.files()).toEqual(['First.md', 'Second.md']))
+  await application.window.controller.vaults.inTurn(disk.id, () => Promise.resolve())
+  await application.window.quiet()
+  const texts = (await application.pages()).map(page => [page.title, page.content, page.id === id])
+  expect(texts.sort()).toEqual([
+    ['First', '<p>Text typed</p>', true],
+    ['Second', '<p>Text</p>', false],
+  ])
+})
+
 test('an image whose folder is renamed while the folder is compared goes with it', async () => {
   disk.put('Notes/Plan.md', '![[photo.png]]')
   disk.put('Notes/photo.png', 'bytes')

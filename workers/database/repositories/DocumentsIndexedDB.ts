@@ -24,10 +24,14 @@ import { readPageFile } from './pageFiles'
 import { findTaskChanges, readDatedTasks } from './pageTasks'
 
 /**
- * A change that may come too late. It is dropped if the stored page is no longer exactly the one in `replaces`, or no
- * longer at one of the paths in `movedFrom`.
+ * A change that may come too late. It is dropped if the stored page is no longer exactly the one in `replaces`, no longer
+ * at one of the paths in `movedFrom`, or was changed after `unlessEditedSince`.
  */
-export type PageChange = Fields<StoredDocument> & { replaces?: StoredDocument; movedFrom?: readonly string[] }
+export type PageChange = Fields<StoredDocument> & {
+  replaces?: StoredDocument
+  movedFrom?: readonly string[]
+  unlessEditedSince?: string
+}
 
 /** The pages of a vault. */
 export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
@@ -81,12 +85,13 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
    * older one (`basedOn`) is merged with the present text. Null drops the change.
    */
   override settleChange(
-    { basedOn, replaces, movedFrom, ...given }: PageChange,
+    { basedOn, replaces, movedFrom, unlessEditedSince, ...given }: PageChange,
     stored: StoredDocument | null,
   ): Fields<StoredDocument> | null {
     const change = keepChoice(given, stored)
     if (replaces && !isEqual(replaces, stored)) return null
     if (movedFrom && !movedFrom.includes(stored?.filepath ?? '')) return null
+    if (unlessEditedSince && stored?.updatedAt !== unlessEditedSince) return null
     if (!stored || basedOn === undefined || change.content === undefined) return super.settleChange(change, stored)
     const content = mergeContent(basedOn, change.content, stored.content ?? '')
     if (content === change.content) return change
