@@ -151,7 +151,10 @@ export interface Image {
   filepath?: string | null
   isOnDisk?: boolean
   remoteUri?: string | null
-  /** In a cloud vault: new whenever the bytes are, so that other devices fetch them again. */
+  /**
+   * In a cloud vault new whenever the bytes are, so that other devices fetch them again; in a local one when another
+   * program has changed the file.
+   */
   dataStamp?: string
   /** The cloud has the bytes as a sealed text. */
   hasSealedBytes?: boolean

@@ -211,6 +211,19 @@ describe('what others do while the vault is open', () => {
     await untilTold(async () => expect(await byTitle('a')).toMatchObject({ id: before?.id }))
   })
 
+  test('the window learns that others have changed a picture', async () => {
+    disk.put('plot.png', 'old')
+    disk.put('b.md', '![](plot.png)')
+    const times = () =>
+      (application.window.sentTo('store dispatch:image/indexedDBUpdate') as { updatedAt: string }[][])
+        .flat()
+        .map(({ updatedAt }) => updatedAt)
+    await untilTold(() => Promise.resolve(expect(times()).not.toEqual([])))
+    const before = new Set(times())
+    disk.put('plot.png', 'new bytes')
+    await untilTold(() => Promise.resolve(expect(times().some(time => !before.has(time))).toBe(true)))
+  })
+
   test('a folder in whose place others put a file is gone with its pages', async () => {
     rmSync(disk.in('F'), { recursive: true })
     disk.put('F', 'no page')

@@ -16,7 +16,8 @@ export async function refreshImages(context: WorkerContext, vaultId: string, eve
   const read = await Promise.all(
     images.map(async ({ id, filepath }) => {
       const updatedAt = changed.find(({ path }) => path === filepath)?.data.updatedAt
-      return { id, updatedAt, data: await loader.readAttachment(filepath ?? '') }
+      // The window is not told of a new time alone.
+      return { id, updatedAt, dataStamp: crypto.randomUUID(), data: await loader.readAttachment(filepath ?? '') }
     }),
   )
   const withBytes = read.filter(({ data }) => data !== '')
