@@ -101,20 +101,20 @@ async function paste(text: string, type = 'text/plain'): Promise<void> {
   )
 }
 
-/** Copies or cuts the selection and pastes it, as a rule at the start of another line. */
-async function moveByClipboard(type: 'copy' | 'cut', to?: string): Promise<void> {
+/** Copies or cuts the selection and pastes it: where it was, at the start of a line, or over the lines up to another. */
+async function moveByClipboard(type: 'copy' | 'cut', to = ''): Promise<void> {
   await page.keyboard.press('Control')
   await page.$eval(
     '.ProseMirror',
-    (element, type, line) => {
+    (element, type, lines) => {
       const { editor } = element as unknown as { editor: Editor }
       const clipboardData = new DataTransfer()
       const send = (name: string) =>
         element.dispatchEvent(new ClipboardEvent(name, { clipboardData, bubbles: true, cancelable: true }))
       send(type)
-      editor.state.doc.descendants(({ text }, position) => {
-        if (text && text === line) editor.commands.setTextSelection(position)
-      })
+      const starts: number[] = []
+      editor.state.doc.descendants(({ text }, position) => void (text && lines.includes(text) && starts.push(position)))
+      if (starts.length) editor.commands.setTextSelection({ from: starts[0]!, to: starts.at(-1)! })
       send('paste')
     },
     type,
@@ -516,6 +516,12 @@ test.each([
     on: `<ul>${item('[x] |a', '[ ] |b', '[ ] c')}</ul><p></p>`,
     to: 'c',
     gives: `<ul>${item('[x] a', '[ ] b', '[x] a', '[ ] c')}</ul><p></p>`,
+  },
+  {
+    name: 'a line that takes the place of another leaves the next one as it is',
+    on: `<ul>${item('[x] |a', '[ ] |b', '[ ] c', '[x] d')}</ul><p></p>`,
+    to: 'cd',
+    gives: `<ul>${item('[x] a', '[ ] b', '[x] a', '[x] d')}</ul><p></p>`,
   },
   {
     name: 'the last line of a nested list becomes an item like the one below',

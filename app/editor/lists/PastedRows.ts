@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, type Node, type Slice } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isList } from '@/shared/pageHtml'
 import { isInList } from './insertBesideList'
@@ -8,8 +8,8 @@ import { copiedHere, linesLike } from './PastedLines'
 
 /**
  * Whole lines that were copied here with their line break (Shift+ArrowDown) go above the line at whose start they are
- * pasted. The engine would write the first of them into that line: an open task would become done because the one below
- * is, and would take over its date.
+ * pasted, or take the place of other whole lines. The engine would write the first of them into that line: an open task
+ * would become done because the one below is, and would take over its date.
  */
 export const PastedRows = Extension.create({
   name: 'pastedRows',
@@ -18,10 +18,11 @@ export const PastedRows = Extension.create({
 
 function handlePaste({ dispatch, state }: EditorView, { clipboardData }: ClipboardEvent, slice: Slice): boolean {
   const { selection, tr } = state
-  const { $from, empty } = selection
-  const isAtStart = empty && $from.parentOffset === 0 && $from.parent.content.size > 0 && !$from.parent.type.spec.code
-  if (!isAtStart || !endsWithLineBreak(slice) || !copiedHere.test(clipboardData?.getData('text/html') ?? ''))
-    return false
+  if (!endsWithLineBreak(slice) || !copiedHere.test(clipboardData?.getData('text/html') ?? '')) return false
+  if (hasWholeLines(selection)) tr.deleteSelection()
+  const { $from, empty } = tr.selection
+  const isText = $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parent.type.spec.code
+  if (!empty || !isText || $from.parentOffset > 0) return false
 
   const blocks = withoutLastLine(slice.content).content.map(withWholeItems)
   const { listItem } = state.schema.nodes
@@ -31,11 +32,15 @@ function handlePaste({ dispatch, state }: EditorView, { clipboardData }: Clipboa
         return block.type.name === 'paragraph' ? listItem!.create(null, linesLike($from, [block])) : block
       })
     : blocks
-  const $line = state.doc.resolve(isInList($from) ? $from.before(-1) : $from.before())
+  const $line = tr.doc.resolve(isInList($from) ? $from.before(-1) : $from.before())
   const isFitting = $line.parent.canReplace($line.index(), $line.index(), Fragment.from(rows))
   if (!rows.length || !isFitting || !rows.every(isValid)) return false
   dispatch(tr.insert($line.pos, rows).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
+}
+
+function hasWholeLines({ $from, $to }: Selection): boolean {
+  return !$from.sameParent($to) && $from.parentOffset === 0 && $to.parentOffset === 0 && $to.parent.isTextblock
 }
 
 function endsWithLineBreak({ content, openEnd }: Slice): boolean {
