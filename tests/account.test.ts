@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -35,8 +35,8 @@ afterAll(() => Promise.all([application.remove(), browser.close(), backend.remov
 
 const click = (page: Page, text: string) => page.locator(`button::-p-text("${text}")`).click()
 const sees = (page: Page, text: string) => page.waitForSelector(`::-p-text("${text}")`)
-const showsImage = (page: Page) =>
-  page.waitForFunction(() => [...document.images].some(image => image.naturalWidth === 77))
+const showsImage = (page: Page, width = 77) =>
+  page.waitForFunction(width => [...document.images].some(image => image.naturalWidth === width), {}, width)
 const fileHolds = (text: string) =>
   eventually(async () => expect(await readFile(join(application.folder, 'Notes', 'Apollo.md'), 'utf8')).toContain(text))
 const newVisitor = async () => (await browser.createBrowserContext()).newPage()
@@ -134,6 +134,16 @@ test('a published page is there for anybody, until it is unpublished', async () 
   await click(desktop, 'Unpublish')
   await shows('Nothing is published here')
   await desktop.keyboard.press('Escape')
+})
+
+test('a picture that another program changes is seen so on both sides at once', async () => {
+  const changed = await web.evaluate(async () => {
+    const canvas = new OffscreenCanvas(55, 40)
+    canvas.getContext('2d')!.fillRect(0, 0, 55, 40)
+    return [...new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer())]
+  })
+  await writeFile(join(application.folder, 'Notes', 'moon.png'), Buffer.from(changed))
+  await Promise.all([desktop, web].map(page => showsImage(page, 55)))
 })
 
 test('after a reset every device asks for the new password, and keeps what was written', async () => {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
+import { openPage } from './harness/openPage'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -50,6 +51,24 @@ test('what other programs do in the folder shows in the window, each as what it 
 
   expect(await idOf('Sweet peas')).toBe(peas)
   await page.waitForFunction(id => window.services.entities.page.byId(id)?.content?.includes('beans'), {}, beds!)
+})
+
+test('a picture that another program draws anew is drawn anew in the open page', async () => {
+  const { folder, page } = application
+  const draw = (width: number) =>
+    writeFile(join(folder, 'plot.svg'), `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`)
+  const untilShown = (width: number) =>
+    page.waitForFunction(
+      expected => document.querySelector<HTMLImageElement>('.ProseMirror img')?.naturalWidth === expected,
+      {},
+      width,
+    )
+  await draw(20)
+  await writeFile(join(folder, 'Plot.md'), '![](plot.svg)')
+  await openPage(page, 'Plot')
+  await untilShown(20)
+  await draw(30)
+  await untilShown(30)
 })
 
 test('files of other pages follow a page that is renamed here', async () => {

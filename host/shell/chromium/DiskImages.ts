@@ -26,7 +26,8 @@ export class DiskImages {
   mayServe: (path: string) => Promise<boolean> = () => Promise.resolve(false)
 
   async answer({ url = '' }: IncomingMessage, response: ServerResponse): Promise<void> {
-    const image = await this.read(url.slice(this.address.length)).catch(() => null)
+    const [path = ''] = url.slice(this.address.length).split('?')
+    const image = await this.read(path).catch(() => null)
     if (!image) return void response.writeHead(404).end()
     response.writeHead(200, {
       'Content-Type': image.type,

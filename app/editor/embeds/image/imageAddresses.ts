@@ -28,6 +28,15 @@ export function cloudImageAddress(remoteUri: string, accessToken: string | undef
 }
 
 /**
+ * A browser shows what it has once loaded for as long as the address stays the same. So the address of an image that
+ * may be changed, by another program or device, has its time.
+ */
+export function addressAsOf(updatedAt: string | undefined, address: string): string {
+  if (!address || !updatedAt) return address
+  return `${address}${address.includes('?') ? '&' : '?'}at=${Date.parse(updatedAt)}`
+}
+
+/**
  * The address from which an image of another web site is loaded. Such a site could send an SVG that freezes the window.
  * On the desktop the host checks the image; elsewhere the backend does, for people with an account and for readers of a
  * published page.

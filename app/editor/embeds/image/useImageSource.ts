@@ -7,6 +7,7 @@ import { imageToShow } from '@/shared/drawings'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
 import {
+  addressAsOf,
   cloudImageAddress,
   localFileAddress,
   mayBackendSee,
@@ -60,12 +61,13 @@ export function useImageSource(props: ShownImage) {
   const source = computed((): string | Image => {
     const image = record.value
     const vault = vaults.active
-    if (vault?.filepath && image?.filepath && image.isOnDisk) return localFileAddress(image.filepath, config)
+    if (vault?.filepath && image?.filepath && image.isOnDisk)
+      return addressAsOf(image.updatedAt, localFileAddress(image.filepath, config))
     if (vault?.type === 'remote' && image?.remoteUri) {
       // The image of a page that was just published is readable on this device, but its decrypted copy may not be in
       // the cloud yet.
       if (image.encrypted || image.encryptionKey || image.hasSealedBytes) return image
-      return cloudImageAddress(image.remoteUri, accessToken.value, config.baseUrl)
+      return addressAsOf(image.updatedAt, cloudImageAddress(image.remoteUri, accessToken.value, config.baseUrl))
     }
     if (image?.data?.startsWith('data:')) return image.data
     // The bytes are only on this device so far.
