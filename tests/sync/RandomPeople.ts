@@ -1,7 +1,11 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { sample } from 'lodash-es'
 import type { Folder } from '@/shared/records'
 import { parentsFirst, subtreeOf } from '../../workers/database/repositories/folderTree'
 import type { Device, Row } from './Device'
+
+/** Milliseconds. */
+const PATIENCE = 20_000
 
 /** Write in one vault on several devices, and remember each word whose saving was confirmed. */
 export class RandomPeople {
@@ -44,7 +48,9 @@ export class RandomPeople {
       [0.02, () => folder && this.deleteFolder(device, folder.id)],
     ]
     let chance = Math.random()
-    await steps.find(([share]) => (chance -= share) < 0)?.[1]()
+    const work = steps.find(([share]) => (chance -= share) < 0)?.[1]()
+    // What is refused, such as the deletion of a folder in which others are busy, is never answered.
+    await Promise.race([work, wait(PATIENCE, undefined, { ref: false })])
   }
 
   /** The words that are in no page and in no version of one, although nobody deleted their page. */

@@ -22,6 +22,8 @@ import { moveWithFolder, tablesInFolders } from './moveWithFolder'
 /** With this as the source of a change, the window is told of it, also when it has asked for the change itself. */
 const TOLD_TO_ALL = '*'
 const ATTEMPTS = 10
+/** After so many a deletion no longer waits until all files are written: a disk can be full, and others can write on. */
+const PATIENT_ATTEMPTS = 4
 
 /** A deleted folder. Those in `stayingIds`, perhaps itself, have stayed: there are files in them that no page shows. */
 export type RemovedFolder = Fields<Folder> & { stayingIds: string[] }
@@ -108,19 +110,19 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   /** Deletes the folder and all folders in it, and moves their pages to the archive. */
   async archive(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
     const { Documents } = this.context.$deviceService
-    return this.untilGone(folder, async () => {
+    return this.untilGone(folder, async attempt => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
       const archived = pages.map(({ id }) => ({ id, projectId: null, archived: true }))
       await Documents.saveBulk(vaultId, archived, { writeToDevice: true, clientId: TOLD_TO_ALL })
-      return this.removeFolders(vaultId, folder, folderIds, [], options)
+      return this.removeFolders(vaultId, folder, folderIds, [], attempt, options)
     })
   }
 
   /** Deletes the folder and all folders and pages in it. */
   override async delete(vaultId: string, folder: Fields<Folder>, options?: SaveOptions): Promise<RemovedFolder> {
-    return this.untilGone(folder, async () => {
+    return this.untilGone(folder, async attempt => {
       const { folderIds, pages } = await this.listInside(vaultId, folder.id)
-      return this.removeFolders(vaultId, folder, folderIds, idsOf(pages), options)
+      return this.removeFolders(vaultId, folder, folderIds, idsOf(pages), attempt, options)
     })
   }
 
@@ -223,9 +225,12 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
   }
 
   /** Another device may put something into the folder while it is emptied. Then it is emptied once more. */
-  private async untilGone(folder: Fields<Folder>, empty: () => Promise<string[] | null>): Promise<RemovedFolder> {
+  private async untilGone(
+    folder: Fields<Folder>,
+    empty: (attempt: number) => Promise<string[] | null>,
+  ): Promise<RemovedFolder> {
     for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-      const stayingIds = await empty()
+      const stayingIds = await empty(attempt)
       if (stayingIds) return { ...folder, stayingIds }
     }
     return this.refuseDeletion(folder.id)
@@ -241,23 +246,25 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
     folder: Fields<Folder>,
     folderIds: string[],
     pageIds: string[],
+    attempt: number,
     options?: SaveOptions,
   ): Promise<string[] | null> {
     const { Documents, Images } = this.context.$deviceService
     const settings = completeSettings({ ...options, clientId: TOLD_TO_ALL })
     const removesFiles = this.shouldWrite(vaultId, settings)
-    // What cannot be written now, for example to a disk that is full, does not keep the folder from going.
-    const unwritten = removesFiles
-      ? (await this.files.settleAll(vaultId)) + (await Documents.files.settle(vaultId, pageIds))
-      : 0
+    if (removesFiles) {
+      await this.files.settleAll(vaultId)
+      await Documents.files.settle(vaultId, pageIds)
+    }
     await this.clear(vaultId, folder.id, pageIds)
     const tables = [this.tableName, Documents.tableName, Images.tableName, OWED_WRITES]
     const listPaths = async () => (await this.table(vaultId).getExisting(folderIds)).map(({ filepath }) => filepath)
     const listedPaths = await listPaths()
     const staying = removesFiles ? await this.listStaying(vaultId, folder.id, folderIds, pageIds) : []
     const isGone = await this.writes.inTurn(vaultId, folderIds, async () => {
-      const isPrepared = !removesFiles || unwritten > 0 || (await this.areWritten(vaultId, pageIds))
-      if (!isPrepared || !isEqual(await listPaths(), listedPaths)) return false
+      const isPatient = removesFiles && attempt <= PATIENT_ATTEMPTS
+      const isSettled = async () => (await this.areWritten(vaultId, pageIds)) && isEqual(await listPaths(), listedPaths)
+      if (isPatient && !(await isSettled())) return false
       const subtree = subtreeOf(folder.id, await this.table(vaultId).list())
       const isAsListed = subtree.size === folderIds.length && folderIds.every(id => subtree.has(id))
       const goingIds = folderIds.filter(id => !staying.includes(id))
