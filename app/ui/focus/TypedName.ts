@@ -11,6 +11,8 @@ export class TypedName {
   /** Whether the key belongs to a name. A blank does only inside of one: otherwise it presses the row. */
   take(event: KeyboardEvent): boolean {
     const { key, timeStamp } = event
+    // Whoever opens or leaves a row begins a new name with the next letter.
+    if (/^(?:Enter|Escape|Tab|Arrow|Home|End|Page)/.test(key)) this.typedAt = -PAUSE
     const goesOn = timeStamp - this.typedAt < PAUSE
     if (key.length !== 1 || hasModifier(event) || (key === ' ' && !goesOn)) return false
     this.text = (goesOn ? this.text : '') + key.toLowerCase()
