@@ -1,4 +1,4 @@
-import { hasModifier } from './fields'
+import { fieldAt, hasModifier } from './fields'
 
 /** In milliseconds. Letters that follow each other faster belong to one name. */
 const PAUSE = 800
@@ -8,16 +8,18 @@ export class TypedName {
   private text = ''
   private typedAt = -PAUSE
 
-  /** Whether the key belongs to a name. A blank does only inside of one: otherwise it presses the row. */
+  /**
+   * Whether the key belongs to a name. A blank does only inside of one: otherwise it presses the row. Any other key ends
+   * the name, but for Shift, and so does what is typed into a field.
+   */
   take(event: KeyboardEvent): boolean {
-    const { key, timeStamp } = event
-    // Whoever opens or leaves a row begins a new name with the next letter.
-    if (/^(?:Enter|Escape|Tab|Arrow|Home|End|Page)/.test(key)) this.typedAt = -PAUSE
+    const { key, target, timeStamp } = event
+    if (key === 'Shift') return false
     const goesOn = timeStamp - this.typedAt < PAUSE
-    if (key.length !== 1 || hasModifier(event) || (key === ' ' && !goesOn)) return false
-    this.text = (goesOn ? this.text : '') + key.toLowerCase()
-    this.typedAt = timeStamp
-    return true
+    const isPart = key.length === 1 && !hasModifier(event) && !fieldAt(target) && (key !== ' ' || goesOn)
+    this.text = isPart ? (goesOn ? this.text : '') + key.toLowerCase() : ''
+    this.typedAt = isPart ? timeStamp : -PAUSE
+    return isPart
   }
 
   /** `current` is the index of the row that has the keys, or -1. */
