@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { TypedName } from './TypedName'
 
@@ -23,4 +24,13 @@ test.each([
 
 test('a blank that follows no letter presses the row', () => {
   expect(new TypedName().take({ key: ' ', timeStamp: 5000 } as KeyboardEvent)).toBe(false)
+})
+
+test('another key ends the name, but for the one that makes a capital', () => {
+  const typed = new TypedName()
+  const take = (key: string) => typed.take({ key, timeStamp: 5000 } as KeyboardEvent)
+  for (const key of ['g', 'Shift', 'A']) take(key)
+  expect(typed.find(rows, -1, name => name)).toBe('Garden')
+  for (const key of ['Enter', 'r']) take(key)
+  expect(typed.find(rows, -1, name => name)).toBe('Rome')
 })
