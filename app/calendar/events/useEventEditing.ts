@@ -72,8 +72,10 @@ export function useEventEditing(event: CalendarEvent) {
     return isDone
   }
 
-  const exceptionsOf = (series: CalendarEvent | null) =>
-    series && isRecurringEvent(series) ? events.byParentId(series.id) : []
+  const exceptionsOf = (series: CalendarEvent | null) => {
+    const id = repeating(series)?.id
+    return id ? events.byParentId(id) : []
+  }
   const isChanged = () => Object.keys(changesOf(draft.value, before)).length > 0 || draft.value.rule !== before.rule
   // At Google a change is sent to the guests, so it needs the person's word.
   onBeforeUnmount(() => isChanged() && !draft.value.calendar.integrationId && save())

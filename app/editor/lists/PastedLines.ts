@@ -4,14 +4,12 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { isList } from '@/shared/pageHtml'
 import { readMarkdownLines } from '../paste/markdown/readMarkdownLines'
 import { toParagraphs } from '../paste/markdown/toParagraphs'
+import { copiedHere, leaveToEngine } from '../paste/pasting'
 import { fitsIntoList } from './fitsIntoList'
 import { isInList } from './insertBesideList'
 
-/** Leaves the text to the engine, which accepts null for this although its types do not say so. */
-const leaveToEngine = null as unknown as Slice
 /** Elements that are more than lines of text. */
 const otherBlocks = /<(?:[uo]l|li|table|h[1-6r]|pre|blockquote|img|iframe|video)\b/i
-export const copiedHere = /\bdata-pm-slice\b/
 
 /** Several lines that are pasted into a list become items of that list, or tasks if the caret is in a task. */
 export const PastedLines = Extension.create({

@@ -4,7 +4,8 @@ import { Plugin, PluginKey, type Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { isList } from '@/shared/pageHtml'
 import { isInList } from './insertBesideList'
-import { copiedHere, linesLike } from './PastedLines'
+import { copiedHere } from '../paste/pasting'
+import { linesLike } from './PastedLines'
 
 /**
  * Whole lines that were copied here with their line break (Shift+ArrowDown) go above the line at whose start they are

@@ -25,7 +25,7 @@ export const EditorStarterKit = StarterKit.extend({
 })
 
 /**
- * Removes Ctrl+Shift+U, which the engine uses for underlining and the application for publishing a page. Ctrl+U still
+ * Removes Ctrl+Shift+U, which the engine uses for underlining and Linux for entering characters. Ctrl+U still
  * underlines.
  */
 function withoutShiftedKey(underline: Mark): Mark {

@@ -3,12 +3,12 @@ import { Plugin, PluginKey } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { insertBlocks } from '../embeds/insertBlocks'
 import { languageOf } from '../embeds/code/languageOf'
+import { copiedHere } from './pasting'
 import { partLists } from './partLists'
 import { readForeignCode } from './readForeignCode'
 import { readForeignFormulas } from './readForeignFormulas'
 import { readForeignLists } from './readForeignLists'
 
-const copiedHere = /\bdata-pm-slice\b/
 const emptyLine = /<div\b[^>]*>\s*<br\b[^>]*>\s*<\/div>/gi
 const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
 const breakBeforeBreak = /<br\b[^>]*>(?=\s*<br\b)/gi

@@ -1,14 +1,9 @@
 import { Extension } from '@tiptap/core'
 import { Fragment, Slice, type Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
+import { copiedHere, leaveToEngine } from '../pasting'
 import { readMarkdownLines } from './readMarkdownLines'
 import { toParagraphs } from './toParagraphs'
-
-/** Leaves the text to the engine, which accepts null for this although its types do not say so. */
-const leaveToEngine = null as unknown as Slice
-
-/** The engine puts this attribute on what it copies. Such content is already formatted and is not read as markdown. */
-const copiedHere = /\bdata-pm-slice\b/
 
 /**
  * Turns pasted or dropped markdown into lists, headings, code, quotes and tables. It is pasted as paragraphs first,
