@@ -117,6 +117,8 @@ describe('accounts', () => {
     await ask(account, 'POST v/documents', { id: 'page', sharingUuid: 'of-the-deleted' })
     await ask(account, `DELETE user/${account.id}`)
     expect((await ask(account, 'GET vaults')).status).toBe(401)
+    const newcomer = await withVault()
+    await ask(newcomer, 'POST v/documents', { id: 'page', sharingUuid: 'of-the-deleted' })
     expect((await ask(stranger(), 'GET /api/sharing/documents/of-the-deleted')).status).toBe(404)
     expect((await ask(await backend.register(account.email), 'GET vaults')).data).toEqual([])
   })

@@ -19,6 +19,14 @@ test.each([
     change: { sharing: null },
   },
   { name: 'is public by itself', page: own, address: null, wasPublic: false, change: null },
+  { name: 'is a template', page: { template: true }, address: 'f', wasPublic: false, change: null },
+  {
+    name: 'was published as a template',
+    page: { ...own, template: true },
+    address: 'f',
+    wasPublic: true,
+    change: { sharingUuid: null, sharing: null },
+  },
 ])('a page that $name', ({ page, address, wasPublic, change }) => {
   const settled = settleSharing({ id: 'p', ...page }, { address, wasPublic })
   expect(settled).toEqual(

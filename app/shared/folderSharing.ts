@@ -1,8 +1,8 @@
 import { idFromText } from './idFromText'
 import type { Document } from './records'
 
-type Shared = Pick<Document, 'id' | 'sharingUuid' | 'sharing'>
-export type SharingChange = Pick<Document, 'id'> & Partial<Shared>
+type Shared = Pick<Document, 'id' | 'sharingUuid' | 'sharing' | 'template'>
+export type SharingChange = Pick<Document, 'id' | 'sharingUuid' | 'sharing'>
 
 interface FolderAround {
   /** The folder's public address; null where it has none, or where there is no folder. */
@@ -14,8 +14,13 @@ interface FolderAround {
 /**
  * What changes for a page or a folder whose place, or the folder around it, was changed: what is in a published folder is
  * public for as long as it is there. An address that people were sent stays, and so does what was published by itself.
+ * Templates are private: no list of the folder shows them, and they keep words that their page no longer has.
  */
-export function settleSharing({ id, sharingUuid, sharing }: Shared, around: FolderAround): SharingChange | null {
+export function settleSharing(
+  { id, sharingUuid, sharing, template }: Shared,
+  around: FolderAround,
+): SharingChange | null {
+  if (template) return sharingUuid ? { id, sharingUuid: null, sharing: null } : null
   if (!around.address) {
     const goes = sharing ? sharing === 'withFolder' : around.wasPublic
     if (sharingUuid && goes) return { id, sharingUuid: null, sharing: null }

@@ -17,8 +17,10 @@ test('what an earlier version has published stays so, and what it has withdrawn 
     INSERT INTO accounts VALUES ('u', 'a@example.org', NULL, NULL, 1);
     INSERT INTO records VALUES
       (1, 'u', 'v', 'documents', 'a', 1, 0, '{"id":"a","title":"A","sharingUuid":"sa","content":"<p>a</p>"}'),
-      (2, 'u', 'v', 'documents', 'b', 1, 0, '{"id":"b","title":"B","sharingUuid":null}');
-    INSERT INTO shares VALUES ('sa', 'u', 'v', 'documents', 'a'), ('sb', 'u', 'v', 'documents', 'b');
+      (2, 'u', 'v', 'documents', 'b', 1, 0, '{"id":"b","title":"B","sharingUuid":null}'),
+      (3, 'u', 'v', 'documents', 'c', 1, 0, '{"id":"c","title":"C","sharingUuid":"sc","template":true}');
+    INSERT INTO shares VALUES
+      ('sa', 'u', 'v', 'documents', 'a'), ('sb', 'u', 'v', 'documents', 'b'), ('sc', 'u', 'v', 'documents', 'c');
     PRAGMA user_version = 4`)
 
   const storage = new Storage(folder)
@@ -27,4 +29,30 @@ test('what an earlier version has published stays so, and what it has withdrawn 
   expect(publications.find('documents', 'sa')?.link).toEqual({ id: 'a', title: 'A', sharingUuid: 'sa' })
   expect(publications.contentOf('sa').parts).toEqual(['<p>a</p>'])
   expect(publications.find('documents', 'sb')).toBeUndefined()
+  expect(publications.find('documents', 'sc'), 'a template').toBeUndefined()
+})
+
+test('of what is withdrawn nothing but its address stays', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'velnor-publications-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const storage = new Storage(folder)
+  const publications = new Publications(storage)
+  const records = new Records(storage, new SecretBox('secret', 'test'), publications)
+  storage.run("INSERT INTO accounts VALUES ('u', 'a@example.org', NULL, NULL, 1)")
+  const scope = { userId: 'u', vaultId: 'v' }
+  const shares = () => JSON.stringify(storage.all('SELECT * FROM shares'))
+  const ends = {
+    unpublished: () => records.update(scope, 'documents', [{ id: 'p', sharingUuid: null }]),
+    archived: () => records.update(scope, 'documents', [{ id: 'p', archived: true }]),
+    deleted: () => records.delete(scope, 'documents', 'p'),
+    'deleted with its vault': () => records.delete({ userId: 'u', vaultId: '' }, 'vaults', 'v'),
+  }
+  for (const [name, end] of Object.entries(ends)) {
+    records.create({ userId: 'u', vaultId: '' }, 'vaults', [{ id: 'v' }])
+    records.create(scope, 'documents', [{ id: 'p', title: 'Salaries', sharingUuid: 's', shownEvents: [{ id: 'e' }] }])
+    expect(shares(), name).toContain('Salaries.md')
+    end()
+    expect(shares(), name).toContain('"s"')
+    expect(shares(), name).not.toMatch(/Salaries|shownEvents|"e"/)
+  }
 })

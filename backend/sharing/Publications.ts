@@ -27,6 +27,9 @@ interface PublishedContent extends PublicContent {
   events?: SharedPage['events'] | null
 }
 
+/** Of what is not public any more only the address stays, so that nobody else can take it. */
+const withdrawn = 'parentId = NULL, place = NULL, link = NULL, content = NULL, file = NULL'
+
 /**
  * What strangers may see. It is worked out when a record is written, so that neither a visit can cost much nor an
  * answer hold anything else.
@@ -38,15 +41,15 @@ export class Publications {
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
     const { id, sharingUuid } = record
     this.storage.run(
-      `UPDATE shares SET link = NULL, content = NULL WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?`,
+      `UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?`,
       ...[userId, vaultId, kind, id],
     )
-    if (typeof sharingUuid !== 'string' || !sharingUuid) return
+    if (typeof sharingUuid !== 'string' || !sharingUuid || record['archived'] || record['template']) return
 
     const isPage = kind === 'documents'
     const { order, content } = record
-    const link = record['archived'] ? null : pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
-    const html = link && isPage && typeof content === 'string' ? content : ''
+    const link = pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
+    const html = isPage && typeof content === 'string' ? content : ''
     // An address stays with the record that first had it: whoever has seen it cannot put a page of their own there.
     this.storage.run(
       `INSERT INTO shares VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE
@@ -54,7 +57,7 @@ export class Publications {
          content = excluded.content, file = excluded.file
        WHERE userId = excluded.userId AND id = excluded.id`,
       ...[sharingUuid, userId, vaultId, kind, id, placeOf(kind, record)],
-      ...[typeof order === 'number' ? order : null, link && JSON.stringify(link)],
+      ...[typeof order === 'number' ? order : null, JSON.stringify(link)],
       ...[JSON.stringify({ ...toPublicContent(html), events: record['shownEvents'] }), isPage ? fileOf(record) : null],
     )
   }
@@ -77,7 +80,7 @@ export class Publications {
   }
 
   withdrawVault(userId: string, vaultId: string): void {
-    this.storage.run('UPDATE shares SET link = NULL, content = NULL WHERE userId = ? AND vaultId = ?', userId, vaultId)
+    this.storage.run(`UPDATE shares SET ${withdrawn} WHERE userId = ? AND vaultId = ?`, userId, vaultId)
   }
 
   /** Works out what was published by an earlier version. */

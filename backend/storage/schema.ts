@@ -79,4 +79,15 @@ export const schemaSteps = [
   // What is public of a page is worked out anew, together with the way to its file, by which other pages may link it.
   `ALTER TABLE shares ADD COLUMN file TEXT;
    UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
+  // The address of a deleted account's page is still in other people's hands: nobody may put a page of their own there.
+  `CREATE TABLE formerAddresses (sharingUuid TEXT PRIMARY KEY);
+   CREATE TRIGGER keepFormerAddresses AFTER DELETE ON shares BEGIN
+     INSERT OR IGNORE INTO formerAddresses VALUES (OLD.sharingUuid);
+   END;
+   CREATE TRIGGER refuseFormerAddresses BEFORE INSERT ON shares
+   WHEN EXISTS (SELECT 1 FROM formerAddresses WHERE sharingUuid = NEW.sharingUuid) BEGIN
+     SELECT RAISE(IGNORE);
+   END;
+   UPDATE shares SET parentId = NULL, place = NULL, content = NULL, file = NULL WHERE link IS NULL;
+   UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
 ]

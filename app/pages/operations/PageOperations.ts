@@ -36,7 +36,8 @@ export class PageOperations {
   async newPage(given: Partial<Document> = {}, options: { showNotification?: boolean } = {}): Promise<string> {
     const { entities, tabs } = this.services
     const folder = given.projectId ? entities.folder.byId(given.projectId) : entities.folder.getActiveFolder()
-    const sharesFolder = !given.sharingUuid && folder?.sharingUuid
+    const isTemplate = tabs.activeTab()?.entityId === ViewType.TEMPLATES
+    const sharesFolder = !given.sharingUuid && folder?.sharingUuid && !isTemplate
     const page: Document = {
       ...entities.page.newPage(crypto.randomUUID()),
       ...given,
@@ -44,7 +45,7 @@ export class PageOperations {
       sharingUuid: sharesFolder ? crypto.randomUUID() : (given.sharingUuid ?? null),
       ...this.freshPage('<p></p>'),
     }
-    if (tabs.activeTab()?.entityId === ViewType.TEMPLATES) page.template = true
+    if (isTemplate) page.template = true
 
     await this.store(page)
     if (options.showNotification) this.showAdded(page.id)

@@ -46,6 +46,12 @@ test('a page is public for as long as it is in a published folder, or was publis
   await vi.waitFor(async () => expect(await addresses()).toMatchObject({ read: null, own: 'sent to people' }))
 })
 
+test('a template is private, also the one that an earlier version has published', async () => {
+  await newPage('new', { projectId: 'public', template: true })
+  await newPage('old', { projectId: 'public', template: true, sharingUuid: 'unseen' })
+  await vi.waitFor(async () => expect(await addresses()).toEqual({ new: null, old: null }))
+})
+
 test('what another device publishes takes along the pages of which it has not heard', async () => {
   await newPage('late', { projectId: 'private' })
   const [folder] = (await window.list(vault.id, 'projects')).filter(({ id }) => id === 'private')

@@ -23,7 +23,9 @@ export async function followFolder(
   const { context } = repository
   const [place, placeBefore] = [placeOf(obj), oldObj ? placeOf(oldObj) : null]
   const isMoved = place !== placeBefore
-  if (!isMoved && obj.sharingUuid === oldObj?.sharingUuid && obj.sharing === oldObj?.sharing) return
+  const isPublicTemplate = 'template' in obj && obj.template && obj.sharingUuid
+  if (!isMoved && !isPublicTemplate && obj.sharingUuid === oldObj?.sharingUuid && obj.sharing === oldObj?.sharing)
+    return
 
   const address = await addressOf(context, vaultId, place)
   // What a device gets from the cloud for the first time may have been withdrawn by an earlier version.
