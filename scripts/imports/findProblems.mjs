@@ -1,14 +1,30 @@
 import { findCircles } from './findCircles.mjs'
 
-/** From the ground up. Every other room of `app` is a feature, and stands above these. */
-const floors = [
-  ['shared'],
-  ['ui', 'bus', 'storage'],
-  ['store'],
-  ['entities', 'tracking', 'utilities'],
-  ['editor', 'shell'],
-]
-const FEATURES = floors.length
+/** The rooms of each part, from the ground up: folders, and files that lie beside them. What is not named stands above. */
+const floors = {
+  'app/': [
+    ['shared'],
+    ['ui', 'bus', 'storage', 'services.ts'],
+    ['store'],
+    ['entities', 'tracking', 'utilities'],
+    ['editor', 'shell'],
+  ],
+  'workers/database/': [
+    ['context.ts', 'layer'],
+    ['device', 'sealing', 'sharing'],
+    ['base'],
+    ['links', 'migrations'],
+    ['repositories'],
+    ['sync'],
+    ['databases', 'keys'],
+    ['folder'],
+    ['controller'],
+    ['DatabaseController.ts'],
+    ['resolveService.ts'],
+    ['operations.ts'],
+    ['DatabaseWorker.ts'],
+  ],
+}
 
 const heavy = [
   ...['katex', 'mermaid', 'lowlight', 'highlight.js', 'codemirror', '@codemirror', 'yjs', 'openai', 'ical.js'],
@@ -28,37 +44,36 @@ export function findProblems(imports) {
   return [...findWaysUp(imports), ...findRoomCircles(imports), ...findValueCircles(imports), ...findHeavy(imports)]
 }
 
-function roomOf(file) {
-  return /^app\/([^/]+)\//.exec(file)?.[1]
+/** Where a file stands: "ui" on floor 1 of "app/". */
+function placeOf(file) {
+  const part = Object.keys(floors).find(name => file.startsWith(name))
+  if (!part) return null
+  const [room, ...inside] = file.slice(part.length).split('/')
+  const floor = floors[part].findIndex(rooms => rooms.includes(room))
+  const above = floors[part].length + (inside.length > 0 ? 0 : 1)
+  return { part, room, floor: floor === -1 ? above : floor }
 }
 
-function floorOf(file) {
-  // The one way up.
-  if (file === 'app/services.ts') return 1
-  const room = roomOf(file)
-  if (!room) return FEATURES + 1
-  const floor = floors.findIndex(rooms => rooms.includes(room))
-  return floor === -1 ? FEATURES : floor
-}
-
-function importsInApp(imports) {
+/** The imports between the rooms of one part. */
+function importsOfRooms(imports) {
   return [...imports]
     .flatMap(([file, imported]) => imported.map(({ target }) => ({ file, target })))
-    .filter(({ file, target }) => file.startsWith('app/') && target.startsWith('app/'))
+    .map(({ file, target }) => ({ file, target, from: placeOf(file), to: placeOf(target) }))
+    .filter(({ from, to }) => from && to && from.part === to.part && from.room !== to.room)
 }
 
 function findWaysUp(imports) {
-  return importsInApp(imports)
-    .filter(({ file, target }) => floorOf(target) > floorOf(file))
+  return importsOfRooms(imports)
+    .filter(({ from, to }) => to.floor > from.floor)
     .map(({ file, target }) => `${file} imports from a floor above: ${target}`)
 }
 
 function findRoomCircles(imports) {
   const rooms = new Map()
-  for (const { file, target } of importsInApp(imports)) {
-    const [from, to] = [roomOf(file), roomOf(target)]
-    if (!from || !to || from === to || floorOf(file) !== floorOf(target)) continue
-    rooms.set(from, new Map(rooms.get(from)).set(to, file))
+  for (const { file, from, to } of importsOfRooms(imports)) {
+    if (from.floor !== to.floor) continue
+    const [room, neighbour] = [from, to].map(place => place.part + place.room)
+    rooms.set(room, new Map(rooms.get(room)).set(neighbour, file))
   }
   const circles = findCircles(new Map([...rooms].map(([room, neighbours]) => [room, [...neighbours.keys()]])))
   return circles.map(circle => {
@@ -72,8 +87,7 @@ function loadedWith(imports, file) {
 }
 
 function findValueCircles(imports) {
-  const files = [...imports.keys()].filter(file => file.startsWith('app/'))
-  const graph = new Map(files.map(file => [file, loadedWith(imports, file).map(({ target }) => target)]))
+  const graph = new Map([...imports.keys()].map(file => [file, loadedWith(imports, file).map(({ target }) => target)]))
   return findCircles(graph).map(circle => `A circle of values: ${circle.join(' → ')}`)
 }
 

@@ -9,6 +9,16 @@ test.each([
     imports: ['app/pages/a.ts value app/search/b.ts', 'app/search/c.ts type app/pages/d.ts'],
     problem: 'Neighbours',
   },
+  {
+    name: 'a way up in the database',
+    imports: ['workers/database/base/a.ts type workers/database/folder/b.ts'],
+    problem: 'floor above',
+  },
+  {
+    name: 'a way from one part to the ground of another',
+    imports: ['workers/database/base/a.ts value app/shared/b.ts'],
+    problem: null,
+  },
   { name: 'a circle', imports: ['app/ui/a.ts value app/ui/b.ts', 'app/ui/b.ts value app/ui/a.ts'], problem: 'circle' },
   {
     name: 'a circle of types',

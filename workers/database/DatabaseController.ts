@@ -1,7 +1,7 @@
 import type { RuntimeConfig } from '@/shared/config'
 import { CloudVaultState } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import type { BaseIndexedDB, ProgressReporter } from './base/BaseIndexedDB'
+import type { BaseIndexedDB, ProgressEmitter } from './base/BaseIndexedDB'
 import type { DatabaseComms, WorkerContext } from './context'
 import { Account } from './controller/Account'
 import { AssistantContent } from './controller/AssistantContent'
@@ -11,7 +11,7 @@ import { VaultFolders } from './controller/VaultFolders'
 import { VaultLifecycle } from './controller/VaultLifecycle'
 import { ConfigDatabase } from './databases/ConfigDatabase'
 import { VaultDatabases } from './databases/VaultDatabases'
-import { IdleTime } from './IdleTime'
+import { IdleTime } from './controller/IdleTime'
 import { AccountKeys } from './keys/AccountKeys'
 import { VaultSealing } from './keys/VaultSealing'
 import { MigrationsIndexedDB } from './migrations/MigrationsIndexedDB'
@@ -41,9 +41,8 @@ export interface RepositoryResolver {
   resolve(kind: string): AnyRepository | null
 }
 
-/** Reports the course of an import to whoever listens. */
-export interface ProgressEmitter extends ProgressReporter {
-  on(event: 'progress' | 'complete', listener: (report: { vaultId: string }) => void): void
+declare module './context' {
+  interface DatabaseServices extends DatabaseController {}
 }
 
 /**

@@ -23,6 +23,11 @@ export function createText(text: string, marks?: readonly Mark[]): Node {
   return schema.text(text, marks)
 }
 
+/** Text as it stands, which may be none. */
+export function literal(text: string, marks: readonly Mark[]): Node[] {
+  return text ? [createText(text, marks)] : []
+}
+
 const paragraph = nodeType('paragraph')
 export const emptyParagraph = paragraph.create()
 

@@ -9,7 +9,7 @@ import {
   type VaultFileWrite,
 } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
-import type { VaultPaths } from '../databases/VaultPaths'
+import type { VaultPaths } from './files/VaultPaths'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import { PassThroughParser, type RecordParser } from '../device/parsers'
 import type { Database } from '../layer/Database'
@@ -51,6 +51,11 @@ export interface ReadFile {
 export interface ProgressReporter {
   increaseTotal(count: number): void
   progress(count: number): void
+}
+
+/** Reports the course of an import to whoever listens. */
+export interface ProgressEmitter extends ProgressReporter {
+  on(event: 'progress' | 'complete', listener: (report: { vaultId: string }) => void): void
 }
 
 /**

@@ -7,7 +7,7 @@ import type { VaultDatabase } from '../databases/VaultDatabase'
 import { readStoredFiles } from '../folder/StoredFiles'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { isInCloud, readCloudStates } from '../sync/protocol/cloudStates'
-import { leaveCloud } from './leaveCloud'
+import { leaveCloud } from '../sync/leaveCloud'
 
 const CHECK_INTERVAL = 5000
 

@@ -3,13 +3,13 @@ import type { Vault } from '@/shared/records'
 import { OWED_WRITES, type OwedWrite } from '../base/files/owedWrites'
 import type { WorkerContext } from '../context'
 import { Database } from '../layer/Database'
-import { SharedTurns } from '../SharedTurns'
+import { SharedTurns } from './SharedTurns'
 import { DatabaseClosedError, reportUnlessClosed } from '../layer/errors'
 import { DatabaseSync } from '../sync/DatabaseSync'
 import { FormerIds } from './FormerIds'
 import { LeftPaths } from './LeftPaths'
 import { createVaultSchema, TABLES_WITH_FILES } from './vaultSchema'
-import { VaultPaths } from './VaultPaths'
+import { VaultPaths } from '../base/files/VaultPaths'
 
 const PATIENCE_WITHOUT_FOLDER = 1000
 

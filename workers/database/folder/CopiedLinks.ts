@@ -4,7 +4,7 @@ import { PageLinks } from '../links/PageLinks'
 import { renewLinks } from '../links/renewLinks'
 import type { ImportTools } from './ImportTools'
 import type { ReadPage } from './readPages'
-import { fromImporter } from './saveOptions'
+import { fromImporter } from '../base/saveOptions'
 
 /**
  * Corrects the links among copied files. Example: the copied "Trip.md" links to [[Plan]], but the vault has a "Plan.md"

@@ -1,4 +1,4 @@
-import type { ProgressEmitter } from '../DatabaseController'
+import type { ProgressEmitter } from '../base/BaseIndexedDB'
 
 /** A file that was passed over, as the import log shows it. */
 export interface SkippedFile {

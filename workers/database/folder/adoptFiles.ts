@@ -4,7 +4,7 @@ import { idsOf } from '../base/Fields'
 import { parentsFirst } from '../repositories/folderTree'
 import type { ImportTools } from './ImportTools'
 import { convertTexts, readPages, type ReadPage } from './readPages'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 import { readStoredFiles } from './StoredFiles'
 
 /** Files and folders that belong to no record yet, by their paths. */

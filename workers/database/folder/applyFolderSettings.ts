@@ -5,7 +5,7 @@ import type { Fields } from '../base/BaseIndexedDB'
 import type { WorkerContext } from '../context'
 import { DeviceLoader } from './DeviceLoader'
 import { readFolderSettings } from './importFolders'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 
 /**
  * Applies changes of ".velnor.yaml" files to the records of their folders. Other configuration files are left alone.

@@ -14,7 +14,7 @@ import type { ImportTools } from './ImportTools'
 import { keepOnePageADay } from './keepOnePageADay'
 import { makeChunks } from './Lanes'
 import { convertTexts, readPages, toRecord } from './readPages'
-import { fromDevice, fromImporter } from './saveOptions'
+import { fromDevice, fromImporter } from '../base/saveOptions'
 import { reasonOf, UNSUPPORTED } from './skipReasons'
 import { StoredFiles } from './StoredFiles'
 

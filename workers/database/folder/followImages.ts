@@ -5,7 +5,7 @@ import { completeSettings } from '../base/settings'
 import type { WorkerContext } from '../context'
 import type { DeviceLoader } from './DeviceLoader'
 import type { ImportTools } from './ImportTools'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 
 /**
  * Gives images the new paths of their files after moves that the watcher has not seen, or has seen as a deletion and a

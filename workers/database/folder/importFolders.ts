@@ -4,7 +4,7 @@ import type { FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
 import type { FolderFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 
 /** Stores the records of folders that lie in the vault. All at once, since their paths are known. */
 export async function importFolders({ context, vault }: ImportTools, folders: FolderFile[]): Promise<void> {

@@ -8,7 +8,7 @@ import { inLanes, Lanes, makeChunks } from './Lanes'
 import { keepOnePageADay } from './keepOnePageADay'
 import { PromisedIds } from './PromisedIds'
 import { convertTexts, readPages, toRecord, type ReadPage } from './readPages'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 import { updatePages } from './updatePages'
 
 /**

@@ -10,7 +10,7 @@ import {
 } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { isArchivedFolder } from './findChanges'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 import { readStoredFiles, type StoredFiles } from './StoredFiles'
 
 /** From the old path to the new entry. */

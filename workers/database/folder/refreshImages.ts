@@ -1,7 +1,7 @@
 import type { PathEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { DeviceLoader } from './DeviceLoader'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 
 /** The database has a copy of the images that pages show. This reads those again that another program has changed. */
 export async function refreshImages(context: WorkerContext, vaultId: string, events: PathEvent[]): Promise<void> {

@@ -2,7 +2,7 @@ import type { StoredDocument } from '@/shared/records'
 import type { PageFile } from './findChanges'
 import type { ImportTools } from './ImportTools'
 import { convertTexts, readPages, toRecord, withoutText, type ReadPage, type StoredPages } from './readPages'
-import { fromDevice } from './saveOptions'
+import { fromDevice } from '../base/saveOptions'
 
 /**
  * A page that is still being changed after so many attempts is written over its file. The host then keeps the other

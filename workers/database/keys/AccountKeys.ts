@@ -5,7 +5,7 @@ import { KeyedQueue } from '@/shared/timing'
 import type { WorkerContext } from '../context'
 import { CloudWrapper } from '../sync/protocol/CloudWrapper'
 import { CONFLICT, SIGNED_OUT } from '../sync/protocol/replies'
-import { UnlockedKeys } from './UnlockedKeys'
+import { UnlockedKeys } from '../sealing/UnlockedKeys'
 
 const MOST_ATTEMPTS = 3
 

@@ -2,7 +2,7 @@ import type { StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import type { Draft } from '../base/records/Draft'
 import { completeSettings } from '../base/settings'
-import { fromDevice } from '../folder/saveOptions'
+import { fromDevice } from '../base/saveOptions'
 
 /** Pages in one request. A page that is saved in the meantime must not wait long for the converters. */
 const AT_ONCE = 20

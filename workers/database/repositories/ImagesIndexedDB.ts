@@ -7,7 +7,7 @@ import { completeSettings, FROM_CLOUD, type SaveSettings } from '../base/setting
 import { AttachmentDeviceIO } from '../device/AttachmentDeviceIO'
 import type { RecordWriter } from '../device/DeviceEntityWriter'
 import type { WriteTransaction } from '../layer/Transaction'
-import { fromDevice } from '../folder/saveOptions'
+import { fromDevice } from '../base/saveOptions'
 import { oweLinks } from '../links/owedLinks'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
 import { IMAGE_DATA } from './ImageDataIndexedDB'

@@ -1,6 +1,6 @@
 import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
 import { oweLinks } from '../links/owedLinks'
-import type { VaultPaths } from '../databases/VaultPaths'
+import type { VaultPaths } from '../base/files/VaultPaths'
 import { UniqueValueTaken } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
 

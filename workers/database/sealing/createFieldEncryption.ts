@@ -3,7 +3,7 @@ import type { SealedRecord } from '@/shared/bus/requests/encryption'
 import { IntegrationType } from '@/shared/constants'
 import { DatagramType, sealedFieldsOf } from '@/shared/encryption/DatagramType'
 import type { WorkerContext } from '../context'
-import type { UnlockedKeys } from '../keys/UnlockedKeys'
+import type { UnlockedKeys } from './UnlockedKeys'
 import type { FieldEncryption } from './FieldEncryption'
 
 type Sealable = SealedRecord & { id: string; sharingUuid?: string | null }

@@ -1,5 +1,5 @@
 import type { WorkerContext } from '../../context'
-import { keepHere } from '../../controller/leaveCloud'
+import { keepHere } from '../leaveCloud'
 
 /**
  * Called when vaults were deleted on another device. A vault with changes that were never sent is kept, on this device

@@ -1,4 +1,4 @@
-import type { UnlockedKeys } from '../../keys/UnlockedKeys'
+import type { UnlockedKeys } from '../../sealing/UnlockedKeys'
 import type { SyncedRecord } from './SyncableService'
 
 /** Fields that the backend or the transport sets. */

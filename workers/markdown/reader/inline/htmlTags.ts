@@ -1,9 +1,9 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { decodeHTMLStrict } from 'entities/decode'
 import { isSafeAddress } from '@/shared/pageHtml/patterns'
-import { createMark } from '../../pageNodes'
+import { createMark, literal } from '../../pageNodes'
 import type { InlineToken } from './lexInline'
-import { literal, readTokens, type InlineReading } from './readInline'
+import type { InlineReading } from './readInline'
 import { readStoredElement, storedElements } from './readStoredElement'
 
 /** The HTML elements within a line that a page can hold, as marks. All others stay text. */
@@ -34,12 +34,15 @@ export interface ReadElement {
   end: number
 }
 
-/** The element that opens at this token, if a page can hold it without losing a part. */
+type ReadTokens = (tokens: InlineToken[], marks: readonly Mark[], reading: InlineReading) => Node[]
+
+/** The element that opens at this token, if a page can hold it without losing a part. `readTokens` reads its content. */
 export function readHtmlTag(
   tokens: InlineToken[],
   start: number,
   marks: readonly Mark[],
   reading: InlineReading,
+  readTokens: ReadTokens,
 ): ReadElement | null {
   const tag = tokens[start]!.raw
   if (/^<br *\/?>$/i.test(tag)) return reading.place === 'cell' ? { nodes: literal('\n', marks), end: start } : null

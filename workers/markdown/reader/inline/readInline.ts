@@ -4,7 +4,7 @@ import type { Tokens } from 'marked'
 import { findPictures, isSafeAddress } from '@/shared/pageHtml/patterns'
 import type { ConversionContext } from '../../ConversionContext'
 import { describeFailure } from '../../describeFailure'
-import { createMark, createNode, createText } from '../../pageNodes'
+import { createMark, createNode, createText, literal } from '../../pageNodes'
 import { readHtmlTag } from './htmlTags'
 import { lexInline, type InlineToken } from './lexInline'
 import { readImage } from './readImage'
@@ -64,12 +64,12 @@ function splitBySigns(text: string): string[] {
   return [...parts, text.slice(start)]
 }
 
-export function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineReading): Node[] {
+function readTokens(tokens: InlineToken[], marks: Marks, reading: InlineReading): Node[] {
   const nodes: Node[] = []
   for (let at = 0; at < tokens.length; at++) {
     const token = tokens[at]!
     if (token.type === 'html') {
-      const element = readHtmlTag(tokens, at, marks, reading)
+      const element = readHtmlTag(tokens, at, marks, reading, readTokens)
       nodes.push(...(element?.nodes ?? readHtmlText(token.raw, marks, reading)))
       at = element?.end ?? at
     } else {
@@ -181,10 +181,6 @@ function withPlainTexts({ href, title, text }: Tokens.Image | Tokens.Link) {
 
 function decode(text: string): string {
   return text.includes('&') ? decodeHTMLStrict(text) : text
-}
-
-export function literal(text: string, marks: Marks): Node[] {
-  return text ? [createText(text, marks)] : []
 }
 
 /** The lexer turns line breaks in code into blanks. Here they are needed, because each line is a paragraph. */

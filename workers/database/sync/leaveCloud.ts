@@ -1,7 +1,7 @@
 import type { LeavingOutcome } from '@/shared/bus/requests/database'
 import type { WorkerContext } from '../context'
-import { isInCloud, readCloudStates, storeCloudStates } from '../sync/protocol/cloudStates'
-import { CONFLICT, isSuccess } from '../sync/protocol/replies'
+import { isInCloud, readCloudStates, storeCloudStates } from './protocol/cloudStates'
+import { CONFLICT, isSuccess } from './protocol/replies'
 
 /** If another device writes into the vault in the meantime, it starts over, at most so often. */
 const ATTEMPTS = 5

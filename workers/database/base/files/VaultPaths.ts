@@ -1,7 +1,7 @@
 import type { ChangeRecord } from '@/shared/records'
 import { pathKey, ReservedPaths } from '@/shared/vaultFolder'
-import { OWED_WRITES, placesOf, type OwedWrite } from '../base/files/owedWrites'
-import type { Database } from '../layer/Database'
+import { OWED_WRITES, placesOf, type OwedWrite } from './owedWrites'
+import type { Database } from '../../layer/Database'
 
 type WithPath = { filepath?: unknown } | null | undefined
 
