@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '@/shared/config'
+import { storedForm } from '@/shared/storedForm'
 import { phoneConfig } from './phoneConfig'
 
 /** Put in place by the build, from `package.json`. */
@@ -17,7 +18,7 @@ export function makeConfig(): RuntimeConfig {
     // Tabs of a browser share their databases, and each must hear what the others write.
     clientId: host ? profileId : crypto.randomUUID(),
     sep: '/',
-    compatibility: { minimal: '1.14.0' },
+    compatibility: { minimal: storedForm },
     baseUrl: '',
     feBaseUrl: '',
     githubProxyUrl: '',

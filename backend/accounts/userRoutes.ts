@@ -8,6 +8,7 @@ import { listRoutes } from '../records/recordRoutes'
 import { batchShape, recordShape } from '../records/shapes'
 import type { StoredRecord, Written } from '../records/Records'
 import { passwordShape } from './passwordShape'
+import { isRaised } from './requireCompatible'
 
 const root = `${apiRoot}/user`
 const alsoForReset = { config: { takesResetToken: true } }
@@ -49,8 +50,11 @@ export function userRoutes(backend: Backend): void {
 
   function update(caller: Caller, users: StoredRecord[]): Written[] {
     const changes = users.map(user => ({ ...omit(user, notKept), id: user.id }))
+    const before = records.find(caller, 'user', caller.userId)
     const written = records.update(caller, 'user', changes)
     live.announce(caller, 'user')
+    // A device asks whether it may sync the account whenever it connects.
+    if (isRaised(before, records.find(caller, 'user', caller.userId))) live.disconnectOthers(caller)
     return written
   }
 }

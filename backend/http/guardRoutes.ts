@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { requireCompatible } from '../accounts/requireCompatible'
 import type { TokenKind } from '../accounts/Tokens'
 import type { Backend } from '../Backend'
 import type { Scope } from '../records/Records'
@@ -43,6 +44,7 @@ export function guardRoutes({ server, tokens, records }: Backend): void {
 
     const vaultId = textOf(params, 'vaultId')
     if (vaultId !== undefined && !records.hasVault(grant.userId, vaultId)) throw new Refusal(404, 'unknown vault')
+    if (vaultId !== undefined && !config.takesTokenInQuery) requireCompatible(records, grant.userId, headers)
     return { userId: grant.userId, vaultId: vaultId ?? '', tokenKind: grant.kind, clientId: textOf(query, 'clientId') }
   }
 }

@@ -59,6 +59,12 @@ export class LiveSockets {
     }
   }
 
+  /** All of the writer's other devices, which then connect again. */
+  disconnectOthers({ userId, clientId }: { userId: string; clientId?: string }): void {
+    for (const listener of this.listenersByUser.get(userId) ?? [])
+      if (clientId === undefined || listener.clientId !== clientId) listener.socket.disconnect()
+  }
+
   close(): void {
     this.server.engine.close()
   }

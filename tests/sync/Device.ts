@@ -34,6 +34,8 @@ export const patiently = { timeout: 25_000, interval: 25 }
 /** A device without its screens: the real workers and the real file layer, with databases of its own. */
 export class Device {
   window!: TestWindow
+  /** Of the application, which demands it of the others too. */
+  version = ''
   readonly folder = mkdtempSync(join(tmpdir(), 'velnor-device-'))
   private readonly clientId = crypto.randomUUID()
   private readonly settings = new Map<string, unknown>()
@@ -47,8 +49,13 @@ export class Device {
   ) {}
 
   /** Signed in and unlocked. The first one of an account makes the vault. */
-  static async join(backend: BackendProcess, account: TestAccount, { hasFolder = false } = {}): Promise<Device> {
+  static async join(
+    backend: BackendProcess,
+    account: TestAccount,
+    { hasFolder = false, version = '1.0.0' } = {},
+  ): Promise<Device> {
     const device = new Device(...(await importOwnWindow()), await Line.lay(backend.url))
+    device.version = version
     await device.start()
     await device.signIn(backend, account)
     await device.window.ask('database initialize sync')
@@ -65,7 +72,8 @@ export class Device {
   }
 
   async start(): Promise<void> {
-    const given = { baseUrl: this.line.url, clientId: this.clientId }
+    const { version } = this
+    const given = { baseUrl: this.line.url, clientId: this.clientId, version, compatibility: { minimal: version } }
     const config = { ...given, platform: 'desktop', sep: '/' } as RuntimeConfig
     this.workers = {
       cloudService: new TestWorker(CloudWorkerService),

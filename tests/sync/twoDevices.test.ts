@@ -116,6 +116,30 @@ test('what other programs write in the header of a file reaches the file of the 
   await bothHave('# mine\nuid: 007\nversion: 1.20\npageStatus: todo')
 })
 
+test('once a newer version has synced the account, older ones stop at once and keep what is written until their update', async () => {
+  const { account, laptop, phone } = await start()
+  await phone.remove()
+  const desktop = await Device.join(backend, account, { version: '2.0.0' })
+  devices = [laptop, desktop]
+  await expect.poll(() => laptop.window.sentTo('appEvents redirect'), patiently).toEqual([{ route: '/upgrade' }])
+  await desktop.save('documents', { id: 'plan', yamlHeader: 'of a new kind' })
+  await desktop.synced()
+
+  const written = laptop.line.writes.length
+  await laptop.save('documents', { id: 'plan', content: '<p>old</p>' })
+  await laptop.kill()
+  await laptop.start()
+  await expect.poll(() => laptop.window.sentTo('appEvents redirect'), patiently).toHaveLength(1)
+  await laptop.window.quiet()
+  expect(laptop.line.writes.slice(written)).toEqual([])
+  expect(await laptop.get('documents', 'plan')).not.toHaveProperty('yamlHeader')
+
+  await laptop.kill()
+  laptop.version = '2.0.0'
+  await laptop.start()
+  await agreeOn('documents', [{ content: '<p>old</p>', yamlHeader: 'of a new kind' }])
+})
+
 test('a deletion wins over an unsent text, which is kept in the archive', async () => {
   const { laptop, phone } = await start()
   laptop.line.cut()

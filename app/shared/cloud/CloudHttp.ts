@@ -1,6 +1,6 @@
 import type { CloudResponse } from '../bus/requests/cloud'
 import type { RuntimeConfig } from '../config'
-import { clockHeader, uploadTime } from './contract'
+import { clockHeader, uploadTime, versionHeader } from './contract'
 import { fetchWhileAlive } from './fetchWhileAlive'
 
 /** The signed-in user's access token. */
@@ -27,7 +27,7 @@ export const isAccepted = ({ status }: Pick<CloudResponse, 'status'>): boolean =
 /** Requests to the backend. They never fail: what did not get through has the status -1. */
 export class CloudHttp {
   constructor(
-    private readonly config: Pick<RuntimeConfig, 'baseUrl'>,
+    private readonly config: Pick<RuntimeConfig, 'baseUrl'> & Partial<Pick<RuntimeConfig, 'version'>>,
     readonly tokens: TokenSource,
   ) {}
 
@@ -61,6 +61,7 @@ export class CloudHttp {
       if (value !== undefined) address.searchParams.set(name, String(value))
     }
     const headers: Record<string, string> = token ? { Authorization: `Bearer ${token}` } : {}
+    if (this.config.version) headers[versionHeader] = this.config.version
     const sent = body === undefined || body instanceof FormData ? body : new TextEncoder().encode(JSON.stringify(body))
     const size = sent instanceof Uint8Array ? sent.length : 0
     if (size > 0) headers['Content-Type'] = 'application/json'

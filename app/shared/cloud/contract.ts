@@ -10,6 +10,9 @@ export const sharedPicturesPath = '/api/sharing/pictures'
 /** The backend's clock in milliseconds; the header "Date" knows only seconds. */
 export const clockHeader = 'velnor-time'
 
+/** Names the version of the application that asks, so that an account can keep out those that are too old for it. */
+export const versionHeader = 'velnor-version'
+
 /** The answer to a vault's record that comes in the clear although its account has keys. */
 export const mustBeSealed = 412
 

@@ -15,8 +15,8 @@ const CHECK_INTERVAL = 5000
 export class CloudConnection {
   /** True until a request fails. */
   isOnline = true
-  /** False while the account asks for a newer version of the application. */
-  isCompatible = true
+  /** False while the account asks for a newer version of the application; undefined until it has been asked. */
+  isCompatible: boolean | undefined
   private isOnBackground = false
   private isSuspended = false
   private websocketsOnline = false
@@ -90,6 +90,13 @@ export class CloudConnection {
     await listed
       .then(vaults => Promise.all(vaults.map(({ id }) => this.followVault(id))))
       .catch(reportUnlessClosed('The cloud vaults could not be started'))
+  }
+
+  /** No vault is connected before this: an older version would damage what newer ones have written. */
+  noteCompatibility(isCompatible: boolean): void {
+    if (isCompatible === this.isCompatible) return
+    this.isCompatible = isCompatible
+    void (isCompatible ? this.initializeVaultsSync() : this.disconnectAllSync())
   }
 
   fetchConfiguration(): void {

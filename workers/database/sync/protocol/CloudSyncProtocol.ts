@@ -120,7 +120,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
     const { data: user } = await demand(userService.retrieve('', ''))
     if (!user) throw new ShouldDisconnectError('could not fetch user for compatibility check')
     const { compatible, message } = await checkCompatibility(context, userService, user)
-    context.$deviceService.cloud.isCompatible = compatible
+    context.$deviceService.cloud.noteCompatibility(compatible)
     if (!compatible) throw new ConnectionRefused(message)
   }
 

@@ -1,4 +1,5 @@
-import { compareVersions, validate } from 'compare-versions'
+import { validate } from 'compare-versions'
+import { isOlderVersion } from '@/shared/isOlderVersion'
 import type { User } from '@/shared/records'
 import type { WorkerContext } from '../../context'
 import type { CloudWrapper } from './CloudWrapper'
@@ -11,21 +12,18 @@ export async function checkCompatibility(
 ): Promise<{ compatible: boolean; message?: string }> {
   const { version, compatibility, feBaseUrl } = context.$config
   const demanded = user.compatibility?.minimal ?? ''
-  if (isLower(version, demanded)) {
+  if (isOlderVersion(version, demanded)) {
     context.emit('database', 'protocol-compatibility-error', undefined)
     // Led there once only: every new connection checks this, and the person may have gone back to their pages.
-    if (context.$deviceService.cloud.isCompatible) context.emit('appEvents', 'redirect', { route: '/upgrade' })
+    if (context.$deviceService.cloud.isCompatible !== false)
+      context.emit('appEvents', 'redirect', { route: '/upgrade' })
     return {
       compatible: false,
       message: `Incompatible version, download the latest version from ${feBaseUrl}/download`,
     }
   }
-  if (!validate(demanded) || isLower(demanded, compatibility.minimal)) {
+  if (!validate(demanded) || isOlderVersion(demanded, compatibility.minimal)) {
     await userService.save({ id: user.id, compatibility: { minimal: compatibility.minimal } }, { create: false }, '')
   }
   return { compatible: true }
-}
-
-function isLower(version: string, other: string): boolean {
-  return validate(version) && validate(other) && compareVersions(version, other) < 0
 }

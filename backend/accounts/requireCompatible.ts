@@ -1,0 +1,22 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import { versionHeader } from '@/shared/cloud/contract'
+import { isOlderVersion } from '@/shared/isOlderVersion'
+import type { User } from '@/shared/records'
+import { Refusal } from '../http/Refusal'
+import type { Records } from '../records/Records'
+
+/** Up to this version the application does not tell which one it is. */
+const lastSilentVersion = '1.20.4'
+
+/** Whether a device has raised the version that the account asks for. */
+export function isRaised(before: Partial<User> | undefined, after: Partial<User> | undefined): boolean {
+  return isOlderVersion(before?.compatibility?.minimal ?? '0.0.0', after?.compatibility?.minimal ?? '')
+}
+
+/** An old version may run on for weeks. It neither gets what newer ones have written nor writes over it. */
+export function requireCompatible(records: Records, userId: string, headers: IncomingHttpHeaders): void {
+  const user: Partial<User> | undefined = records.find({ userId, vaultId: '' }, 'user', userId)
+  const version = String(headers[versionHeader] ?? lastSilentVersion)
+  if (isOlderVersion(version, user?.compatibility?.minimal ?? ''))
+    throw new Refusal(403, 'the account is synced by newer versions of the application')
+}
