@@ -22,6 +22,9 @@ await runCommand(async () => {
   return sum('failed') > 0 ? 1 : 0
 })
 
+// What is random takes the same course when it is run again, so that a true fault does not pass the second time.
+process.env.VELNOR_FAULTS_SEED ??= String(Math.floor(Math.random() * 2 ** 31))
+
 /**
  * A machine that is busy with other work can hold up a test for longer than it waits. So the files that failed are run
  * once more, one after the other: a fault fails again.

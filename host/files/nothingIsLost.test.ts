@@ -1,3 +1,4 @@
+import '../../tests/harness/seededRandom'
 import {
   closeSync,
   openSync,

@@ -1,3 +1,4 @@
+import '../harness/seededRandom'
 import { setTimeout as wait } from 'node:timers/promises'
 import { omit, pick, sample, sortBy, xor } from 'lodash-es'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
