@@ -1,5 +1,5 @@
 import type { HostEvents, UpdateCheck } from './HostEvents'
-import type { HostConfig } from './PageFacts'
+import type { HostConfig, LeavingState } from './PageFacts'
 
 export interface DirectoryOptions {
   canCreate?: boolean
@@ -65,8 +65,8 @@ export interface HostBridge {
   /** Puts dropped files into a folder that the import can read; answers the paths of what lay at the top. */
   keepDroppedFiles(files: DroppedFile[]): Promise<string[]>
 
-  /** Whether the window closes although it could not save. */
-  leaveUnsaved(leave: boolean): void
+  /** After the page has objected to being closed or reloaded: how far it is with what it still had to do. */
+  tellLeaving(state: LeavingState): void
 
   openExternalLogin(address: string): Promise<boolean>
   closeExternalLogin(): void

@@ -59,8 +59,6 @@ export interface HostEvents {
   maximize: []
   unmaximize: []
   'new-document': []
-  /** The window is to close, and has not been able to save for a while. Answered with `leaveUnsaved`. */
-  'cannot-save': []
   'open-preferences': [settingsTab?: string]
   'open-task': [target: ReminderTarget]
   'open-event': [target: ReminderTarget]

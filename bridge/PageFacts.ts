@@ -18,6 +18,12 @@ export interface FirstFacts extends PageFacts {
 /** The part of the runtime configuration that only the host knows. */
 export type HostConfig = Pick<RuntimeConfig, 'os' | 'sep' | 'env'> & Partial<RuntimeConfig>
 
+/**
+ * `saving` comes every few seconds, as a sign of life. With `asking`, the person has to say whether something may be
+ * lost. After `ready` the page can go; with `staying` it is to stay open.
+ */
+export type LeavingState = 'saving' | 'asking' | 'ready' | 'staying'
+
 /** What a page tells the shell that draws its window. */
 export interface WindowReports {
   focus: boolean
@@ -26,8 +32,8 @@ export interface WindowReports {
   bounds: null
   dark: boolean
   locked: boolean
-  /** The person's answer to "cannot-save": whether the window closes all the same. */
-  leave: boolean
+  /** How far the page is that objected to being closed or reloaded. */
+  leave: LeavingState
   /** Keys of the application's menu were pressed. */
   menu: string
   /** The notification of this number was clicked. */

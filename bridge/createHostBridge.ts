@@ -41,7 +41,7 @@ export function createHostBridge(
     saveAs: (data, filename) => host.request('system:saveAs', { data, filename }),
     keepDroppedFiles: files => host.request('system:keepDroppedFiles', files),
 
-    leaveUnsaved: leave => host.report('leave', leave),
+    tellLeaving: state => host.report('leave', state),
 
     openExternalLogin: address => host.request('login:open', address),
     closeExternalLogin: () => host.send('login:close', undefined),

@@ -21,6 +21,8 @@ export interface NamedModals {
   FolderDeleteModal: ComponentLoader
   /** Tells that views have moved into the sidebar. */
   NewSidebarModal: ComponentLoader
+  /** Asks whether the window closes although something would be lost. */
+  UnsavedModal: ComponentLoader
   /** The files that an import has left out. */
   UnsupportedFilesModal: ComponentLoader
   /** The settings, opened at `openTab`. */

@@ -6,6 +6,16 @@ import { RepositoryClient } from './RepositoryClient'
 /** The vault id under which the tables of the configuration are asked. */
 const CONFIGURATION = ''
 
+const changes: readonly string[] = [
+  DatabaseOperation.SAVE,
+  DatabaseOperation.SAVE_BULK,
+  DatabaseOperation.DELETE,
+  DatabaseOperation.DELETE_BULK,
+  DatabaseOperation.DELETE_BATCH,
+]
+/** Pages are kept in another place until they are saved, and the layout of tabs is not worth a wait. */
+const savedApart: readonly string[] = ['documents', 'localConfig']
+
 /** The window's way to its stored records. */
 export class DatabaseWorkerEndpoint extends WorkerEndpoint {
   readonly Documents = new RepositoryClient<StoredDocument>(this, 'documents')
@@ -13,6 +23,25 @@ export class DatabaseWorkerEndpoint extends WorkerEndpoint {
   readonly LocalConfig = new RepositoryClient<LocalConfig>(this, 'localConfig')
   readonly SessionData = new RepositoryClient<{ id: string; [field: string]: unknown }>(this, 'sessionData')
   readonly Images = new RepositoryClient<Image>(this, 'images')
+
+  private runningChanges = 0
+
+  /** Whether a change is on its way that only this window knows. */
+  get isSaving(): boolean {
+    return this.runningChanges > 0
+  }
+
+  override async invoke(operation: string, request?: unknown, timeout?: number): Promise<unknown> {
+    const { table = '' } = (request ?? {}) as { table?: string }
+    const isSavedApart = operation === DatabaseOperation.SAVE && savedApart.includes(table)
+    if (!changes.includes(operation) || isSavedApart) return super.invoke(operation, request, timeout)
+    this.runningChanges++
+    try {
+      return await super.invoke(operation, request, timeout)
+    } finally {
+      this.runningChanges--
+    }
+  }
 
   async list<Row>(
     vaultId: string,

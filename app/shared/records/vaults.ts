@@ -115,4 +115,4 @@ export interface LocalConfig {
 }
 
 /** Why a browser saves nothing: it has closed the databases, or a newer version of velnor has taken them over. */
-export type StorageTrouble = 'closed' | 'outdated'
+export type StorageTrouble = 'closed' | 'outdated' | 'full'

@@ -48,6 +48,8 @@ type Edits = IDBPObjectStore<Schema, ['edits'], 'edits', 'readwrite'>
  */
 export class UnsavedEdits {
   private database: IDBPDatabase<Schema> | null = null
+  /** What is still on its way to the disk, or was refused. By the id of its page. */
+  private readonly unkept = new Map<string, UnsavedEdit>()
   private opening = this.open().catch((error: unknown) => {
     console.error('Unsaved edits cannot be kept on this device', error)
   })
@@ -59,13 +61,26 @@ export class UnsavedEdits {
 
   async keep(edit: UnsavedEdit): Promise<void> {
     const { id, vaultId } = edit
+    this.unkept.set(id, edit)
     const seal = this.sealOf(vaultId)
     if (seal === null) return
     const packed = pack(edit)
     await this.write(edits => edits.put(seal ? { id, vaultId, sealed: seal.seal(packed) } : packed))
+    if (this.unkept.get(id) === edit) this.unkept.delete(id)
+  }
+
+  /** Whether the next start would find every change. */
+  get areKept(): boolean {
+    return this.unkept.size === 0
+  }
+
+  /** For changes that found no room on the disk before. */
+  async keepAgain(): Promise<void> {
+    await Promise.all([...this.unkept.values()].map(edit => this.keep(edit)))
   }
 
   forget(pageId: string): Promise<void> {
+    this.unkept.delete(pageId)
     return this.write(edits => edits.delete(pageId))
   }
 

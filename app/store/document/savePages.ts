@@ -264,7 +264,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
     return saver.flush(pageId)
   }
 
-  return { saver, files, bases, update, flush, askForContent, saveWhole, recoverEdits, storeAgain }
+  return { saver, unsaved, files, bases, update, flush, askForContent, saveWhole, recoverEdits, storeAgain }
 }
 export type PageSaving = ReturnType<typeof createPageSaving>
 

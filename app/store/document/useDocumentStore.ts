@@ -144,6 +144,9 @@ export const useDocumentStore = defineStore('document', () => {
     flush: saving.flush,
     /** False while something typed is on its way to the database. */
     isSaved: lookup((): boolean => saving.saver.isDone),
+    /** Whether the next start of the window would find everything that is typed, be it saved yet or not. */
+    isKept: lookup((): boolean => saving.unsaved.areKept),
+    keepAgain: (): Promise<void> => saving.unsaved.keepAgain(),
     /** False while the last saves are on their way from the database to the files. */
     areFilesWritten: lookup((): boolean => saving.files.areWritten),
     recoverEdits: saving.recoverEdits,

@@ -5,7 +5,7 @@ import { useMiscStore } from '../misc/useMiscStore'
 import { useMobileStore, type KeyboardState } from '../mobile/useMobileStore'
 import { useSyncStatusStore } from '../syncStatus/useSyncStatusStore'
 import { connectIntegration } from './connectIntegration'
-import { saveEverything } from './deviceHandlers'
+import { saveEverything } from './leaving'
 
 declare module '@/services' {
   /** Only phones have these. */

@@ -7,11 +7,11 @@ import { createOnboarding } from './createOnboarding'
 import { registerDesktopHandlers } from './desktopHandlers'
 import {
   registerActivityTracking,
-  registerLeaving,
   registerNetworkHandlers,
   registerThemeHandler,
   registerWebHandlers,
 } from './deviceHandlers'
+import { registerLeaving } from './leaving'
 import { hideSplashScreen, registerMobileHandlers } from './mobileHandlers'
 
 export { expectConnection } from './connectIntegration'
@@ -34,7 +34,7 @@ export const useRootStore = defineStore('root', () => {
     registerThemeHandler()
     registerActivityTracking(services)
     registerNetworkHandlers(services)
-    registerLeaving()
+    registerLeaving(services)
     const { platform } = services.config
     if (platform === 'desktop') registerDesktopHandlers(services)
     if (runsInBrowser(services.config)) registerWebHandlers(services)

@@ -50,6 +50,11 @@ function holdKeys(): () => void {
   return release
 }
 
+/** Whether something that was typed is not written anywhere yet. */
+export function areKeysHeld(): boolean {
+  return held.length > 0
+}
+
 /**
  * Shortcuts are not held back, since they do not depend on the focus. Two kinds are, since they depend on what was
  * typed before: those that move the caret, and Enter, which with Alt opens what was searched for beside the page.

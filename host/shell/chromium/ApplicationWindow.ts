@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { HostEvents, Reminded } from '../../../bridge/HostEvents'
-import type { FirstFacts, PageFacts, WindowReports } from '../../../bridge/PageFacts'
+import type { FirstFacts, LeavingState, PageFacts, WindowReports } from '../../../bridge/PageFacts'
 import { scopedLogger } from '../../log/scopedLogger'
 import type { RequestModifier, SystemNotification } from '../DesktopShell'
 import type { BrowserPage } from './BrowserPage'
@@ -45,10 +45,7 @@ export class ApplicationWindow extends ChromiumWindow {
     private readonly options: ApplicationWindowOptions,
   ) {
     super(page, placement)
-    this.saving = new SavingPage(page, {
-      ask: () => this.deliver('cannot-save'),
-      onStay: () => this.emit('staying'),
-    })
+    this.saving = new SavingPage(page, () => this.emit('staying'))
     page.on('Inspector.targetCrashed', () => {
       this.replacePage().catch((error: unknown) => log.error('Replace a page that has crashed', error))
     })
@@ -137,7 +134,7 @@ export class ApplicationWindow extends ChromiumWindow {
         await this.show()
         return this.hearNotification(value as number)
       case 'leave':
-        return this.saving.answer(value === true)
+        return this.saving.hear(value as LeavingState)
       case 'menu':
         return this.options.onMenuKeys(String(value))
       case 'dark':

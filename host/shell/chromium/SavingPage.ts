@@ -1,44 +1,34 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import type { LeavingState } from '../../../bridge/PageFacts'
 import type { BrowserPage } from './BrowserPage'
 import type { Parameters } from './BrowserPipe'
 import { scopedLogger } from '../../log/scopedLogger'
 
 const log = scopedLogger('browser')
 
-/** After so long the person decides whether the page is left all the same. */
-const longestSave = 5000
-/** A page that cannot even ask is left. */
-const longestQuestion = 3000
-const longestCrossing = 500
-const pause = 50
-const pauseWhileAsking = 1000
-/** After so long without a word from the page it is asked again. */
-const patience = 2000
+/** After so long without a word from the page another attempt is made. */
+const longestSilence = 10_000
 
-interface Person {
-  /** Resolves when the page shows the question; `answer` follows. */
-  ask(): Promise<unknown>
-  /** The window was to close, and now is not. */
-  onStay(): void
-}
+/** Runs the page's own answer to the browser's question, and tells whether it would object. */
+const askPage = `dispatchEvent(new Event('beforeunload', { cancelable: true }))`
 
 /**
- * A page that still has something to save objects to being left, as on the web. It goes on with its work and is left as
- * soon as it no longer objects. Only when that takes long, as on a full disk, somebody is asked. This holds for every
- * way to close or reload it.
+ * A page that still has something to save objects to being left, as on the web, and says when it is ready. Then it is
+ * closed or reloaded, whichever was wanted.
+ *
+ * The browser drops all keys from the moment it asks the page until it has the answer. Letters would be missing in the
+ * middle of what somebody types. So the browser asks only once the page is ready, and before that we ask it ourselves.
  */
 export class SavingPage {
-  private isClosing = false
+  /** What is to be done with the page as soon as it is ready. */
+  private wish: 'Page.close' | 'Page.reload' | null = null
+  private state: LeavingState = 'saving'
   private lastNavigation = 0
-  private objectsSince = 0
-  private objections = 0
-  private isAsking = false
-  private isGivenUp = false
-  private keptAt = -Infinity
+  private silence?: NodeJS.Timeout
 
   constructor(
     private readonly page: BrowserPage,
-    private readonly person: Person,
+    private readonly onStay: () => void,
   ) {
     // A reload announces itself before the page is asked; closing the window does not.
     const onNavigation = ({ navigationType }: Parameters) => {
@@ -47,74 +37,63 @@ export class SavingPage {
     page.on('Page.frameStartedNavigating', onNavigation)
     page.on('Page.frameRequestedNavigation', onNavigation)
     page.on('Page.frameNavigated', () => {
-      this.forget()
+      if (this.wish === 'Page.reload') this.forget()
       this.lastNavigation = 0
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') void this.onObjection()
+      if (type === 'beforeunload') this.onObjection()
     })
   }
 
   /** It is closed, or reloaded, as soon as it has saved. */
   get isLeaving(): boolean {
-    return this.objectsSince > 0 && !this.isAsking
+    return this.wish !== null && this.state !== 'asking'
   }
 
   async close(): Promise<void> {
-    this.isClosing = true
-    await this.page.send('Page.close')
+    this.wish = 'Page.close'
+    await this.attempt()
   }
 
-  /** What the person says to the question. */
-  answer(leave: boolean): void {
-    if (leave) {
-      this.isGivenUp = true
-      return
-    }
-    this.forget()
-    this.isClosing = false
-    this.keptAt = Date.now()
-    this.person.onStay()
+  /** What the page says after it has objected. */
+  hear(state: LeavingState): void {
+    this.state = state
+    if (!this.wish) return
+    if (state === 'staying') {
+      this.forget()
+      this.onStay()
+    } else if (state === 'ready') {
+      this.attempt().catch((error: unknown) => log.error('Leave a page that had to save', error))
+    } else this.awaitWord()
   }
 
   /** It has gone, or stays: nobody waits for it any more. */
   forget(): void {
-    this.objectsSince = 0
-    this.isAsking = false
-    this.isGivenUp = false
+    this.wish = null
+    clearTimeout(this.silence)
   }
 
-  private async onObjection(): Promise<void> {
-    // The answer can cross the last attempt to leave.
-    if (Date.now() - this.keptAt < longestCrossing)
-      return void (await this.page.send('Page.handleJavaScriptDialog', { accept: false }))
-    this.objectsSince ||= Date.now()
-    const objection = ++this.objections
-    const accept = this.isGivenUp
-    const isReload = !this.isClosing && Date.now() - this.lastNavigation < 1000
-    const answered = this.page.send('Page.handleJavaScriptDialog', { accept })
-    await answered.catch((error: unknown) => log.error('Answer a page that has to save', error))
-    if (accept) return
-    if (!this.isAsking && Date.now() - this.objectsSince > longestSave) void this.ask()
-    await wait(this.isAsking ? pauseWhileAsking : pause)
-    try {
-      // A busy browser can miss this while it is still occupied with the attempt before.
-      while (this.objectsSince > 0 && this.objections === objection) {
-        await this.page.send(isReload ? 'Page.reload' : 'Page.close')
-        await wait(patience, undefined, { ref: false })
-      }
-    } catch (error) {
-      log.error('Leave a page that had to save', error)
-    }
+  private onObjection(): void {
+    const isReload = this.wish !== 'Page.close' && Date.now() - this.lastNavigation < 1000
+    this.wish = isReload ? 'Page.reload' : 'Page.close'
+    this.page
+      .send('Page.handleJavaScriptDialog', { accept: false })
+      .catch((error: unknown) => log.error('Answer a page that has to save', error))
+    this.awaitWord()
   }
 
-  private async ask(): Promise<void> {
-    this.isAsking = true
-    const isAsked = this.person.ask().then(
-      () => true,
-      () => false,
-    )
-    const isTooLate = wait(longestQuestion, false, { ref: false })
-    if (!(await Promise.race([isAsked, isTooLate])) && this.isAsking) this.isGivenUp = true
+  private async attempt(): Promise<void> {
+    this.awaitWord()
+    const silent = wait(longestSilence, true, { ref: false })
+    const mayLeave = await Promise.race([this.page.evaluate(askPage).catch(() => true), silent])
+    if (mayLeave && this.wish) await this.page.send(this.wish)
+  }
+
+  private awaitWord(): void {
+    clearTimeout(this.silence)
+    this.silence = setTimeout(() => {
+      if (this.wish) this.attempt().catch((error: unknown) => log.error('Leave a silent page', error))
+    }, longestSilence)
+    this.silence.unref()
   }
 }

@@ -1,0 +1,152 @@
+import type { AppServices } from '@/services'
+import { hasDraft } from '@/ui/drafts'
+import { areKeysHeld, typeAhead } from '@/ui/focus/heldKeys'
+import { namedModals } from '@/ui/namedScreens'
+import { useDocumentStore } from '../document/useDocumentStore'
+import { useImageStore } from '../image/useImageStore'
+import { useStorageStore } from '../storage/useStorageStore'
+import { useTabsStore } from '../tabs/useTabsStore'
+import { useTasksStore } from '../tasks/useTasksStore'
+import { useVaultConfigStore } from '../vaultConfig/useVaultConfigStore'
+
+/** Milliseconds. Files and the order of tabs are waited for no longer than this: the next start makes up for them. */
+const LONGEST_WRITING = 4000
+/** Milliseconds. What can only be saved by this window is waited for so long without a word to the person. */
+const LONGEST_SILENCE = 15_000
+const PAUSE = 40
+const PAUSE_BETWEEN_ATTEMPTS = 1000
+/** Milliseconds in which the host closes the window once that is ready. Until then no key changes anything. */
+const LONGEST_END = 4500
+
+const UNSAVED_MODAL = 'unsaved'
+
+export function saveEverything(): void {
+  useTasksStore().flushStatus()
+  void useDocumentStore().flush()
+  useTabsStore().flushLayout()
+}
+
+/**
+ * Saves at once what was typed, ticked or moved and is still waiting for its moment, when the window is closed or
+ * hidden.
+ */
+export function registerLeaving(services: AppServices): void {
+  const departure = window.hostBridge && createDeparture(services)
+  window.addEventListener('pagehide', saveEverything)
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) saveEverything()
+  })
+  // The window stays open if this objects. A browser then asks the person whether to leave.
+  window.addEventListener('beforeunload', event => {
+    if (departure?.isReady()) return
+    saveEverything()
+    if (departure ? isWritten(services) : isSaved(services)) return
+    event.preventDefault()
+    void departure?.begin()
+  })
+}
+
+/** Whether the databases have everything. */
+function isSaved({ workers }: AppServices): boolean {
+  if (hasDraft()) return false
+  // When a newer version of the application has taken over the databases, nothing can be saved from here any more.
+  // What was typed is kept for the next start.
+  if (useStorageStore().trouble === 'outdated') return true
+  return useDocumentStore().isSaved() && useImageStore().isSaved() && !workers.database.isSaving
+}
+
+/** Whether the files and the layout of the tabs are stored too, which only the desktop waits for. */
+function isWritten(services: AppServices): boolean {
+  return isSaved(services) && useVaultConfigStore().isSaved() && useDocumentStore().areFilesWritten()
+}
+
+/** Whether the next start would find everything, although some of it is not in the databases yet. */
+function isKept({ workers }: AppServices): boolean {
+  return !hasDraft() && useDocumentStore().isKept() && useImageStore().isSaved() && !workers.database.isSaving
+}
+
+/**
+ * What the window does on the desktop between the wish to close or reload it and its end.
+ *
+ * It saves, and says `ready` to the host, which then closes it. On a slow machine, while a large folder is imported for
+ * example, saving takes long. Then it is enough that the changes of pages are kept for the next start
+ * (`UnsavedEdits`). Only when not even that succeeds is the person asked.
+ */
+function createDeparture(services: AppServices) {
+  const host = window.hostBridge!
+  let isRunning = false
+  let isReady = false
+
+  async function begin(): Promise<void> {
+    if (isRunning) return
+    isRunning = true
+    host.tellLeaving('saving')
+    const signOfLife = setInterval(() => host.tellLeaving(isAsking() ? 'asking' : 'saving'), 2000)
+    try {
+      await saveUntilReady()
+    } finally {
+      clearInterval(signOfLife)
+      isRunning = false
+    }
+  }
+
+  async function saveUntilReady(): Promise<void> {
+    const began = Date.now()
+    let lastAttempt = began
+    while (isRunning) {
+      const isEnough = Date.now() - began < LONGEST_WRITING ? isWritten : isKept
+      if (!areKeysHeld() && isEnough(services) && (await end(isEnough))) return
+      if (hasDraft() || Date.now() - began > LONGEST_SILENCE) void ask()
+      await pause(PAUSE)
+      if (Date.now() - lastAttempt < PAUSE_BETWEEN_ATTEMPTS) continue
+      lastAttempt = Date.now()
+      saveEverything()
+      useDocumentStore()
+        .keepAgain()
+        .catch(() => {})
+    }
+  }
+
+  /**
+   * Holds the keys, so that nothing is typed any more that would not be saved, and lets the host close the window.
+   * Answers false if something was typed just before.
+   */
+  function end(isEnough: typeof isKept): Promise<boolean> {
+    return typeAhead(async () => {
+      saveEverything()
+      const latest = Date.now() + PAUSE_BETWEEN_ATTEMPTS
+      while (!isEnough(services) && Date.now() < latest) await pause(PAUSE)
+      if (!isEnough(services)) return false
+      await leave()
+      return true
+    })
+  }
+
+  async function leave(): Promise<void> {
+    isReady = true
+    host.tellLeaving('ready')
+    await pause(LONGEST_END)
+    isReady = false
+  }
+
+  const isAsking = () => services.modalStack.isOpen(UNSAVED_MODAL)
+
+  async function ask(): Promise<void> {
+    if (isAsking()) return
+    let isGivenUp = false
+    await services.modalStack.show({
+      name: UNSAVED_MODAL,
+      component: namedModals.UnsavedModal,
+      on: { leave: () => (isGivenUp = true) },
+    })
+    isRunning = false
+    if (isGivenUp) await leave()
+    else host.tellLeaving('staying')
+  }
+
+  return { begin, isReady: () => isReady }
+}
+
+function pause(milliseconds: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, milliseconds))
+}
