@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Integration } from '@/shared/records'
 import { eventually } from './harness/eventually'
@@ -85,3 +86,24 @@ test('a window that is killed in the middle of typing has the text at the next s
   expect(await planContent()).toBe('<p>typed last</p>')
   await eventually(async () => expect(await planFile()).toContain('typed last'))
 })
+
+test('whoever types on while the application ends misses no letter in the middle', async () => {
+  const { page } = application
+  await page.evaluate(async id => {
+    const { tabs } = window.services
+    await tabs.openTab(tabs.createNewTabObject(id, 'document'))
+  }, planId)
+  await page.locator('.ProseMirror ::-p-text(typed last)').click()
+  await page.keyboard.press('End')
+  const typed = Array.from({ length: 400 }, (_, index) => ` ${index}`).join('')
+  const typing = page.keyboard.type(typed, { delay: 5 }).catch(() => {})
+  await wait(1000)
+  await application.quit()
+  await typing
+
+  await application.start()
+  await reopened()
+  const [, kept = ''] = /typed last(.+)<\/p>/.exec((await planContent()) ?? '') ?? []
+  expect(kept).not.toBe('')
+  expect(typed.startsWith(kept)).toBe(true)
+}, 60_000)

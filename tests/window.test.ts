@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { type Application, startApplication } from './harness/startApplication'
 
 let application: Application
@@ -131,29 +132,26 @@ test('a maximized window comes back maximized', async () => {
   expect(await isMaximized()).toBe(true)
 })
 
+/** As if something were on its way to the database for so long. */
+async function saveFor(milliseconds: number): Promise<void> {
+  await exposeServices(application.page)
+  await application.page.evaluate(time => {
+    const end = Date.now() + time
+    Object.defineProperty(window.services.workers.database, 'isSaving', { get: () => Date.now() < end })
+  }, milliseconds)
+}
+
 test('a window closes only when its page has saved', async () => {
-  const { page } = application
-  await page.mouse.click(300, 300)
-  await page.evaluate(() => {
-    let saved = false
-    window.addEventListener('beforeunload', event => {
-      if (saved) return
-      event.preventDefault()
-      setTimeout(() => {
-        window.hostBridge!.store.set('lastWords', 'saved')
-        saved = true
-      }, 300)
-    })
-  })
+  await saveFor(1000)
+  const began = Date.now()
   await application.quit()
+  expect(Date.now() - began).toBeGreaterThan(1000)
   await application.start()
-  expect(await application.page.evaluate(() => window.hostBridge!.store.get('lastWords'))).toBe('saved')
 })
 
-test('a window that cannot save asks before it closes, and can be kept', async () => {
+test('a window that cannot save asks before it closes, and can be kept', { timeout: 60_000 }, async () => {
   const { page } = application
-  await page.mouse.click(300, 300)
-  await page.evaluate(() => window.addEventListener('beforeunload', event => event.preventDefault()))
+  await saveFor(Infinity)
   const ended = vi.fn()
   void application.ended.then(ended)
 
@@ -171,11 +169,7 @@ test('a window that cannot save asks before it closes, and can be kept', async (
 
 test('a start while the window is closing opens another', async () => {
   const { page, profile } = application
-  await page.mouse.click(300, 300)
-  await page.evaluate(() => {
-    const until = Date.now() + 3000
-    window.addEventListener('beforeunload', event => Date.now() < until && event.preventDefault())
-  })
+  await saveFor(3000)
   await page.close({ runBeforeUnload: true })
   const next = await startApplication({ profile })
   expect(await application.ended).toBe('quit')

@@ -4,6 +4,7 @@ import { useServices } from '@/services'
 import { isRecurringEvent } from '@/shared/dates'
 import type { CalendarEvent } from '@/shared/records'
 import { useEventStore } from '@/store'
+import { registerDraft } from '@/ui/drafts'
 import { editEvent, withoutOccurrence, type Scope } from './editEvent'
 import { changesOf, momentOfLastDay, toDraft, type EventDraft } from './EventDraft'
 import { ruleForWholeDays, ruleFromStart } from './repetition'
@@ -77,8 +78,12 @@ export function useEventEditing(event: CalendarEvent) {
     return id ? events.byParentId(id) : []
   }
   const isChanged = () => Object.keys(changesOf(draft.value, before)).length > 0 || draft.value.rule !== before.rule
-  // At Google a change is sent to the guests, so it needs the person's word.
-  onBeforeUnmount(() => isChanged() && !draft.value.calendar.integrationId && save())
+  const removeDraft = registerDraft(() => !isDone && isChanged())
+  onBeforeUnmount(() => {
+    removeDraft()
+    // At Google a change is sent to the guests, so it needs the person's word.
+    if (isChanged() && !draft.value.calendar.integrationId) void save()
+  })
 
   return {
     draft,
