@@ -12,7 +12,7 @@ export interface SeenRequest {
   body: string
 }
 
-/** A status in place of the backend's answer. With `afterwards` the backend has done what it was asked all the same. */
+/** A status in place of the backend's answer; with 0 the line is dropped. With `afterwards` the backend has done what it was asked all the same. */
 export interface Fault {
   status: number
   afterwards?: boolean
@@ -78,7 +78,7 @@ export class Line {
     await this.before(seen)
     await this.carry(body.length)
     const fault = path.startsWith('/socket.io') ? undefined : this.fault(seen)
-    const fail = ({ status }: Fault) => void response.writeHead(status).end('{}')
+    const fail = ({ status }: Fault) => void (status ? response.writeHead(status).end('{}') : response.destroy())
     if (fault && !fault.afterwards) return fail(fault)
 
     const passed = forward(this.backendUrl + path, { method, headers, agent: false }, answer => {

@@ -328,6 +328,36 @@ test('an image that the cloud refuses keeps its bytes, holds up nothing and goes
   await expect.poll(() => laptop.files()['tram.png'], patiently).toBe('bytes')
 })
 
+test.each([
+  { way: 'says so', status: 413 },
+  { way: 'hangs up', status: 0 },
+])(
+  'what is too large for a proxy, which $way, holds up nothing and goes when the proxy takes it',
+  async ({ status }) => {
+    const { laptop, phone } = await start()
+    vi.spyOn(console, 'error').mockReturnValue()
+    const long = 'word '.repeat(400_000)
+    phone.line.cut()
+    await phone.save('documents', page('a long one', { content: `<p>${long}</p>` }))
+    await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa(long) })
+    for (let count = 10; count < 40; count++)
+      await phone.save('documents', page(`page ${count}`, { content: `<p>${long.slice(0, 100_000)}</p>` }))
+    phone.line.fault = ({ body }) => (body.length > 2 ** 20 ? { status } : undefined)
+    phone.line.mend()
+
+    await expect.poll(async () => (await laptop.list('documents')).length, patiently).toBe(31)
+    const sign = () => phone.window.sentTo('store dispatch:syncStatus/setRefused').at(-1)
+    await expect.poll(sign, patiently).toMatchObject({ hasRefused: true })
+    expect(JSON.stringify(phone.window.sentTo('toast message'))).toContain('proxy')
+
+    phone.line.fault = () => undefined
+    await expect
+      .poll(() => Object.keys(laptop.files()), patiently)
+      .toEqual(expect.arrayContaining(['a long one.md', 'tram.png']))
+    await expect.poll(sign, patiently).toMatchObject({ hasRefused: false })
+  },
+)
+
 test.each(['its database was lost', 'it had left its folder'])(
   'each page is there once, with its id and its file, after %s',
   async reason => {

@@ -1,5 +1,5 @@
 import type { CloudEntity } from '@/shared/bus/requests/cloud'
-import { apiRoot, AuthService, CloudEntityService, CloudHttp, isAccepted, UserService } from '@/shared/cloud'
+import { AuthService, CloudEntityService, CloudHttp, isAccepted, UserService } from '@/shared/cloud'
 import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
 import type { NlpService } from '@/shared/quickAdd'
 import type { CloudContext } from './CloudContext'
@@ -63,16 +63,12 @@ export class CloudService {
   }
 
   async isOnline(): Promise<boolean> {
-    return isAccepted(await this.askHealth())
-  }
-
-  private askHealth() {
-    return this.http.request('GET', `${apiRoot}/health`, { token: null, timeout: 4000 })
+    return isAccepted(await this.http.askHealth())
   }
 
   /** Where there is no host to ask at the address, the backend's time must do. */
   private async askTime(url: string): Promise<number | undefined> {
-    if (this.context.$config.platform !== 'desktop') return (await this.askHealth()).date
+    if (this.context.$config.platform !== 'desktop') return (await this.http.askHealth()).date
     const { headers } = await fetchThroughHost(this.context, { url, method: 'HEAD', timeout: 5000 })
     return Date.parse(headers['date'] ?? '') || undefined
   }

@@ -1,6 +1,6 @@
 import type { CloudResponse } from '../bus/requests/cloud'
 import type { RuntimeConfig } from '../config'
-import { clockHeader, uploadTime, versionHeader } from './contract'
+import { apiRoot, clockHeader, tooLarge, uploadTime, versionHeader } from './contract'
 import { fetchWhileAlive } from './fetchWhileAlive'
 
 /** The signed-in user's access token. */
@@ -24,6 +24,9 @@ export interface CloudRequest {
 
 export const isAccepted = ({ status }: Pick<CloudResponse, 'status'>): boolean => status >= 200 && status < 300
 
+/** Bytes. Less is let through by every proxy. */
+const SMALL = 500_000
+
 /** Requests to the backend. They never fail: what did not get through has the status -1. */
 export class CloudHttp {
   constructor(
@@ -46,8 +49,15 @@ export class CloudHttp {
       return renewed ? await this.send(method, path, request, renewed) : response
     } catch (error) {
       const isLate = error instanceof Error && error.name === 'TimeoutError'
+      // A proxy that finds an upload too large hangs up, or answers what a browser may not read.
+      if (!isLate && sizeOf(request.body) > SMALL && isAccepted(await this.askHealth()))
+        return { status: tooLarge, statusText: 'ERR_REFUSED_ON_THE_WAY', data: null }
       return { status: -1, statusText: isLate ? 'ETIMEDOUT' : 'ERR_NETWORK', data: null }
     }
+  }
+
+  askHealth(): Promise<CloudResponse> {
+    return this.request('GET', `${apiRoot}/health`, { token: null, timeout: 4000 })
   }
 
   private async send<Data>(
@@ -72,6 +82,11 @@ export class CloudHttp {
     const date = Number(response.headers.get(clockHeader)) || undefined
     return { status, statusText, date, data: (await readBody(response, read)) as Data }
   }
+}
+
+function sizeOf(body: unknown): number {
+  if (!(body instanceof FormData)) return JSON.stringify(body)?.length ?? 0
+  return [...body.values()].reduce((sum, part) => sum + (typeof part === 'string' ? part.length : part.size), 0)
 }
 
 async function readBody(response: Response, read: CloudRequest['read']): Promise<unknown> {

@@ -13,6 +13,9 @@ export const clockHeader = 'velnor-time'
 /** Names the version of the application that asks, so that an account can keep out those that are too old for it. */
 export const versionHeader = 'velnor-version'
 
+/** The backend's answer to a record for which it has no room; without `clockHeader` that of a proxy in front of it. */
+export const tooLarge = 413
+
 /** The answer to a vault's record that comes in the clear although its account has keys. */
 export const mustBeSealed = 412
 

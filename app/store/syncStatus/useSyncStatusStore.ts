@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, watch } from 'vue'
+import { computed, ref, shallowReactive, watch } from 'vue'
 import { useServices } from '@/services'
 import { SyncStatusCode } from '@/shared/constants'
 import { useUserStore } from '../account/useUserStore'
@@ -10,6 +10,7 @@ export const SyncStatusText = {
   CONNECTING: 'Connecting...',
   OFFLINE: 'No connection. Working offline.',
   SYNCED: 'Connected. All changes synced.',
+  REFUSED: 'Connected. Some changes could not be synced, and are kept on this device.',
   SIGNED_OUT: 'Signed out. Sign in to sync.',
 } as const
 export type SyncStatusText = (typeof SyncStatusText)[keyof typeof SyncStatusText]
@@ -28,6 +29,11 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const known = useKnownVaults()
+  /** Vaults with changes that the cloud, or something on the way to it, did not take. */
+  const refusing = shallowReactive(new Set<string>())
+  const connectedText = computed((): SyncStatusText =>
+    refusing.has(known.active?.id ?? '') ? SyncStatusText.REFUSED : SyncStatusText.SYNCED,
+  )
   /**
    * What keeps the open vault from the cloud at the moment, whatever came of its last sync. Nothing for a locked vault,
    * where the window asks for the passphrase instead.
@@ -69,12 +75,17 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
       if (!useMiscStore().isOnBackground) show(SyncStatusText.OFFLINE)
     } else if (services.config.platform === 'mobile') {
       // Only said when the vault was not in touch before: a sync that changed nothing is not worth a message.
-      if (previous !== SyncStatusCode.ONLINE) show(SyncStatusText.SYNCED)
+      if (previous !== SyncStatusCode.ONLINE) show(connectedText.value)
       hideSoon()
     } else {
       // Also resets `status`, so that the next sync is shown at once like any first one: it may take long.
       clear(false)
     }
+  }
+
+  function setRefused({ vaultId, hasRefused }: { vaultId: string; hasRefused: boolean }): void {
+    if (hasRefused) refusing.add(vaultId)
+    else refusing.delete(vaultId)
   }
 
   // Whoever has closed one message has not seen the next.
@@ -96,5 +107,8 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
     }, SHOWN_AFTERWARDS)
   }
 
-  return { status, lastStatusTimestamp, obstacle, visible, statusText, dismissed, clear, set, setDismissed }
+  return {
+    ...{ status, lastStatusTimestamp, obstacle, visible, statusText, connectedText, dismissed },
+    ...{ clear, set, setDismissed, setRefused },
+  }
 })

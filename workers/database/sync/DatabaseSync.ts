@@ -2,9 +2,10 @@ import { partition } from 'lodash-es'
 import { CloudVaultState, SyncStatusCode } from '@/shared/constants'
 import type { WorkerContext } from '../context'
 import type { Database } from '../layer/Database'
+import { reportUnlessClosed } from '../layer/errors'
 import { countUnsent } from './countUnsent'
 import { NODE_IS_MISSING, SyncEngine } from './engine/SyncEngine'
-import { forgetCloudStates } from './protocol/cloudStates'
+import { forgetCloudStates, listOwedStates } from './protocol/cloudStates'
 import { CloudSyncProtocol } from './protocol/CloudSyncProtocol'
 import { LiveNews } from './protocol/LiveNews'
 import type { Synced } from './protocol/Session'
@@ -36,6 +37,7 @@ export class DatabaseSync {
   private readonly busyReporters = new Set<SyncProgressReporter>()
   /** False when the connections were ended, which can happen while they are still being made one after the other. */
   private isWanted = false
+  private hasRefused = false
   private onFirstSync = () => {}
   private onFirstImages = () => {}
   private readonly waitingForRest: (() => void)[] = []
@@ -159,9 +161,11 @@ export class DatabaseSync {
     })
     const services = vaultId ? vaultSyncableServices(context, vaultId) : configSyncableServices(context)
     const [images, others] = partition(services, ({ tableName }) => tableName === 'images')
+    const onExchanged = () => void this.tellRefused().catch(reportUnlessClosed('The refused changes were not counted'))
     const texts = new CloudSyncProtocol(describe(others), {
       slice: TEXTS_AT_ONCE,
       onConnected: () => this.onFirstSync(),
+      onExchanged,
     })
     this.channels.set(this.url, texts)
     if (images.length === 0) return
@@ -171,8 +175,18 @@ export class DatabaseSync {
         slice: IMAGES_AT_ONCE,
         after: texts,
         onConnected: () => this.onFirstImages(),
+        onExchanged,
       }),
     )
+  }
+
+  /** What is still owed after an exchange was refused. The window must not say that all is synced. */
+  private async tellRefused(): Promise<void> {
+    const tables = [...this.channels.values()].flatMap(channel => channel.tables)
+    const hasRefused = (await listOwedStates(this.database, tables)).length > 0
+    if (hasRefused === this.hasRefused || !this.vaultId) return
+    this.hasRefused = hasRefused
+    this.context.emit('store', 'dispatch:syncStatus/setRefused', { vaultId: this.vaultId, hasRefused })
   }
 
   private createReporter(state: CloudVaultState): SyncProgressReporter {

@@ -33,6 +33,8 @@ export interface Channel {
   after?: CloudSyncProtocol
   /** Called after the first pull and push of each connection. */
   onConnected?: () => void
+  /** Called after each pull and push that went well. */
+  onExchanged?: () => void
 }
 
 /**
@@ -166,6 +168,7 @@ export class CloudSyncProtocol implements ISyncProtocol {
         signal.throwIfAborted()
         await work()
         this.failures = 0
+        this.channel.onExchanged?.()
       } catch (error) {
         this.fail(error, signal, syncFailed)
       }

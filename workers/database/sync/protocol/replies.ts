@@ -21,10 +21,14 @@ export const StatusGroups = {
 export const SIGNED_OUT = 401
 export const NOT_FOUND = 404
 export const CONFLICT = 409
-export const TOO_LARGE = 413
 
 export function isSuccess({ status }: Pick<CloudResponse, 'status'>): boolean {
   return status >= 200 && status < 300
+}
+
+/** A proxy on the way refuses too. That says nothing about the account, nor that a record can never be sent. */
+export function isFromBackend({ date }: Pick<CloudResponse, 'date'>): boolean {
+  return date !== undefined
 }
 
 /** The reply, also that of a refusal. Throws when the backend cannot be reached, or no longer accepts the sign-in. */
@@ -34,7 +38,9 @@ export async function reach<Data>(request: Promise<Partial<CloudResponse<Data>>>
   })
   const { status = -1, data = null } = reply ?? {}
   if (StatusGroups.DISCONNECT.includes(status)) throw new ShouldDisconnectError()
-  if (StatusGroups.NOT_ALLOWED.includes(status)) throw new Error(`The cloud refused the account with ${status}`)
+  const isVerdict = status !== 403 || isFromBackend(reply)
+  if (StatusGroups.NOT_ALLOWED.includes(status) && isVerdict)
+    throw new Error(`The cloud refused the account with ${status}`)
   return { ...reply, status, data }
 }
 

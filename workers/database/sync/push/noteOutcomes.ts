@@ -1,7 +1,8 @@
+import { tooLarge } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
-import { CONFLICT, isSuccess, NOT_FOUND, TOO_LARGE } from '../protocol/replies'
+import { CONFLICT, isFromBackend, isSuccess, NOT_FOUND } from '../protocol/replies'
 import type { Session } from '../protocol/Session'
 import { noteOwnRevision } from '../protocol/SyncContext'
 import { timeOf } from '../services/recordFields'
@@ -37,8 +38,8 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
     })
   }
   for (const outcome of outcomes) {
-    const { sending, status } = outcome
-    if (status === TOO_LARGE) await refuseForSize(session, service, sending, sending.state)
+    const { sending } = outcome
+    if (isTooLarge(outcome)) await refuseForSize(session, service, sending, sending.state)
     else if (!isSuccess(outcome) && !isOutdated(outcome)) giveUp(session, outcome.sending.state, outcome.status)
   }
 }
@@ -48,9 +49,15 @@ export function giveUp({ context, givenUp }: Session, state: CloudState, status:
   const error = new Error(`The cloud answered ${status} to the change of ${recordKey(state)}`)
   console.error(error)
   context.emit('crashReport', 'trackError', error)
-  const message = 'A change could not be synced. It is kept on this device and sent again later.'
+  const reason = status === tooLarge ? ': something on the way to the cloud, such as a proxy, refuses its size' : ''
+  const message = `A change could not be synced${reason}. It is kept on this device and sent again later.`
   if (givenUp.size === 0) context.emit('toast', 'message', { message })
   givenUp.add(recordKey(state))
+}
+
+/** Only the backend knows that: whoever runs a proxy in front of it may raise its limit. */
+function isTooLarge(outcome: Outcome): boolean {
+  return outcome.status === tooLarge && isFromBackend(outcome)
 }
 
 /** Another device has changed the row first. The change is sent again after a pull. */
@@ -63,7 +70,7 @@ function stateAfter(outcome: Outcome): CloudState {
   const { type, state, fields, body } = sending
   if (!isSuccess(outcome)) {
     const isUnknownThere = status === NOT_FOUND && type === ChangeType.UPDATE
-    return { ...state, ...(isUnknownThere && { revision: null }), owed: fields, isTooLarge: status === TOO_LARGE }
+    return { ...state, ...(isUnknownThere && { revision: null }), owed: fields, isTooLarge: isTooLarge(outcome) }
   }
   const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
   return { ...state, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }

@@ -6,19 +6,44 @@ import type { SyncableService } from '../services/SyncableService'
 import type { Sending } from './prepareSendings'
 
 /** How the cloud answered a change in the end. */
-export interface Outcome {
+export interface Outcome extends Pick<CloudResponse, 'status' | 'date'> {
   sending: Sending
-  status: number
   /** What the cloud has added to the record. */
   answer?: Partial<CloudRecord> | null
 }
 
+/** Bytes. Many proxies let no more than 1 MB through. */
+const LARGEST_BATCH = 900_000
+
+type Take = (outcomes: Outcome[]) => Promise<void>
+
 /** Sends changes of one table that need the same request: together, or each alone where that is refused. */
 export async function sendChanges(
   session: Session,
+  service: SyncableService,
+  sendings: Sending[],
+  take: Take,
+): Promise<void> {
+  for (const batch of toBatches(sendings)) await sendBatch(session, service, batch, take)
+}
+
+function toBatches(sendings: Sending[]): Sending[][] {
+  if (sendings.length < 2) return [sendings]
+  const batches: Sending[][] = []
+  let size = Infinity
+  for (const sending of sendings) {
+    const added = new TextEncoder().encode(JSON.stringify(sending.body)).length
+    if (size + added > LARGEST_BATCH) batches.push([])
+    size = batches.at(-1)!.push(sending) === 1 ? added : size + added
+  }
+  return batches
+}
+
+async function sendBatch(
+  session: Session,
   { service: cloud, tableName }: SyncableService,
   sendings: Sending[],
-  take: (outcomes: Outcome[]) => Promise<void>,
+  take: Take,
 ): Promise<void> {
   const { vaultId, signal } = session
   const [first] = sendings
@@ -41,11 +66,11 @@ export async function sendChanges(
   for (const sending of sendings) {
     for (let attempt = 1; ; attempt++) {
       signal.throwIfAborted()
-      const { status, data } = await syncLocalChange(sending)
+      const { status, date, data } = await syncLocalChange(sending)
       // A failure of the backend (5xx) can pass, so the change is sent once more.
       const isRetried = StatusGroups.RETRY.includes(status) || (status >= 500 && attempt === 1)
       if (!isRetried) {
-        await take([{ sending, status, answer: data as Outcome['answer'] }])
+        await take([{ sending, status, date, answer: data as Outcome['answer'] }])
         break
       }
       await wait(computeBackoff(attempt), signal)
