@@ -52,6 +52,13 @@ test('a save that began from an older content is joined with what came in betwee
   expect((await pages())[0]).not.toHaveProperty('basedOn')
 })
 
+test('a text from a file that is joined with another one does not keep the markdown of that file', async () => {
+  await window.save(vault.id, 'documents', page('a', { content: '<p>a</p><p>ONE</p>' }))
+  const fromFile = { id: 'a', content: '<p>a typed</p>', mdContent: 'a typed', basedOn: '<p>a</p>' }
+  await saveMany([fromFile], { clientId: 'device' })
+  await vi.waitFor(() => expect([...window.disk.files.values()]).toEqual(['a typedONE']))
+})
+
 test('records that are taken for new leave what is stored after all', async () => {
   await window.save(vault.id, 'documents', page('a', { icon: 'star' }))
   await saveMany([{ id: 'a', pinned: true }, page('b', { title: 'Other' })], { writeToDevice: false, areNew: true })
