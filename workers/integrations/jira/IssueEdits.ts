@@ -1,8 +1,8 @@
 import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord } from '@/shared/jira'
-import type { Integration } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { VaultRecords } from '../VaultRecords'
+import { connectJira } from './connectJira'
 import { failureText, isInDoubt, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
 import type { JiraController } from './JiraController'
 import { StoredIntegration } from './StoredIntegration'
@@ -10,9 +10,6 @@ import { toJiraEdit } from './toJiraEdit'
 
 /** An edit is up to three requests, and one that is given up on may still be made. */
 const EDIT_TIMEOUT = 100_000
-
-/** Null while there is no line to Jira. */
-type Connect = (integration: Pick<Integration, 'id' | 'vaultId'>) => Promise<JiraController | null>
 
 /** Takes the edits of issues to Jira, those of one issue in their order, and takes back what is refused there. */
 export class IssueEdits {
@@ -23,7 +20,6 @@ export class IssueEdits {
   constructor(
     private readonly context: IntegrationContext,
     private readonly access: JiraAccess,
-    private readonly connect: Connect,
   ) {}
 
   /** Only the last edit stores Jira's answer: it would hide those that wait. */
@@ -34,7 +30,7 @@ export class IssueEdits {
       let confirmed = this.confirmed.get(record.id) ?? old
       const stored = new StoredIntegration(this.context, integration)
       await stored.beginEdit(record.id)
-      const controller = await this.connect(integration)
+      const controller = await connectJira(this.context, this.access, integration)
       let isSettled = true
       try {
         if (!controller) throw new JiraFailure(UNREACHABLE)

@@ -1,9 +1,6 @@
 import { IntegrationType } from '@/shared/constants'
 import {
   enabledProjects,
-  getCredentials,
-  siteOf,
-  type ChosenJiraProject,
   type JiraComment,
   type JiraIntegrationRecord,
   type JiraIssueRecord,
@@ -13,21 +10,18 @@ import type { Integration } from '@/shared/records'
 import { SharedWork } from '@/shared/timing'
 import type { RunnerOperations } from '../Runner'
 import { TrackerRunner } from '../TrackerRunner'
-import { ClosedProjects } from './ClosedProjects'
+import { connectJira } from './connectJira'
 import { IssueEdits } from './IssueEdits'
-import { IssueRetrieval } from './IssueRetrieval'
 import { JiraAccess, JiraFailure, UNREACHABLE } from './JiraAccess'
-import { JiraController } from './JiraController'
+import type { JiraController } from './JiraController'
+import { loadProjects } from './loadProjects'
 import { StoredIntegration } from './StoredIntegration'
 
 type Config = Pick<Integration, 'id' | 'vaultId'>
 
 const MOST_COMMENTS = 500
 const WATCH_DELAY = 3000
-/** A vault is connected a moment after the start, and may lose its line for as long. */
 const SECONDS_FOR_CONNECTION = 20
-/** For somebody who looks on. */
-const SHORT_WAIT = 5
 
 /** Mirrors the chosen projects of a Jira site, and takes the edits of their issues there. */
 export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
@@ -45,12 +39,12 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
 
   private readonly access = new JiraAccess(this.context, this.clock)
   private readonly requests = new SharedWork<void>()
-  private readonly edits = new IssueEdits(this.context, this.access, config => this.createJiraIntegration(config))
+  private readonly edits = new IssueEdits(this.context, this.access)
 
   protected run(account: JiraIntegrationRecord): Promise<void> {
     return this.update(account, async controller => {
       await controller.loadMetadata()
-      await this.load(controller, enabledProjects(await controller.stored.read()))
+      await loadProjects(controller, enabledProjects(await controller.stored.read()))
     })
   }
 
@@ -62,7 +56,7 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
       await this.runInTurn(config, account =>
         this.update(account, async controller => {
           await controller.loadMetadata()
-          await this.load(controller, [])
+          await loadProjects(controller, [])
         }),
       )
     })
@@ -79,14 +73,14 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
       await this.runInTurn(config, account =>
         this.update(account, async controller => {
           if (!initial) await controller.loadMetadata()
-          await this.load(controller, initial ? [] : asked)
+          await loadProjects(controller, initial ? [] : asked)
         }),
       )
     })
   }
 
   private async update(account: Config, work: (controller: JiraController) => Promise<void>): Promise<void> {
-    const controller = await this.createJiraIntegration(account, SECONDS_FOR_CONNECTION)
+    const controller = await connectJira(this.context, this.access, account, SECONDS_FOR_CONNECTION)
     if (!controller) throw new JiraFailure(UNREACHABLE)
     await this.edits.settleLeft(controller)
     await work(controller).catch((error: unknown) => {
@@ -94,30 +88,6 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
       console.warn(`The run of integration ${account.id} broke off`, error)
       throw new JiraFailure(UNREACHABLE)
     })
-  }
-
-  /** The changes of these projects, and then whatever first loads are owed. */
-  private async load(controller: JiraController, changed: ChosenJiraProject[]): Promise<void> {
-    const integration = await controller.stored.read()
-    const owed = (await controller.stored.readLoads()).updateProgress
-    const projects = enabledProjects(integration).filter(
-      ({ id }) => owed?.[id] || changed.some(project => project.id === id),
-    )
-    if (projects.length === 0 && !owed) return
-
-    const closed = new ClosedProjects(controller)
-    // An issue is listed only with its status, so no load counts as done without them. People may come later.
-    const goOn = (error: unknown) => console.warn('The people of a project were not read', error)
-    await Promise.all(
-      projects.flatMap(project => [
-        closed.unlessClosed(project, () => controller.loadStatuses(project)),
-        controller.loadUsers(project).catch(goOn),
-      ]),
-    )
-    const retrieval = new IssueRetrieval(controller, await controller.getMyself(), closed)
-    if (changed.length > 0) await retrieval.retrieveChanges(changed)
-    await retrieval.finishFirstLoads()
-    closed.tell()
   }
 
   private async watch(vaultId: string): Promise<void> {
@@ -134,7 +104,7 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
     key,
     options,
   }: JiraIssueRequest): Promise<{ issue?: JiraIssueRecord | null }> {
-    const controller = await this.createJiraIntegration(integration)
+    const controller = await connectJira(this.context, this.access, integration)
     if (!controller) return {}
     const issue = await controller.findIssue(key).catch(() => undefined)
     if (!issue) return issue === null ? { issue } : {}
@@ -151,22 +121,9 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
   }
 
   private async getComments(config: Config, issueId: string): Promise<{ comments?: JiraComment[] }> {
-    const controller = await this.createJiraIntegration(config)
+    const controller = await connectJira(this.context, this.access, config)
     if (!controller) return {}
     const asked = { issueId, startAt: 0, maxResults: MOST_COMMENTS }
     return this.access.ask(controller.stored, 'jira integration get comments', asked).catch(() => ({}))
-  }
-
-  /** Null while the vault is offline, or the integration has nothing to work with. */
-  private async createJiraIntegration(config: Config, secondsToWait = SHORT_WAIT): Promise<JiraController | null> {
-    const { vaultId } = config
-    while (!(await this.context.invoke('database', 'database is vault connected', { vaultId }))) {
-      if (secondsToWait-- === 0) return null
-      await new Promise(resolve => setTimeout(resolve, 1000))
-    }
-    const stored = new StoredIntegration(this.context, config)
-    const integration = await stored.read()
-    const site = siteOf(integration)
-    return site && getCredentials(integration) ? new JiraController(this.context, this.access, stored, site) : null
   }
 }

@@ -1,0 +1,28 @@
+import { enabledProjects, type ChosenJiraProject } from '@/shared/jira'
+import { ClosedProjects } from './ClosedProjects'
+import { IssueRetrieval } from './IssueRetrieval'
+import type { JiraController } from './JiraController'
+
+/** The changes of these projects, and then whatever first loads are owed. */
+export async function loadProjects(controller: JiraController, changed: ChosenJiraProject[]): Promise<void> {
+  const integration = await controller.stored.read()
+  const owed = (await controller.stored.readLoads()).updateProgress
+  const projects = enabledProjects(integration).filter(
+    ({ id }) => owed?.[id] || changed.some(project => project.id === id),
+  )
+  if (projects.length === 0 && !owed) return
+
+  const closed = new ClosedProjects(controller)
+  // An issue is listed only with its status, so no load counts as done without them. People may come later.
+  const goOn = (error: unknown) => console.warn('The people of a project were not read', error)
+  await Promise.all(
+    projects.flatMap(project => [
+      closed.unlessClosed(project, () => controller.loadStatuses(project)),
+      controller.loadUsers(project).catch(goOn),
+    ]),
+  )
+  const retrieval = new IssueRetrieval(controller, await controller.getMyself(), closed)
+  if (changed.length > 0) await retrieval.retrieveChanges(changed)
+  await retrieval.finishFirstLoads()
+  closed.tell()
+}
