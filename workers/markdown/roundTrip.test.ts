@@ -51,6 +51,11 @@ test.each([
       '<ul data-type="taskList"><li data-checked="false"><p>b</p></li></ul></div></li></ul>',
     markdown: '- [x] a \n    - [ ] b \n',
   },
+  {
+    name: 'a link to a page that was deleted long ago',
+    html: '<p><inline-document-link id="gone" oc="#May|our days" title="Trip"></inline-document-link></p>',
+    markdown: '[[Trip#May|our days]]',
+  },
   { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb' },
   {
     name: 'a highlight in two colours',

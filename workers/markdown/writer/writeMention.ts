@@ -52,7 +52,7 @@ function writePageLink(node: Node, context: ConversionContext): string {
   const former = isGone && lastTitle && spellings?.findByTitle(lastTitle, oc)
   const spelling = former ? prefix + former : spellings?.find(node)
   if (spelling) return spelling
-  if (!page) return lastTitle ? `${prefix}[[${lastTitle}]]` : ''
+  if (!page) return lastTitle ? `${prefix}[[${lastTitle}${oc ?? ''}]]` : ''
 
   const title = page.title ?? ''
   const path = normalizeDocumentLink(vaultFolder, withSlashes(page.filepath ?? '', storage.sep)) || title
