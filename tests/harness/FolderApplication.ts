@@ -49,6 +49,7 @@ export class FolderApplication {
     for (const operation of [
       'index entity',
       'remove entity',
+      'forget paths',
       'parse html to md',
       'parse md to html',
       'import md',

@@ -45,6 +45,10 @@ export class UtilsWorker extends WorkerService {
       const { storage } = await this.converters
       storage.remove(vaultId, type, entity)
     },
+    'utils forget paths': async ({ vaultId, filepaths }) => {
+      const { storage } = await this.converters
+      storage.forgetPaths(vaultId, filepaths)
+    },
     'utils parse html to md': async ({ vaultId, entity }) => {
       const { converter } = await this.converters
       return (await converter()).parseHTMLtoMD(vaultId, entity)

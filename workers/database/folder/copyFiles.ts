@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es'
+import { createId } from '@/shared/createId'
 import { decodePath } from '@/shared/pageHtml/patterns'
 import type { Image, StoredDocument } from '@/shared/records'
 import { isInsideFolder, lastSegment, type FolderEntry } from '@/shared/vaultFolder'
@@ -65,6 +66,24 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   const [linked, others] = partition(unsupported, isLinked)
   await copyAttachments(tools, linked, newFolders)
   for (const { id, filepath } of others) tools.reporter.skip({ id, filepath, reason: UNSUPPORTED })
+
+  const sources = [...attachments, ...pages.map(({ entry }) => entry)]
+  await leaveSources(tools, sources, copies)
+}
+
+/**
+ * From now on the converters know the copies, and no longer the files from which they were made. Other files may lie
+ * there when the person imports from the same place again.
+ */
+async function leaveSources(tools: ImportTools, sources: FolderEntry[], copies: Map<string, string>): Promise<void> {
+  const { context, vault } = tools
+  const filepaths = sources.map(({ filepath }) => filepath).filter(path => !isInVault(tools, path))
+  await context.invoke('utils', 'utils forget paths', { vaultId: vault.id, filepaths })
+  const copied = sources.filter(({ filepath }) => copies.has(filepath))
+  await indexAttachments(
+    tools,
+    copied.map(entry => ({ ...entry, id: createId(), filepath: copies.get(entry.filepath)! })),
+  )
 }
 
 /** The names of the files that a text links to. Such a file, for example a PDF, is copied along with the pages. */
@@ -113,12 +132,11 @@ async function saveImages(tools: ImportTools, images: Image[], copies: Map<strin
   if (!images.length) return
   const { context, vault, loader } = tools
   const { Images } = context.$deviceService
-  const isInVault = (path: string) => isInsideFolder(path, vault.filepath ?? '', context.$config.sep)
   const placed: Image[] = []
   const others: Image[] = []
   for (const image of images) {
     const path = image.filepath ?? ''
-    const filepath = copies.get(path) ?? (vault.filepath && isInVault(path) ? path : null)
+    const filepath = copies.get(path) ?? (isInVault(tools, path) ? path : null)
     if (filepath) placed.push({ ...image, filepath })
     else others.push({ ...image, filepath, isOnDisk: false, data: await loader.readAttachment(path) })
   }
@@ -126,6 +144,10 @@ async function saveImages(tools: ImportTools, images: Image[], copies: Map<strin
   // These have no file in the vault. A vault without a folder keeps their bytes in its database, one with a folder
   // writes them into new files.
   await Images.saveBulk(vault.id, others, fromImporter)
+}
+
+function isInVault({ context, vault }: ImportTools, path: string): boolean {
+  return Boolean(vault.filepath) && isInsideFolder(path, vault.filepath!, context.$config.sep)
 }
 
 /**

@@ -725,6 +725,34 @@ test('chosen files are copied beside what is there, and the pages show their own
   await source.close()
 })
 
+test.each([{ isInFolder: true }, { isInFolder: false }])(
+  'what is imported from the place of an earlier import shows its own pictures (in a folder: $isInFolder)',
+  async ({ isInFolder }) => {
+    application = await FolderApplication.open(disk)
+    const vault = isInFolder ? application.vault : await application.window.createVault({ id: 'other', filepath: null })
+    const source = new TestVault()
+    disk.layer.allowReading(source.path)
+    const months = ['January', 'February']
+    for (const month of months) {
+      source.put(`${month}.md`, '![](chart.png)')
+      source.put('chart.png', `chart of ${month}`)
+      const filepaths = [`${month}.md`, 'chart.png'].map(name => source.in(name))
+      await application.window.ask('database import markdown', { payload: { vaultId: vault.id, filepaths } })
+      await application.window.controller.folders.settleOwedWrites(vault.id)
+    }
+
+    const pages = (await application.window.list(vault.id, 'documents')) as unknown as StoredDocument[]
+    const images = await application.window.list(vault.id, 'images')
+    for (const month of months) {
+      const { id: entityId, content } = pages.find(({ title }) => title === month)!
+      const image = images.find(({ id }) => content?.includes(`id="${id}"`))
+      expect(image).toMatchObject({ entityId })
+      if (isInFolder) expect(readFileSync(image!['filepath'] as string, 'utf8')).toBe(`chart of ${month}`)
+    }
+    await source.close()
+  },
+)
+
 test.each([
   { name: 'new names', there: 'Plan.md', chosen: ['Links.md', 'Plan.md'], links: '[[Plan 1|Plan]] [b](Plan%201.md)' },
   { name: 'namesakes', there: 'Plan.md', chosen: ['notes'], links: '[[notes/Plan|Plan]] [b](Plan.md)' },

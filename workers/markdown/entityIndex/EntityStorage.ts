@@ -82,6 +82,27 @@ export class EntityStorage {
     for (const { id } of Array.isArray(records) ? records : [records]) removedIds?.add(id)
   }
 
+  /**
+   * A record that has moved is also found at its former paths, for the sake of older links. At these it no longer is:
+   * they are those of files from which it was copied.
+   */
+  forgetPaths(vaultId: string, filepaths: readonly string[]): void {
+    const forgotten = new Set(filepaths)
+    for (const kind of [EntityType.DOCUMENT, EntityType.IMAGE, EntityType.DEVICE_MEDIA]) {
+      const index = this.indexOf(vaultId, kind)
+      if (!index) continue
+      for (const path of filepaths) {
+        index.paths.remove(toIndexedPath(kind, path))
+        index.idsByFilepath.delete(path)
+      }
+      for (const { filepath, ...record } of index.records.values()) {
+        if (!filepath || !forgotten.has(filepath)) continue
+        index.records.delete(record.id)
+        this.setOne(kind, index, record)
+      }
+    }
+  }
+
   /** Keeps a record that a conversion made, until whoever asked for the conversion has taken it. */
   save(vaultId: string, kind: EntityType, record: IndexedRecord): void {
     const key = keyOf(vaultId, kind)
@@ -104,10 +125,7 @@ export class EntityStorage {
     if (kind === EntityType.INTEGRATION_DATA && record.key) index.paths.add(`jira:${record.key}`, record.id, false)
 
     if (!record.filepath) return
-    // The page in "Plan.markdown" is found as "Plan.md", since links are looked up with that ending.
-    const name = withoutPageEnding(record.filepath)
-    const isPageFile = kind === EntityType.DOCUMENT && name !== record.filepath
-    index.paths.add(isPageFile ? `${name}.md` : record.filepath, record.id)
+    index.paths.add(toIndexedPath(kind, record.filepath), record.id)
     index.idsByFilepath.set(record.filepath, record.id)
   }
 
@@ -130,6 +148,12 @@ export class EntityStorage {
 
 function keyOf(vaultId: string, kind: EntityType): string {
   return `${kind}/${vaultId}`
+}
+
+/** The page in "Plan.markdown" is found as "Plan.md", since links are looked up with that ending. */
+function toIndexedPath(kind: EntityType, filepath: string): string {
+  const name = withoutPageEnding(filepath)
+  return kind === EntityType.DOCUMENT && name !== filepath ? `${name}.md` : filepath
 }
 
 /**

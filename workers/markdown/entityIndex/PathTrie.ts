@@ -1,10 +1,14 @@
 import { pathKey } from '@/shared/vaultFolder'
 
-/** A path and the record that has it. "Work/2024/Plan.md" has the name "Plan.md" and the folders "2024" and "Work". */
-interface Entry {
-  id: string
+/** "Work/2024/Plan.md" has the name "Plan.md" and the folders "2024" and "Work". */
+interface Path {
   name: string
   folders: string[]
+}
+
+/** A path and the record that has it. */
+interface Entry extends Path {
+  id: string
 }
 
 /**
@@ -25,6 +29,13 @@ export class PathTrie {
     const entries = this.entriesByName.get(pathKey(name))
     if (!entries) this.entriesByName.set(pathKey(name), [entry])
     else if (!entries.some(known => known.id === id && isSamePath(known, entry))) entries.push(entry)
+  }
+
+  remove(path: string): void {
+    const [name = '', ...folders] = this.reversedSegments(path, true)
+    const entries = this.entriesByName.get(pathKey(name)) ?? []
+    const others = entries.filter(entry => !isSamePath(entry, { name, folders }))
+    this.entriesByName.set(pathKey(name), others)
   }
 
   /**
@@ -67,7 +78,7 @@ function idsOf(entries: Entry[]): string[] {
   return entries.length > 1 ? [...new Set(entries.map(entry => entry.id))] : entries.map(entry => entry.id)
 }
 
-function isSamePath(one: Entry, other: Entry): boolean {
+function isSamePath(one: Path, other: Path): boolean {
   if (one.name !== other.name || one.folders.length !== other.folders.length) return false
   return one.folders.every((folder, at) => folder === other.folders[at])
 }

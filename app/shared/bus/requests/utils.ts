@@ -62,6 +62,8 @@ export interface UtilsRequests {
   'utils index entity': Request<InVault & { type?: EntityType; entity: IndexedRecord | IndexedRecord[] }, void>
   /** What is known of removed records stays, so links to them can still be written. */
   'utils remove entity': Request<InVault & { type?: EntityType; entity: IndexedRecord | IndexedRecord[] }, void>
+  /** Nothing of the vault is at these paths any more, and nothing was moved away from there. */
+  'utils forget paths': Request<InVault & { filepaths: string[] }, void>
   /** Answers one text for each record, in the same order. */
   'utils parse html to md': Request<InVault & { entity: ConvertedRecord[] }, string[]>
   'utils parse md to html': Request<InVault & { entity: ConvertedRecord[] }, string[]>
