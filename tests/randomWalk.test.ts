@@ -1,6 +1,7 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { difference } from 'lodash-es'
+import type { Editor } from '@tiptap/core'
 import type { KeyInput } from 'puppeteer-core'
 import { expect, onTestFailed, onTestFinished, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -101,6 +102,14 @@ test(
       await page.keyboard.sendCharacter(Array.from({ length: 38 }, newWord).join(' '))
     }
 
+    const embeds: ((word: string) => string)[] = [
+      word => `so <inline-katex-component expression="${word}^2"></inline-katex-component>`,
+      word => `see <inline-document-link id="none" oc="|${word}" title="Plan"></inline-document-link>`,
+      word => `<img src="https://example.invalid/a.png" alt="${word}">`,
+      word => `<mermaid-component expression="graph TD\\n${word} --&gt; b"></mermaid-component>`,
+      word => `<ul><li><div data-type="taskItemContent" start="date:1735689600000">${word}</div></li></ul>`,
+    ]
+
     const walk: Record<string, () => Promise<unknown>> = {
       async write() {
         await enter()
@@ -114,6 +123,15 @@ test(
         await enter()
         const text = `${Array.from({ length: 40 }, newWord).join(' ')}\n`
         await page.evaluate(text => document.execCommand('insertText', false, text), text)
+      },
+      async embed() {
+        await enter()
+        await press('Enter')
+        const html = sample(embeds)(newWord())
+        await page.evaluate(html => {
+          const text = document.querySelector('.tab-group.active .ProseMirror') as unknown as { editor: Editor }
+          text.editor.commands.insertContent(html)
+        }, html)
       },
       async noteDown() {
         await enter()
@@ -202,7 +220,7 @@ test(
         await appendFile(join(folder, sample(['A.md', 'B.md'])), `\n\n${newWord()}\n`)
       },
     }
-    const often = ['write', 'write', 'write', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']
+    const often = ['write', 'write', 'embed', 'embed', 'paste', 'replaceAll', 'undo', 'undo', 'redo', 'lookElsewhere']
 
     for (let step = 0; step < steps; step++) {
       const name = sample([...Object.keys(walk), ...often])

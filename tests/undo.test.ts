@@ -89,6 +89,36 @@ test('a short thought that is replaced or undone for good is a version, and corr
   await eventually(async () => expect(await kept()).toEqual(['call Bo now', 'x buy ink']))
 })
 
+test('formulas, pictures, tables and dates are kept when they are replaced, even if their words are kept already', async () => {
+  const formula = (source: string) => `<inline-katex-component expression="${source}"></inline-katex-component>`
+  const task = (date: string) =>
+    `<ul><li><div data-type="taskItemContent" id="t" completed="false"${date}>call Bo</div></li></ul>`
+  const changes = {
+    embeds: ['', `<p>${formula('x^2')} ${formula('y')}</p><img src="https://example.invalid/harbour.png">`],
+    table: [
+      '<p>left</p><p>right</p>',
+      '<table><tbody><tr><td><p>left</p></td><td><p>right</p></td></tr></tbody></table>',
+    ],
+    date: [task(''), task(' start="date:1735689600000"')],
+  }
+  for (const [title, contents] of Object.entries(changes)) {
+    const id = await page.evaluate(async title => {
+      const { id } = await window.services.entities.page.create({ title, content: '' })
+      return id
+    }, title)
+    await openPage(page, title)
+    for (const content of contents) {
+      const html = `<p>a line</p>${content}`
+      await page.evaluate((id, content) => window.services.entities.page.update({ id, content }), id, html)
+      await page.locator('.ProseMirror ::-p-text(a line)').click()
+      await press('Control+a')
+      await page.keyboard.type('x')
+      await page.waitForFunction(id => window.services.entities.page.byId(id)?.content === '<p>x</p>', {}, id)
+    }
+    await eventually(async () => expect((await versionsOf(title)).join()).toContain(contents[1]))
+  }
+})
+
 test('a day that was left comes back with undo, and so does a page that is shown in another group', async () => {
   await page.locator('nav ::-p-text(My Day)').click()
   await page.locator('.ProseMirror').click()

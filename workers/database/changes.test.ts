@@ -189,9 +189,9 @@ describe('versions of a page', () => {
   test('keep a text that is replaced at once at any time, but not twice', async () => {
     await edit({ title: '1' }, 1)
     for (let times = 0; times < 2; times++) await keep('replaced', '<p>not <b>m</b>uch</p>')
-    await keep('later', '<p>not much more</p>', ['not  much'])
+    await keep('later', '<p>not much more</p>', ['<b>m</b>uch</p>'])
     expect(await versions()).toEqual(['0', 'replaced'])
-    await keep('later', '<p>not much more</p>', ['much more'])
+    await keep('later', '<p>not much more</p>', ['not much'])
     expect(await versions()).toEqual(['0', 'later', 'replaced'])
   })
 

@@ -1,14 +1,19 @@
 import { Extension } from '@tiptap/core'
 import { closeHistory, isHistoryTransaction, redoDepth } from '@tiptap/pm/history'
-import type { Node } from '@tiptap/pm/model'
+import { Fragment, type Node } from '@tiptap/pm/model'
 import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
+import { difference } from 'lodash-es'
 import { writePageHtml } from '@/shared/pageHtml'
+import { readAttributes } from '@/shared/pageHtml/plainWords'
 import type { EditorContext } from '../EditorContext'
 import { redoAll } from './packHistory'
 
-/** In letters. A shorter text is kept only if it had been selected. */
+/**
+ * In letters, as all sizes here. What formulas, pictures, links and the like say in their attributes counts as text. A
+ * shorter text is kept only if it had been selected.
+ */
 const SHORTEST = 20
-/** In letters. A text of this length is kept even if it is a small part of its page. */
+/** A text of this length is kept even if it is a small part of its page. */
 const LONG = 200
 
 type PageContext = Pick<EditorContext, 'documentId' | 'services'>
@@ -48,28 +53,78 @@ export function createReplacedText(context: EditorContext) {
       const { state } = this.editor
       const isHistory = isHistoryTransaction(transaction)
       const undone = !isHistory && Number(redoDepth(state)) > 0 ? redoAll(state) : null
-      const selected = isHistory ? [] : listLostSelection(state.selection, transaction)
-      const isReplacing = selected.length > 0 || replacesMuch(transaction)
+      const replaced = isHistory ? [] : listReplaced(state.selection, transaction)
+      const isReplacing = replaced.length > 0 || replacesMuch(transaction)
       // A change of its own for undo. Otherwise it would be joined with what was typed right before.
       next(isReplacing ? closeHistory(transaction) : transaction)
-      if (isReplacing) keep(context, before, selected)
+      if (isReplacing) keep(context, before, replaced)
       if (undone && isText(listLostWords(undone, doc).join(' '))) keep(context, undone)
     },
   })
 }
 
 /**
- * The selected lines that the page no longer has anywhere after the change. None if only a few words of a line were
- * selected, unless they were the whole text.
+ * The stored form of all that was selected, if the page no longer has some line of it anywhere after the change. Nothing
+ * if only a few words of a line were selected, unless they were the whole text.
  */
-function listLostSelection({ from, to, empty, $from, $to }: Selection, { before, doc }: Transaction): string[] {
-  if (empty) return []
+function listReplaced(selection: Selection, transaction: Transaction): string[] {
+  const { before, doc } = transaction
+  const range = selection.empty ? findRemovedEmbed(transaction) : selection
+  if (!range || isEdited(range, transaction)) return []
+  const { from, to } = range
+  const [$from, $to] = [before.resolve(from), before.resolve(to)]
   const selected = textOf(before, from, to).trim()
   const isInLine = $from.sameParent($to) && to - from < $from.parent.content.size
   const isShort = isInLine ? selected.length < SHORTEST : !isText(selected)
   if (isShort && (selected.length < 2 || selected !== textOf(before).trim())) return []
   const left = textOf(doc)
-  return selected.split('\n').filter(line => line.trim() && !left.includes(line))
+  const isLost = selected.split('\n').some(line => line.trim() && !left.includes(line))
+  return isLost ? listParts(before, range) : []
+}
+
+type Range = Pick<Selection, 'from' | 'to'>
+
+/** Backspace after a formula or a link removes all of it at once, as if it had been selected. */
+function findRemovedEmbed({ before, mapping }: Transaction): Range | undefined {
+  let embed: Range | undefined
+  mapping.maps[0]?.forEach((from, to) => {
+    if (to - from === 1 && isEmbed(before.nodeAt(from))) embed = { from, to }
+  })
+  return embed
+}
+
+/** Whether only something about an embed was changed: a letter of a formula, or the width of a picture. */
+function isEdited({ from, to }: Range, { before, doc, mapping }: Transaction): boolean {
+  const embed = to - from === 1 ? before.nodeAt(from) : null
+  const present = doc.nodeAt(mapping.map(from, -1))
+  if (!isEmbed(embed) || present?.type !== embed.type) return false
+  const words = embedText(embed).split(' ')
+  return sizeOf(difference(words, embedText(present).split(' '))) * 2 < sizeOf(words)
+}
+
+/** The largest parts that lie in the range as a whole, such as a table or an item of a list, and the pieces of lines. */
+function listParts(doc: Node, range: Range): string[] {
+  const parts: Fragment[] = []
+  const [from, to] = [outermost(doc, range.from, 'start'), outermost(doc, range.to, 'end')]
+  doc.nodesBetween(from, to, (node, start) => {
+    const isWhole = start >= from && start + node.nodeSize <= to
+    if (isWhole) parts.push(Fragment.from(node))
+    else if (node.isTextblock) parts.push(node.content.cut(Math.max(0, from - start - 1), to - start - 1))
+    return !isWhole && !node.isTextblock
+  })
+  return parts.map(content => writePageHtml({ content })).filter(Boolean)
+}
+
+/** The position before or after all blocks that begin or end at this one. */
+function outermost(doc: Node, position: number, side: 'start' | 'end'): number {
+  const $position = doc.resolve(position)
+  let { depth } = $position
+  let outer = position
+  while (depth > 0 && outer === $position[side](depth)) {
+    outer = side === 'start' ? $position.before(depth) : $position.after(depth)
+    depth--
+  }
+  return outer
 }
 
 /** Comparing the texts is slow in a long page, so it is done only after a change of some size. */
@@ -82,8 +137,7 @@ function replacesMuch({ before, doc, mapping }: Transaction): boolean {
 }
 
 function listLostWords(before: Node, after: Node): string[] {
-  const left = new Set(wordsOf(after))
-  return wordsOf(before).filter(word => !left.has(word))
+  return difference(wordsOf(before), wordsOf(after))
 }
 
 /** Two words, or a certain length: Chinese, for example, has no blanks between words. */
@@ -96,7 +150,23 @@ function wordsOf(doc: Node): string[] {
 }
 
 function textOf(doc: Node, from = 0, to = doc.content.size): string {
-  return doc.textBetween(from, to, '\n', ' ')
+  return doc.textBetween(from, to, '\n', embedText)
+}
+
+function isEmbed(node: Node | null): node is Node {
+  return node !== null && node.isLeaf && !node.isText
+}
+
+const embedTexts = new WeakMap<Node, string>()
+
+/** What is stored of a formula, a picture or a link: "x ^ 2" for `x^2`. */
+function embedText(embed: Node): string {
+  const known = embedTexts.get(embed)
+  if (known !== undefined) return known
+  const values = Object.values(readAttributes(writePageHtml({ content: Fragment.from(embed) })))
+  const text = ` ${values.join(' ').replace(/\b/g, ' ').replace(/\s+/g, ' ').trim()} `
+  embedTexts.set(embed, text)
+  return text
 }
 
 function sizeOf(words: readonly string[]): number {

@@ -29,8 +29,8 @@ export class VersionEntityService {
   }
 
   /**
-   * Keeps a text of the page that is being replaced, unless an earlier version already has the lines that would be
-   * `lost`.
+   * Keeps a state of the page that is being replaced, unless an earlier version already has the parts that would be
+   * `lost`, in their stored form.
    */
   async keepReplaced(pageId: string, content: PageHtml, lost: string[]): Promise<void> {
     const page = this.context.entities.page.byId(pageId)

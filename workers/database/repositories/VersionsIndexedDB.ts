@@ -1,6 +1,5 @@
-import { isEqual, memoize, minBy } from 'lodash-es'
+import { isEqual, minBy } from 'lodash-es'
 import { DatagramType } from '@/shared/encryption/DatagramType'
-import { plainWords } from '@/shared/pageHtml/plainWords'
 import { ChangeType, type ChangeRecord, type StoredDocument, type Version } from '@/shared/records'
 import { BaseIndexedDB } from '../base/BaseIndexedDB'
 import { createFieldEncryption } from '../sealing/createFieldEncryption'
@@ -56,7 +55,7 @@ export class VersionsIndexedDB extends BaseIndexedDB<Version> {
 
   /**
    * Adds a version if the last one is old enough. A last copy of some text (`isLastCopy`) is added at any time, unless
-   * another version has the same content or all the `lost` lines. Versions of one page are added one after another,
+   * another version has the same content or all the `lost` parts. Versions of one page are added one after another,
    * since two at once would both find the last one old enough.
    */
   addVersion(vaultId: string, version: Version, isLastCopy = false, lost: readonly string[] = []): Promise<void> {
@@ -124,13 +123,16 @@ function findSurplus(versions: readonly Version[]): Version | undefined {
   return versions.length - between.length > MOST_VERSIONS ? versions.at(-1) : undefined
 }
 
-/** The version with the fewest words that no other version has. Of several, the oldest. */
+/**
+ * The version that says least that no other version says, in words, formulas, dates and all else that is stored. Of
+ * several, the oldest.
+ */
 function findPoorest(some: readonly Version[], all: readonly Version[]): Version | undefined {
   const blocks = new Owners()
   const words = new Owners()
   for (const version of all) for (const block of blocksOf(version)) blocks.add(block, version)
   // Versions have most of their blocks in common. Read one by one, they would take seconds in a long page.
-  for (const [block, version] of blocks) for (const word of plainWords(block).split(' ')) words.add(word, version)
+  for (const [block, version] of blocks) for (const word of block.match(/[^\s<>]+/g) ?? []) words.add(word, version)
 
   const sizes = new Map<Version | null, number>()
   for (const [word, version] of words) sizes.set(version, (sizes.get(version) ?? 0) + word.length)
@@ -144,14 +146,9 @@ class Owners extends Map<string, Version | null> {
   }
 }
 
-function isHeld(lines: readonly string[], versions: readonly Version[]): boolean {
-  if (lines.length === 0) return false
-  const read = memoize((block: string) => plainWords(block))
-  const wanted = lines.map(line => line.replace(/\s+/g, ' ').trim())
-  return versions.some(version => {
-    const text = blocksOf(version).map(read).join(' ')
-    return wanted.every(line => text.includes(line))
-  })
+/** Whether one of the versions has all these parts of a page just as they are, with their dates, links and formats. */
+function isHeld(parts: readonly string[], versions: readonly Version[]): boolean {
+  return parts.length > 0 && versions.some(({ content }) => parts.every(part => content.content?.includes(part)))
 }
 
 function blocksOf({ content }: Version): string[] {
