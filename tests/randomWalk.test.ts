@@ -103,11 +103,11 @@ test(
     }
 
     const embeds: ((word: string) => string)[] = [
-      word => `so <inline-katex-component expression="${word}^2"></inline-katex-component>`,
+      word => `so <inline-katex-component expression="${word}^b${word}"></inline-katex-component>`,
       word => `see <inline-document-link id="none" oc="|${word}" title="Plan"></inline-document-link>`,
       word => `<img src="https://example.invalid/a.png" alt="${word}">`,
       word => `<mermaid-component expression="graph TD\\n${word} --&gt; b"></mermaid-component>`,
-      word => `<ul><li><div data-type="taskItemContent" start="date:1735689600000">${word}</div></li></ul>`,
+      word => `<ul><li><div data-type="taskItemContent" start="date:1735689600000">${word} b${word}</div></li></ul>`,
     ]
 
     const walk: Record<string, () => Promise<unknown>> = {
