@@ -55,6 +55,8 @@ export interface HostBridge {
   openFile(path: string): Promise<boolean>
   /** The chosen path; null when the person cancelled. */
   selectDirectory(options?: DirectoryOptions): Promise<string | null>
+  /** The paths of all chosen files; none when the person cancelled. */
+  selectFiles(options?: Pick<DirectoryOptions, 'buttonLabel'>): Promise<string[]>
   /** The path that the host asked for, or null to cancel. Answers what is wrong with it. */
   answerPath(path: string | null): Promise<string | null>
   /** The path of the folder that was made; nothing when it was there already. */

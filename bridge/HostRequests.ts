@@ -24,6 +24,7 @@ export interface HostRequests extends DeviceRequests {
   /** A file of a vault, with the system's program for it. False when it is not there. */
   'system:openFile': Request<string, boolean>
   'system:selectDirectory': Request<DirectoryOptions, string | null>
+  'system:selectFiles': Request<Pick<DirectoryOptions, 'buttonLabel'>, string[]>
   'system:answerPath': Request<string | null, string | null>
   'system:createFolder': Request<{ path: string; folderName: string }, string | undefined>
   'system:saveAs': Request<{ data: string; filename: string }, boolean>

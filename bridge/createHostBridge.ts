@@ -36,6 +36,7 @@ export function createHostBridge(
     showItemInFolder: path => host.send('system:showItemInFolder', path),
     openFile: path => host.request('system:openFile', path),
     selectDirectory: (options = {}) => host.request('system:selectDirectory', options),
+    selectFiles: (options = {}) => host.request('system:selectFiles', options),
     answerPath: path => host.request('system:answerPath', path),
     createFolder: (path, folderName) => host.request('system:createFolder', { path, folderName }),
     saveAs: (data, filename) => host.request('system:saveAs', { data, filename }),

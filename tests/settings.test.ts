@@ -17,7 +17,10 @@ let pickedFolder: string | undefined
 beforeAll(async () => {
   application = await startApplication({
     files: { 'Plan.md': `At #work in the #workshop, \`#work\`\n\n${code}`, 'Chores.md': '- [ ] sweep #home\n' },
-    answers: { openDirectory: () => Promise.resolve(pickedFolder ?? application.folder) },
+    answers: {
+      openDirectory: () => Promise.resolve(pickedFolder ?? application.folder),
+      openFiles: () => Promise.resolve(['Plan.md', 'Trip.md'].map(name => join(pickedFolder!, name))),
+    },
   })
   await openFirstVault(application.page)
 })
@@ -112,16 +115,18 @@ test('choices act at once and are the same after a restart', async () => {
   await closeSettings()
 })
 
-test('a folder is imported beside what is there, and a removed vault leaves its files', async () => {
+test('a folder and several files are imported beside what is there, and a removed vault leaves its files', async () => {
   const { page } = application
   pickedFolder = await mkdtemp(join(tmpdir(), 'velnor-notes-'))
-  await writeFile(join(pickedFolder, 'Plan.md'), 'From elsewhere')
-  await click('Vault Garden')
-  await page.locator('[role="menuitem"] ::-p-text(Import)').click()
-  await click('Choose Folder')
-  const imported = join(basename(pickedFolder), 'Plan.md')
-  await eventually(async () => expect(await read(imported)).toContain('From elsewhere'))
-  await page.waitForSelector('[role="dialog"]', { hidden: true })
+  for (const name of ['Plan.md', 'Trip.md']) await writeFile(join(pickedFolder, name), 'From elsewhere')
+  const choices = { 'Choose Folder': join(basename(pickedFolder), 'Plan.md'), 'Choose File': 'Trip.md' }
+  for (const [button, imported] of Object.entries(choices)) {
+    await click('Vault Garden')
+    await page.locator('[role="menuitem"] ::-p-text(Import)').click()
+    await click(button)
+    await eventually(async () => expect(await read(imported)).toContain('From elsewhere'))
+    await page.waitForSelector('[role="dialog"]', { hidden: true })
+  }
   await rm(pickedFolder, { recursive: true })
 
   const files = await readdir(application.folder, { recursive: true })

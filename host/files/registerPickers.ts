@@ -21,20 +21,26 @@ export function registerPickers(host: Host, layer: FileLayer): void {
     })
   }
 
-  requests.register('system:selectDirectory', async ({ canCreate, openFile, buttonLabel }) => {
-    const path = openFile
-      ? await orTyped(
-          pickers.openFiles({ buttonLabel }).then(paths => paths?.[0]),
-          { kind: 'file', buttonLabel },
-        )
-      : await orTyped(pickers.openDirectory({ canCreate, buttonLabel }), {
-          kind: canCreate ? 'new folder' : 'folder',
-          buttonLabel,
-        })
-    if (!path) return null
+  async function pickFiles(buttonLabel?: string): Promise<string[]> {
+    const paths = await pickers.openFiles({ buttonLabel }).catch(async (error: unknown) => {
+      if (!(error instanceof NoPickerError)) throw error
+      return [await typed.ask({ kind: 'file', buttonLabel })]
+    })
+    return (paths ?? []).filter(path => path !== null).map(allow)
+  }
+
+  function allow(path: string): string {
     layer.allowReading(path)
     // With a separator behind it, the folder of a vault would give each of its pages two paths.
     return resolve(path)
+  }
+
+  requests.register('system:selectFiles', ({ buttonLabel }) => pickFiles(buttonLabel))
+  requests.register('system:selectDirectory', async ({ canCreate, openFile, buttonLabel }) => {
+    if (openFile) return (await pickFiles(buttonLabel))[0] ?? null
+    const kind = canCreate ? 'new folder' : 'folder'
+    const path = await orTyped(pickers.openDirectory({ canCreate, buttonLabel }), { kind, buttonLabel })
+    return path ? allow(path) : null
   })
   registerDroppedFiles(host, path => layer.allowReading(path))
 
