@@ -75,6 +75,9 @@ export const DEVICE_ACTIONS = {
   VAULT_WATCH_REGISTER: 'vault:registerWatch',
   VAULT_WATCH_REMOVE: 'vault:removeWatch',
   GET_VAULT_STRUCTURE: 'vault:getStructure',
+  VAULT_NOTE_OWNERS: 'vault:noteOwners',
+  VAULT_LIST_OWNERS: 'vault:listOwners',
+  VAULT_LAST_FOLDER: 'vault:lastFolder',
   CREATE_ROOT_FOLDER: 'vault:createRootFolder',
   IS_FOLDER_EMPTY: 'vault:isFolderEmpty',
 

@@ -185,8 +185,28 @@ test('logging out warns of what is unsent, takes the vault away and leaves its f
   expect(await readdir(join(application.folder, 'Notes'))).toContain('Apollo.md')
 })
 
-test('a version that is too old for its account says so, and shows the vault all the same', async () => {
+test('who signs in again and names the place of the folder finds each page in it, whatever it is called by now', async () => {
   await backend.start()
+  await exposeServices(web)
+  await web.evaluate(() => {
+    const { page } = window.services.entities
+    void page.update({ id: page.list().find(({ title }) => title === 'Apollo')!.id, title: 'Artemis' })
+  })
+  desktop = application.page
+  await logIn(desktop, ann)
+  await sees(desktop, 'Artemis')
+  const notes = join(application.folder, 'Notes')
+  const countPages = async () => (await readdir(notes, { recursive: true })).filter(name => name.endsWith('.md')).length
+  const count = await countPages()
+
+  await exposeServices(desktop)
+  await desktop.evaluate(() => window.services.utils.navigation.openSettings('overview'))
+  await desktop.locator('#local-sync').click()
+  await eventually(async () => expect(await readFile(join(notes, 'Artemis.md'), 'utf8')).toContain('again, offline'))
+  expect(await countPages()).toBe(count)
+})
+
+test('a version that is too old for its account says so, and shows the vault all the same', async () => {
   await web.reload()
   await exposeServices(web)
   await web.evaluate(async () => {
@@ -199,5 +219,5 @@ test('a version that is too old for its account says so, and shows the vault all
   await web.reload()
   await sees(web, 'too old to sync')
   await click(web, 'Continue without Sync')
-  await sees(web, 'Apollo')
+  await sees(web, 'Artemis')
 })

@@ -6,6 +6,7 @@ import { FileRemover } from './FileRemover'
 import type { DeviceStore } from './FolderPresence'
 import { FolderWriter } from './FolderWriter'
 import { listVisible, parseFilepath } from './listFolder'
+import { OwnerLists } from './OwnerLists'
 import { PageWriter } from './PageWriter'
 import { VaultDirectory } from './VaultDirectory'
 import { VaultFolders } from './VaultFolders'
@@ -14,6 +15,8 @@ import { WatchList } from './WatchList'
 
 export interface FileLayerOptions {
   store: DeviceStore
+  /** For what is too large for the settings. */
+  lists: DeviceStore
   moveToTrash: (paths: string[]) => Promise<void>
   sendWatchBatch: (batch: WatchEvent[]) => void
   logError: (error: unknown) => void
@@ -30,13 +33,13 @@ export class FileLayer {
   private readonly watchList: WatchList
   private readonly pages: PageWriter
 
-  constructor({ store, moveToTrash, sendWatchBatch, logError, watchDelay }: FileLayerOptions) {
+  constructor({ store, lists, moveToTrash, sendWatchBatch, logError, watchDelay }: FileLayerOptions) {
     this.folders = new VaultFolders(store)
     this.directory = new VaultDirectory(this.folders)
     this.reader = new VaultReader(this.folders)
     this.watchList = new WatchList(this.folders, sendWatchBatch, logError, watchDelay)
     this.pages = new PageWriter(this.folders, logError)
-    this.handlers = this.createHandlers(new FileRemover(this.folders, moveToTrash))
+    this.handlers = this.createHandlers(new FileRemover(this.folders, moveToTrash), new OwnerLists(this.folders, lists))
   }
 
   /** The user picked the file or folder: it may be read until the application ends. */
@@ -58,7 +61,7 @@ export class FileLayer {
     await Promise.all([this.watchList.close(), this.pages.finish()])
   }
 
-  private createHandlers(remover: FileRemover): Handlers<VaultFolderRequests> {
+  private createHandlers(remover: FileRemover, owners: OwnerLists): Handlers<VaultFolderRequests> {
     const { reader, watchList, directory, pages } = this
     const folders = new FolderWriter(this.folders)
     const attachments = new AttachmentWriter(this.folders)
@@ -109,6 +112,9 @@ export class FileLayer {
       'vault:registerWatch': ({ id, path }) => watchList.register(id, path),
       'vault:removeWatch': ({ id }) => watchList.remove(id),
       'vault:getStructure': ({ vaultId }) => watchList.structureOf(vaultId),
+      'vault:noteOwners': ({ id, list }) => owners.note(id, list),
+      'vault:listOwners': ({ id }) => owners.read(id),
+      'vault:lastFolder': ({ id }) => this.folders.lastPathOf(id),
     }
   }
 }

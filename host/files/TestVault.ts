@@ -22,8 +22,13 @@ export class TestVault {
   readonly events: WatchEvent[] = []
   readonly errors: unknown[] = []
   readonly settings = new Map<string, unknown>()
+  private readonly store = {
+    get: (key: string) => this.settings.get(key),
+    set: (key: string, value: unknown) => void this.settings.set(key, value),
+  }
   readonly layer = new FileLayer({
-    store: { get: key => this.settings.get(key), set: (key, value) => void this.settings.set(key, value) },
+    store: this.store,
+    lists: this.store,
     moveToTrash: paths => this.moveToTrash(paths),
     sendWatchBatch: batch => this.events.push(...batch),
     logError: error => this.errors.push(error),

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, parse, resolve, sep } from 'node:path'
+import { isRecord } from '@/shared/isRecord'
 import { createTurns } from '@/shared/timing/createTurns'
 import { FileFailureCode } from '@/shared/vaultFolder'
 import { ChangeRegister } from './ChangeRegister'
@@ -18,7 +19,7 @@ export class VaultFolder {
     readonly path: string,
     store: DeviceStore,
   ) {
-    this.presence = new FolderPresence(path, `vaultFolders.${id}`, store)
+    this.presence = new FolderPresence(path, presenceKey(id), store)
   }
 
   isThere(): Promise<boolean> {
@@ -55,6 +56,12 @@ export class VaultFolders {
     return this.vaults.get(id)
   }
 
+  /** Where the vault lies, or lay last. The settings know it also when the vault itself has been away for a while. */
+  lastPathOf(id: string): string | null {
+    const known = this.store.get(presenceKey(id))
+    return isRecord(known) && typeof known.path === 'string' ? known.path : null
+  }
+
   /** The vault in which a path lies. */
   find(path: string): VaultFolder | undefined {
     return this.list().find(({ path: folder }) => isBelow(path, folder))
@@ -89,6 +96,10 @@ export class VaultFolders {
     }
     return false
   }
+}
+
+function presenceKey(vaultId: string): string {
+  return `vaultFolders.${vaultId}`
 }
 
 function outside(): FileError {

@@ -1,8 +1,10 @@
+import { join } from 'node:path'
 import { createTurns } from '@/shared/timing/createTurns'
 import type { VaultFileRequest, VaultFolderOperation } from '@/shared/vaultFolder'
 import type { Host } from '../Host'
 import { scopedLogger } from '../log/scopedLogger'
 import type { HostPort } from '../requests/RequestTable'
+import { ValueFiles } from '../settings/ValueFiles'
 import { FileLayer } from './FileLayer'
 import { logFailures } from './logFailures'
 import { openFile } from './openFile'
@@ -15,6 +17,7 @@ export function installFileLayer(host: Host): FileLayer {
   const { requests, shell, store, appWindows } = host
   const layer = new FileLayer({
     store,
+    lists: new ValueFiles(join(host.profile, 'vaults')),
     moveToTrash: paths => shell.trash(paths),
     sendWatchBatch: batch => appWindows.main?.send('file-watcher-batch', batch),
     logError: error => log.error('watch', error),

@@ -39,6 +39,10 @@ export class Device {
   readonly folder = mkdtempSync(join(tmpdir(), 'velnor-device-'))
   private readonly clientId = crypto.randomUUID()
   private readonly settings = new Map<string, unknown>()
+  private readonly store = {
+    get: (key: string) => this.settings.get(key),
+    set: (key: string, value: unknown) => void this.settings.set(key, value),
+  }
   private host!: TestHost
   private workers!: Record<'cloudService' | 'utils' | 'encryption', TestWorker>
 
@@ -84,7 +88,8 @@ export class Device {
     await this.workers.utils.ask('utils initialize', { context: { config } })
     this.host = new HostWithKeyRing(
       new FileLayer({
-        store: { get: key => this.settings.get(key), set: (key, value) => void this.settings.set(key, value) },
+        store: this.store,
+        lists: this.store,
         moveToTrash: async paths => void (await Promise.all(paths.map(path => rm(path, { recursive: true })))),
         sendWatchBatch: () => {},
         logError: error => console.error(error),

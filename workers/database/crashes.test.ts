@@ -19,6 +19,10 @@ class CrashingApplication {
   private readonly outside = mkdtempSync(join(tmpdir(), 'velnor-'))
   private readonly trash = join(this.outside, 'trash')
   private readonly settings = new Map<string, unknown>()
+  private readonly store = {
+    get: (key: string) => this.settings.get(key),
+    set: (key: string, value: unknown) => void this.settings.set(key, value),
+  }
   private readonly folder = join(this.outside, 'vault')
   private host!: TestHost
   window!: TestWindow
@@ -72,7 +76,8 @@ class CrashingApplication {
   private createHost(): TestHost {
     return new TestHost(
       new FileLayer({
-        store: { get: key => this.settings.get(key), set: (key, value) => void this.settings.set(key, value) },
+        store: this.store,
+        lists: this.store,
         moveToTrash: paths => Promise.resolve(paths.forEach(path => this.moveToTrash(path))),
         sendWatchBatch: () => {},
         logError: error => console.error(error),

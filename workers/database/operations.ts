@@ -121,6 +121,7 @@ export function createOperations(controller: DatabaseController): Handlers<Datab
     'database load new vault': ({ vaultId }) => folders.importVault(vaultId),
     'database load vault changes': vault => folders.importLocalChanges(vault),
     'database sync content to device': ({ vault }) => folders.syncContentToDevice(vault),
+    'database note owners': () => folders.noteAllOwners(),
     'database await file': ({ vaultId, id }) => context.$deviceService.Documents.files.settled(vaultId, id),
     'database remove filepath from entities': ({ vaultId }) => folders.removeFilepaths(vaultId),
     'database mirror vault': ({ vault }) => mirrorVault(context, vault),

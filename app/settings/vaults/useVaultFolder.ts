@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { useServices } from '@/services'
 import { ServiceKey } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import { lastSegment, safeFileName } from '@/shared/vaultFolder'
+import { folderOf, lastSegment, safeFileName } from '@/shared/vaultFolder'
 
 /** Gives a vault a folder on disk, and takes it away again. */
 export function useVaultFolder(vault: () => Vault) {
@@ -33,7 +33,9 @@ export function useVaultFolder(vault: () => Vault) {
     const name = safeFileName(vault().name, 'Untitled vault')
     const chosen = parent.replace(/[\\/]$/, '')
     const filepath = chosen + config.sep + name
-    const own = [chosen, filepath].find(path => path === vault().formerFilepath)
+    const last = await serviceRegistry.invoke(ServiceKey.DEVICE, 'vault:lastFolder', { id: vault().id })
+    // The vault may be called otherwise by now than the folder that it had.
+    const own = last && (last === chosen || folderOf(last, config.sep) === chosen) ? last : null
     if (own && !entities.vault.isInVault(own) && (await exists(own))) return own
     // A copy of its folder, from another device.
     const isCopy = lastSegment(chosen, config.sep) === name && !(await exists(filepath)) && !(await isEmpty(chosen))
@@ -60,8 +62,8 @@ export function useVaultFolder(vault: () => Vault) {
 
   /** The files stay where they are. */
   async function detachFolder(): Promise<void> {
-    const { id, filepath: formerFilepath } = vault()
-    await entities.vault.saveToStore({ id, filepath: null, formerFilepath })
+    const { id } = vault()
+    await entities.vault.saveToStore({ id, filepath: null })
     entities.vault.removeFilepathFromEntities(id)
   }
 

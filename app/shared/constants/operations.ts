@@ -52,6 +52,7 @@ export const DatabaseOperation = {
   REGISTER_SYNC_PROTOCOL: 'database register sync protocol',
   UNREGISTER_SYNC_PROTOCOL: 'database unregister sync protocol',
   SYNC_CONTENT_TO_DEVICE: 'database sync content to device',
+  NOTE_OWNERS: 'database note owners',
   AWAIT_FILE: 'database await file',
   REMOVE_FILEPATH_FROM_ENTITIES: 'database remove filepath from entities',
   MIRROR_VAULT: 'database mirror vault',

@@ -14,8 +14,6 @@ export interface Vault {
   color: string
   /** The folder on disk. */
   filepath?: string | null
-  /** The folder that it had on this device before it was given up. */
-  formerFilepath?: string | null
   type: 'local' | 'remote'
   status?: RecordStatus
   preferences?: VaultPreferences

@@ -1,6 +1,7 @@
 import type { Request } from '../bus/requests'
 import type { Folder } from '../records'
 import type { FileOutcome } from './FileOutcome'
+import type { FileOwners } from './FileOwner'
 import type { FolderEntry, KnownFile } from './FolderEntry'
 import type { VaultFileAnswer, VaultFileChange, VaultFileRequest, VaultFileWrite } from './VaultFile'
 
@@ -93,6 +94,12 @@ export interface VaultFolderRequests {
   'vault:registerWatch': Request<{ path: string; id: string }, void>
   'vault:removeWatch': Request<{ id: string }, void>
   'vault:getStructure': Request<{ vaultId: string }, KnownFile[]>
+  /** Replaces the list of owners, which outlives the vault's database. Without one it is forgotten. */
+  'vault:noteOwners': Request<{ id: string; list: FileOwners | null }, void>
+  /** With the paths that the files would have in the vault's present folder. Null when nothing was noted. */
+  'vault:listOwners': Request<{ id: string }, FileOwners | null>
+  /** The folder that the vault has on this device, or had last. */
+  'vault:lastFolder': Request<{ id: string }, string | null>
 }
 
 export type VaultFolderOperation = keyof VaultFolderRequests

@@ -1,46 +1,35 @@
-import { deleteDB, openDB, type IDBPDatabase } from 'idb'
+import { deleteDB, openDB } from 'idb'
 import type { AppServices } from '@/services'
+import { DatabaseOperation } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
-import { useDocumentStore, useVaultStore } from '@/store'
+import { useDocumentStore } from '@/store'
 
 /** What is stored but not yet written to the vault's folder. */
 const OWED_WRITES = '_owedWrites'
-/** The ids that pages will have when their files are read. */
-const PROMISED_IDS = '_promisedIds'
+const FOLDER_STATE = '_folderState'
 
 /**
- * Empties the window's storage and the databases of the vaults: the next start fills them again, from the folder or from
- * the cloud. What is nowhere else stays: events, versions and views of a vault on this device, and all of a vault whose
- * folder is away, has not caught up, or was never chosen.
+ * Empties the window's storage and the databases of cloud vaults, which the next start fills again. The pages of a vault
+ * on this device are read again from its folder. Their records stay, since no file holds all of a page: its title can have
+ * signs that no file name has, and a clipped page knows where it came from.
  */
 export async function resetDatabases({ workers }: Pick<AppServices, 'workers'>): Promise<void> {
   await useDocumentStore().flush()
   localStorage.clear()
   sessionStorage.clear()
 
+  // With this the pages that come back from the cloud find their files, also when somebody renames them meanwhile.
+  await workers.database.invoke(DatabaseOperation.NOTE_OWNERS, {})
   const existing = new Set((await indexedDB.databases()).map(({ name }) => name))
   const vaults = await workers.database.list<Vault>('', 'vaults')
   await Promise.allSettled(vaults.filter(({ id }) => existing.has(id)).map(resetVault))
 }
 
-async function resetVault({ id, type, filepath }: Vault): Promise<void> {
+async function resetVault({ id, type }: Vault): Promise<void> {
   const database = await openDB(id)
   const owesWrites = database.objectStoreNames.contains(OWED_WRITES) && (await database.count(OWED_WRITES)) > 0
-  const isInFolder = filepath && !useVaultStore().vaultStatus(id)?.isFolderAway
-  if (type === 'local' && isInFolder && !owesWrites) await forgetPages(database)
+  // As if the folder had never been compared with the database.
+  if (type === 'local') await database.put(FOLDER_STATE, { id: 'comparison', changedAt: -1 })
   database.close()
   if (type === 'remote' && !owesWrites) await deleteDB(id)
-}
-
-/** By their ids the versions of the pages will find them again, and the links. */
-async function forgetPages(database: IDBPDatabase): Promise<void> {
-  const transaction = database.transaction(['documents', PROMISED_IDS], 'readwrite')
-  const pages = transaction.objectStore('documents')
-  const idsByPath = new Map<unknown, unknown>()
-  for await (const { key, primaryKey } of pages.index('filepath')) {
-    idsByPath.set(key, primaryKey)
-    void pages.delete(primaryKey)
-  }
-  await transaction.objectStore(PROMISED_IDS).put({ id: 'pages', idsByPath })
-  await transaction.done
 }

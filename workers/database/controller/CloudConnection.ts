@@ -147,9 +147,9 @@ export class CloudConnection {
         await sealing.mark(vaultId)
         const states = await readCloudStates(configDatabase, Vaults.tableName, [vaultId])
         const isKnownThere = isInCloud(states.get(vaultId))
-        if (isKnownThere && this.toImport.has(vaultId)) await this.awaitRecords(database, vault)
+        if (isKnownThere && this.toImport.has(vaultId)) await this.awaitRecords(vault)
         if (isKnownThere && !isNewInCloud) await this.tellAwaited(database)
-        if (!database.awaitsRecords) await this.importOnce(vault)
+        if (!database.awaitsJoin) await this.importOnce(vault)
         if (isKnownThere && this.isCompatible && this.mayConnect) this.connectVault(database)
       })
     })
@@ -235,16 +235,18 @@ export class CloudConnection {
    * A cloud vault that has a folder but no records has lost its database. Its records come back from the cloud first,
    * and are then matched with the files. If the files were imported now, every page would be there twice.
    */
-  private async awaitRecords(database: VaultDatabase, vault: Vault): Promise<void> {
+  private async awaitRecords(vault: Vault): Promise<void> {
     const { pages, folders } = await readStoredFiles(this.context, vault.id)
     if (!vault.filepath || pages.size + folders.size > 0) return
     this.toImport.delete(vault.id)
-    database.awaitsRecords = true
-    void database.sync.wholeSyncPromise.then(() =>
-      this.attempt(vault, 'take up the folder of', () =>
-        this.context.$deviceService.folders.syncContentToDevice(vault),
-      ),
-    )
+    this.context.$deviceService.folders.joinAfterSync(vault)
+  }
+
+  /** Whether the cloud has records of a vault from which this device has never fetched any. */
+  async hasRecordsOf({ id, type }: Vault): Promise<boolean> {
+    const { Vaults, configDatabase } = this.context.$deviceService
+    const states = await readCloudStates(configDatabase, Vaults.tableName, [id])
+    return type === 'remote' && isInCloud(states.get(id)) && (await this.databaseOf(id)?.sync.hasPulled()) === false
   }
 
   /**

@@ -4,8 +4,10 @@ import type { LocalConflict, Vault } from '@/shared/records'
 import type { WatchEvent } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 import { ImportProgress, VaultImporter, WatchEventProcessor, type CompletionReport } from '../folder'
+import { noteOwners } from '../folder/fileOwners'
 import { isJoined, noteJoined } from '../folder/joinedFolder'
 import { readStoredFiles } from '../folder/StoredFiles'
+import { reportUnlessClosed } from '../layer/errors'
 
 /** Keeps the vaults' databases and their folders on disk in step, in both directions. */
 export class VaultFolders {
@@ -35,6 +37,7 @@ export class VaultFolders {
       if (!vault.filepath) return
       const reporter = this.createReporter(vaultId, CloudVaultState.IMPORTING_NEW_VAULT)
       await this.createMDImporter(vault, reporter).importUsingFilepath(vault.filepath, { copy: false })
+      this.noteOwnersSoon(vaultId)
     })
   }
 
@@ -55,6 +58,7 @@ export class VaultFolders {
       if (!(await this.catchUp(vault))) return
       const reporter = this.createReporter(id, CloudVaultState.IMPORTING_NEW_CHANGES)
       await this.createMDImporter(vault, reporter).importChanges()
+      this.noteOwnersSoon(id)
     })
   }
 
@@ -99,9 +103,32 @@ export class VaultFolders {
    */
   syncContentToDevice({ id }: Vault): Promise<void> {
     return this.withVault(id, async vault => {
-      this.context.$deviceService.vaultDatabases.require(id).awaitsRecords = false
+      if (await this.context.$deviceService.cloud.hasRecordsOf(vault)) return this.joinAfterSync(vault)
       if (await this.lookForFolder(vault)) await this.join(vault)
     })
+  }
+
+  /** The vault's records are still to come from the cloud. */
+  joinAfterSync(vault: Vault): void {
+    const database = this.context.$deviceService.vaultDatabases.require(vault.id)
+    database.awaitsJoin = true
+    database.sync.wholeSyncPromise
+      .then(() => this.syncContentToDevice(vault))
+      .catch(reportUnlessClosed(`The folder of vault ${vault.id} could not be taken up`))
+  }
+
+  /** Before vaults lose their databases. Of one that cannot be read, the host has an older list. */
+  async noteAllOwners(): Promise<void> {
+    const databases = this.context.$deviceService.vaultDatabases.list()
+    await Promise.allSettled(databases.map(({ name }) => noteOwners(this.context, name)))
+  }
+
+  /** In a moment when nobody waits for the database. */
+  private noteOwnersSoon(vaultId: string): void {
+    this.context.$deviceService.idleTime
+      .come()
+      .then(() => noteOwners(this.context, vaultId))
+      .catch(unlessNoted(vaultId))
   }
 
   /**
@@ -118,10 +145,12 @@ export class VaultFolders {
   }
 
   private async join(vault: Vault): Promise<void> {
+    this.context.$deviceService.vaultDatabases.require(vault.id).awaitsJoin = false
     const reporter = this.createReporter(vault.id, CloudVaultState.IMPORTING_NEW_CHANGES)
     await this.createMDImporter(vault, reporter).adoptFolder()
     await this.writeAll(vault)
     await noteJoined(this.context.$deviceService.vaultDatabases.require(vault.id), true)
+    this.noteOwnersSoon(vault.id)
   }
 
   private async writeAll(vault: Vault): Promise<void> {
@@ -169,6 +198,7 @@ export class VaultFolders {
   removeFilepaths(vaultId: string): Promise<void> {
     const { vaults } = this.context.$deviceService
     return vaults.inTurn(vaultId, async () => {
+      await noteOwners(this.context, vaultId).catch(unlessNoted(vaultId))
       for (const repository of this.repositories()) await repository.removeFilepaths(vaultId)
       const database = await vaults.require(vaultId)
       await database.forgetOwedWrites()
@@ -221,4 +251,8 @@ export class VaultFolders {
   private tell(message: string): void {
     this.context.emit('toast', 'message', { message })
   }
+}
+
+function unlessNoted(vaultId: string): (error: unknown) => void {
+  return reportUnlessClosed(`The host does not know to which records the files of vault ${vaultId} belong`)
 }

@@ -12,7 +12,7 @@ import { CLOUD_STATES } from '../sync/protocol/cloudStates'
  * could be deleted in the cloud as well, or be given to whoever signs in next.
  */
 export async function logout({ $deviceService }: WorkerContext): Promise<void> {
-  const { cloud, configDatabase, Users, RecoveryKeys, SessionData, Vaults } = $deviceService
+  const { cloud, configDatabase, folders, Users, RecoveryKeys, SessionData, Vaults } = $deviceService
   const ofAccount = [Users.tableName, RecoveryKeys.tableName, SessionData.tableName, CLOUD_STATES]
 
   async function forgetAccount(transaction: WriteTransaction): Promise<void> {
@@ -27,5 +27,9 @@ export async function logout({ $deviceService }: WorkerContext): Promise<void> {
   }
 
   const tables = [...ofAccount, Vaults.tableName, SYNC_NODES]
-  await cloud.whileDisconnected(() => configDatabase.write(tables, { source: '*' }, forgetAccount))
+  await cloud.whileDisconnected(async () => {
+    // Who signs in again finds the pages in the same folders.
+    await folders.noteAllOwners()
+    await configDatabase.write(tables, { source: '*' }, forgetAccount)
+  })
 }

@@ -25,11 +25,10 @@ export class VaultDatabase extends Database {
   /** Resolves after the first sync of a cloud vault, once somebody has asked for it. */
   afterFirstSync?: Promise<void>
   /**
-   * This device has lost the vault's database and waits for the records to come back from the cloud. Until then the
-   * vault does not use its folder: otherwise each file there would be imported as a new page, and every page would be
-   * there twice.
+   * The vault has just got its folder, or waits for its records to come back from the cloud. Until both are joined, it
+   * does not use the folder: each file there would be imported as a new page, or each page get a new file beside its own.
    */
-  awaitsRecords = false
+  awaitsJoin = false
   private starting: Promise<void> | null = null
 
   constructor(
@@ -48,10 +47,11 @@ export class VaultDatabase extends Database {
 
   /** As it is stored now. */
   get vault(): Vault {
-    return this.awaitsRecords ? { ...this.stored, filepath: null } : this.stored
+    return this.awaitsJoin ? { ...this.stored, filepath: null } : this.stored
   }
 
   set vault(vault: Vault) {
+    if (!this.stored.filepath && vault.filepath) this.awaitsJoin = true
     this.stored = vault
   }
 

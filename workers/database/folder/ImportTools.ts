@@ -11,4 +11,6 @@ export interface ImportTools {
   reporter: ImportProgress
   /** Files in one request to the host. */
   batchSize: number
+  /** Texts are converted again although their pages have them already. */
+  readsAnew?: boolean
 }

@@ -7,6 +7,7 @@ import type { VaultDatabase } from '../databases/VaultDatabase'
 import { copyFiles } from './copyFiles'
 import { deleteMissing, deleteRecords } from './deleteMissing'
 import { DeviceLoader } from './DeviceLoader'
+import { readOwners } from './fileOwners'
 import { findChanges, isAsStored } from './findChanges'
 import { findMoves } from './findMoves'
 import { followImages } from './followImages'
@@ -15,11 +16,13 @@ import { importFolders, indexAttachments } from './importFolders'
 import { importPages, prepareConverters } from './importPages'
 import type { ImportProgress, SkippedFile } from './ImportProgress'
 import type { ImportTools } from './ImportTools'
-import { noteComparison, readLastComparison } from './lastComparison'
+import { isFirstComparison, noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
+import { placeAnew } from './placeAnew'
 import { reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 import { adoptFiles } from './adoptFiles'
+import { trashDeleted } from './trashDeleted'
 import { withoutLeftFiles } from './withoutLeftFiles'
 
 export interface ImportOptions {
@@ -95,10 +98,19 @@ export class VaultImporter {
   adoptFolder(): Promise<void> {
     return this.run(async () => {
       const { filepath, id } = this.vault
-      const entries = filepath ? await this.tools.loader.listDir(filepath) : null
-      if (!entries) return
-      await adoptFiles(this.tools, entries)
-      await this.importEntries(entries, await readStoredFiles(this.context, id), isAsStored)
+      const listed = filepath ? await this.tools.loader.listDir(filepath) : null
+      if (!listed) return
+      const owners = await readOwners(this.context, id)
+      const left = await trashDeleted(this.tools, listed, owners)
+      await adoptFiles(this.tools, left, owners)
+      await placeAnew(this.tools)
+
+      const placed = await this.tools.loader.listDir(filepath!)
+      if (!placed) return
+      // Directories of deleted folders may have held files that are elsewhere by now.
+      const entries = await trashDeleted(this.tools, placed, owners)
+      const present = await readStoredFiles(this.context, id)
+      await this.importEntries(await withoutLeftFiles(this.tools, entries, present), present, isAsStored)
       await noteComparison(this.database, entries)
     })
   }
@@ -211,6 +223,7 @@ export class VaultImporter {
       entries = await withoutLeftFiles(this.tools, entries, stored)
     }
     const lastComparison = await readLastComparison(this.database)
+    this.tools.readsAnew = isFirstComparison(lastComparison)
     const changedPaths = new Set(changed.map(entry => entry.filepath))
     const isUnchanged = (page: StoredPage, entry: FolderEntry) =>
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)

@@ -2,22 +2,30 @@ import type { Folder, StoredDocument } from '@/shared/records'
 import { attachmentPathBase, folderOf, pathCandidates, type FolderEntry, type Separator } from '@/shared/vaultFolder'
 import { idsOf } from '../base/Fields'
 import { parentsFirst } from '../repositories/folderTree'
+import type { KnownOwners } from './fileOwners'
 import type { ImportTools } from './ImportTools'
 import { convertTexts, readPages, type ReadPage } from './readPages'
 import { fromDevice } from '../base/saveOptions'
 import { readStoredFiles } from './StoredFiles'
+import { updatePages } from './updatePages'
 
-/** Files and folders that belong to no record yet, by their paths. */
-type FreeFiles = Map<string, FolderEntry>
+/** Files and folders that belong to no record yet. */
+interface FreeFiles {
+  /** By the ids of the records that had them before (`FileOwner`). */
+  owned: Map<string, FolderEntry>
+  /** The others, by their paths. */
+  named: Map<string, FolderEntry>
+}
 
 /**
- * Gives records that have no file the files which lie where theirs would. A lost database that came back from the cloud
- * needs this, and a vault that has its folder again: imported as new files, every page would be there twice.
+ * Gives records that have no file the one that they had before, wherever it lies, and else the one which lies where
+ * theirs would. A lost database that came back from the cloud needs this, and a vault that has its folder again: imported
+ * as new files, every page would be there twice.
  *
  * Whoever calls this has to write all records into the folder afterwards. If a file is deleted before that, its page
  * must get a new one and not be deleted as well.
  */
-export async function adoptFiles(tools: ImportTools, entries: FolderEntry[]): Promise<void> {
+export async function adoptFiles(tools: ImportTools, entries: FolderEntry[], { files }: KnownOwners): Promise<void> {
   const { context, vault } = tools
   const { Projects, Documents } = context.$deviceService
   const { pages, folders } = await readStoredFiles(context, vault.id)
@@ -26,8 +34,15 @@ export async function adoptFiles(tools: ImportTools, entries: FolderEntry[]): Pr
     (await Projects.table(vault.id).count()) === folders.size
   if (isComplete) return
 
-  const free: FreeFiles = new Map(entries.flatMap(entry => (entry.failure ? [] : [[entry.filepath, entry]])))
-  for (const path of [...pages.keys(), ...folders.keys()]) free.delete(path)
+  const named = new Map(entries.flatMap(entry => (entry.failure ? [] : [[entry.filepath, entry]])))
+  for (const path of [...pages.keys(), ...folders.keys()]) named.delete(path)
+  const owned = new Map<string, FolderEntry>()
+  for (const { id, filepath } of files.values()) {
+    const entry = named.get(filepath)
+    if (entry) owned.set(id, entry)
+    named.delete(filepath)
+  }
+  const free = { owned, named }
   await adoptFolders(tools, free)
   await adoptPages(tools, free)
   await adoptImages(tools, free)
@@ -38,11 +53,11 @@ async function adoptFolders({ context, vault }: ImportTools, free: FreeFiles): P
   // Parents first, since a folder's path is made from that of its parent.
   for (const siblings of parentsFirst(await Projects.list(vault.id))) {
     const adopted: Pick<Folder, 'id' | 'filepath'>[] = []
-    for (const folder of siblings) {
-      const base = folder.filepath ? null : await Projects.createFilepathBase(null, folder, true, vault)
-      const [entry] = base ? listNamed(free, base, folder.name, '', context.$config.sep) : []
+    for (const folder of siblings.filter(({ filepath }) => !filepath)) {
+      const base = await Projects.createFilepathBase(null, folder, true, vault)
+      const [entry] = listFree(free, folder.id, base, folder.name, '', context.$config.sep)
       if (!entry?.isDirectory) continue
-      free.delete(entry.filepath)
+      free.named.delete(entry.filepath)
       adopted.push({ id: folder.id, filepath: entry.filepath })
     }
     await Projects.saveBulk(vault.id, adopted, fromDevice)
@@ -60,21 +75,20 @@ async function adoptPages(tools: ImportTools, free: FreeFiles): Promise<void> {
     for (const page of waiting) {
       if (matches.some(one => one.page === page)) continue
       const base = await Documents.createFilepathBase(null, page, true, vault)
-      const named = base ? listNamed(free, base, page.title, '.md', context.$config.sep) : []
-      const entry = named.find(one => !mustBeAsOld || timeOf(one) === timeOf(page))
+      const files = listFree(free, page.id, base, page.title, '.md', context.$config.sep)
+      const entry = files.find(one => !mustBeAsOld || timeOf(one) === timeOf(page))
       if (!entry) continue
-      free.delete(entry.filepath)
+      free.named.delete(entry.filepath)
       matches.push({ page, entry })
     }
   }
   const pages = new Map(matches.map(({ page }) => [page.id, page]))
   const files = matches.map(({ page, entry }) => ({ id: page.id, entry, parentId: page.projectId ?? null }))
   const read = await readPages(tools, files)
-  // If the file is newer than its page, its text comes into the page later, when the folder is compared.
   const isLater = ({ page: { id, entry } }: ReadPage) => timeOf(entry) > timeOf(pages.get(id)!)
   await keepFormerTexts(
     tools,
-    read.filter(one => !isLater(one) && timeOf(one.page.entry) < timeOf(pages.get(one.page.id)!)),
+    read.filter(one => timeOf(one.page.entry) < timeOf(pages.get(one.page.id)!)),
     pages,
   )
   const adopted = read.map(one => ({
@@ -83,6 +97,10 @@ async function adoptPages(tools: ImportTools, free: FreeFiles): Promise<void> {
     ...(!isLater(one) && { mdContent: one.file.content }),
   }))
   await Documents.saveBulk(vault.id, adopted, fromDevice)
+  await updatePages(
+    tools,
+    read.filter(isLater).map(({ page }) => page),
+  )
 }
 
 /**
@@ -114,25 +132,34 @@ async function adoptImages({ context, vault }: ImportTools, free: FreeFiles): Pr
     const pagePath = pagePaths.get(entityId)
     if (!pagePath) return []
     const base = attachmentPathBase({ name, ext }, pagePath, { vaultPath: vault.filepath ?? '', sep })
-    const [entry] = listNamed(free, base, name, ext ? `.${ext}` : '', sep)
+    const [entry] = listFree(free, id, base, name, ext ? `.${ext}` : '', sep)
     if (!entry?.isFile) return []
-    free.delete(entry.filepath)
+    free.named.delete(entry.filepath)
     return { id, filepath: entry.filepath, isOnDisk: true }
   })
   await Images.saveBulk(vault.id, adopted, fromDevice)
 }
 
 /**
- * The files that a record of this name may have: "Trip.md", "Trip 1.md" and so on. The first is the one with exactly
- * this name, which a person can have chosen although not every system allows it.
+ * The file that a record had before, or those that one of this name may have: "Trip.md", "Trip 1.md" and so on. Of these
+ * the first is the one with exactly this name, which a person can have chosen although not every system allows it.
  */
-function listNamed(free: FreeFiles, base: string, name: string, extension: string, sep: Separator): FolderEntry[] {
+function listFree(
+  free: FreeFiles,
+  id: string,
+  base: string | null,
+  name: string,
+  extension: string,
+  sep: Separator,
+): FolderEntry[] {
+  const owned = free.owned.get(id)
+  if (owned || !base) return owned ? [owned] : []
   const named: FolderEntry[] = []
-  const own = free.get(folderOf(base, sep) + sep + name + extension)
+  const own = free.named.get(folderOf(base, sep) + sep + name + extension)
   if (own) named.push(own)
   let misses = 0
   for (const path of pathCandidates(base, extension, sep)) {
-    const entry = free.get(path)
+    const entry = free.named.get(path)
     if (entry && entry !== own) named.push(entry)
     // Numbers can be missing in between, for example those of files that have their records already.
     if (!entry && ++misses > MOST_MISSES) return named

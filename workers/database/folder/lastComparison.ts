@@ -18,6 +18,11 @@ export async function readLastComparison(database: Database): Promise<number> {
   return (await database.table<Row>(FOLDER_STATE).get(KEY))?.changedAt ?? Infinity
 }
 
+/** Whether the person wants all files to be read again, whatever their times say. See `resetDatabases`. */
+export function isFirstComparison(lastComparison: number): boolean {
+  return lastComparison < 0
+}
+
 /** To be called when everything in the listing has been imported. */
 export async function noteComparison(database: Database, entries: readonly FolderEntry[]): Promise<void> {
   const latest = entries.reduce((time, { changedAt = 0 }) => Math.max(time, changedAt), 0)

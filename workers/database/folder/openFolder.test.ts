@@ -15,6 +15,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import type { StoredDocument, Version } from '@/shared/records'
 import type { VaultFileRequest } from '@/shared/vaultFolder'
+import { FOLDER_STATE } from '../databases/vaultSchema'
 import { receiveFromCloud } from '../testing/receiveFromCloud'
 import { FolderApplication } from '../../../tests/harness/FolderApplication'
 
@@ -819,6 +820,26 @@ test('a folder that a vault takes up again gives each page its file, also when t
     ['c', disk.in('c.md')],
   ])
   expect(disk.files()).toEqual(['Notes', 'Notes/a.md', 'Notes/b.md', 'c.md'])
+})
+
+test('pages that are read anew keep what their files cannot hold', async () => {
+  disk.put('Plan.md', 'Buy milk')
+  application = await FolderApplication.open(disk)
+  await load()
+  const { window } = application
+  const [{ id }] = (await application.pages()) as [StoredDocument]
+  const clipped = { id, title: 'Q: what? A/B', clip: 'https://example.org' }
+  await window.save(disk.id, 'documents', clipped)
+  await window.controller.folders.settleOwedWrites(disk.id)
+  // A page that no longer says what its file does.
+  const damaged = [{ id, content: '<p>damaged</p>', mdContent: 'Buy milk' }]
+  await window.controller.Documents.saveBulk(disk.id, damaged, { writeToDevice: false, updatedAt: false })
+  await window.controller.Documents.database(disk.id).write([FOLDER_STATE], {}, async transaction => {
+    await transaction.table(FOLDER_STATE).put({ id: 'comparison', changedAt: -1 })
+  })
+  await window.ask('database load vault changes', { payload: application.vault })
+  expect(await application.pages()).toMatchObject([{ ...clipped, content: '<p>Buy milk</p>' }])
+  expect(disk.files()).toEqual(['Q what AB.md'])
 })
 
 test('a vault that lies in another one keeps its page of the day', async () => {

@@ -41,7 +41,7 @@ async function tryToUpdate(tools: ImportTools, pages: PageFile[], isLastAttempt:
     present.filter(({ id }) => !owed.has(id)),
   )
   const storedOf = ({ page }: ReadPage) => stored.get(page.id)!
-  const changed = read.filter(page => storedOf(page).mdContent !== page.file.content)
+  const changed = read.filter(page => tools.readsAnew || storedOf(page).mdContent !== page.file.content)
   // The text is the same, so the page's content stays: it can hold more than the file does.
   const touched = read.filter(
     page => !changed.includes(page) && storedOf(page).updatedAt !== page.file.metadata.updatedAt,

@@ -80,6 +80,8 @@ export interface DatabaseOperations {
   'database load new vault': Request<{ vaultId: string }, void>
   'database load vault changes': Request<Vault, void>
   'database sync content to device': Request<{ vault: Vault }, void>
+  /** For when the databases of vaults are about to be deleted: the host remembers whose files are whose. */
+  'database note owners': Request<unknown, void>
   /** Answered when the file of a page is written, or has to be tried again later. */
   'database await file': Request<{ vaultId: string; id: string }, void>
   'database remove filepath from entities': Request<{ vaultId: string }, void>

@@ -37,6 +37,7 @@ export function configSyncableServices(context: WorkerContext): SyncableService[
     },
     {
       ...describe('vault', 'vaults', Vaults),
+      // Vaults that had a folder under an older version still name it as `formerFilepath`.
       ownFields: ['status', 'staysHere', 'formerFilepath'],
       filter: isVaultSent,
       // Only cloud vaults are encrypted, so the backend must not be able to change the kind of one.

@@ -1,0 +1,104 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { startBackend, type BackendProcess, type TestAccount } from '../harness/startBackend'
+import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+
+let backend: BackendProcess
+
+beforeAll(async () => {
+  for (const level of ['debug', 'log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  backend = await startBackend()
+  hastenRetries()
+})
+afterAll(() => backend.remove())
+
+const page = (id: string, fields = {}): Row => ({ id, title: id, content: `<p>${id}</p>`, projectId: null, ...fields })
+
+/** What the person does while the laptop is without its folder: on the laptop itself, or on the phone. */
+async function changeNames(device: Device): Promise<void> {
+  await device.save('projects', { id: 'areas', name: 'Areas', type: 'folder' })
+  await device.save('projects', { id: 'garden', name: 'Park', parentId: 'areas' })
+  await device.save('documents', { id: 'moved', projectId: 'garden' })
+  await device.save('documents', { id: 'named', title: 'Renamed' })
+  await device.save('documents', { id: 'rose', content: '<p>rose and thorn</p>' })
+  for (const id of ['gone', 'revised']) await device.delete('documents', id)
+  await device.synced()
+}
+
+/** Another program does it. */
+function revise({ folder }: Device): void {
+  writeFileSync(join(folder, 'Garden/revised.md'), 'revised by others')
+}
+
+interface People {
+  account: TestAccount
+  laptop: Device
+  phone: Device
+}
+const ways: Record<string, (people: People) => Promise<void>> = {
+  'gives it up for a while': async ({ laptop }) => {
+    await laptop.window.save('', 'vaults', { id: vaultId, filepath: null })
+    await laptop.window.ask('database remove filepath from entities', { payload: { vaultId } })
+    await changeNames(laptop)
+    revise(laptop)
+    await laptop.useFolder()
+  },
+  'loses its database without a connection': async ({ laptop, phone }) => {
+    await laptop.window.ask('database note owners')
+    laptop.line.cut()
+    await changeNames(phone)
+    await laptop.loseVault()
+    revise(laptop)
+    await laptop.start()
+    await wait(500)
+    laptop.line.mend()
+  },
+  'is signed out and in again': async ({ account, laptop, phone }) => {
+    await laptop.window.ask('database logout')
+    await changeNames(phone)
+    revise(laptop)
+    await laptop.signIn(backend, account)
+    await expect.poll(() => laptop.window.list('', 'vaults'), patiently).toHaveLength(1)
+    await laptop.unlock()
+    await laptop.useFolder()
+  },
+}
+
+test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({ way, kind }))))(
+  'a device that $way finds each page in its folder again, whatever was renamed ($kind)',
+  async ({ way, kind }) => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    onTestFinished(() => laptop.remove())
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    for (const name of ['Garden', 'Pictures'])
+      await laptop.save('projects', { id: name.toLowerCase(), name, type: 'folder' })
+    for (const id of ['rose', 'gone', 'revised']) await laptop.save('documents', page(id, { projectId: 'garden' }))
+    for (const id of ['plan', 'moved', 'named']) await laptop.save('documents', page(id))
+    await laptop.save('images', { id: 'photo', name: 'photo', ext: 'png', entityId: 'rose', data: btoa('bytes') })
+    await laptop.synced()
+    const phone = await Device.join(backend, account)
+    onTestFinished(() => phone.remove())
+    await expect.poll(() => phone.list('documents'), patiently).toHaveLength(6)
+
+    await ways[way]!({ account, laptop, phone })
+    const files = {
+      'Areas/Park/revised.md': 'revised by others',
+      'Areas/Park/moved.md': 'moved',
+      'Areas/Park/photo.png': 'bytes',
+      'Areas/Park/rose.md': 'rose and thorn',
+      'Renamed.md': 'named',
+      'plan.md': 'plan',
+    }
+    await expect.poll(() => laptop.files(), patiently).toEqual(files)
+    await laptop.synced()
+    for (const device of [laptop, phone]) {
+      const titles = async () => (await device.list('documents')).map(({ title }) => title).sort()
+      await expect.poll(titles, patiently).toEqual(['Renamed', 'moved', 'plan', 'revised', 'rose'])
+      expect(await device.list('images')).toHaveLength(1)
+    }
+    expect(laptop.files()).toEqual(files)
+  },
+)
