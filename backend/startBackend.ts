@@ -69,10 +69,10 @@ function createBackend(settings: Settings, pages: Backend['pages']): Backend {
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 1500 },
   })
   const storage = new Storage(settings.data)
-  const publications = new Publications(storage)
+  const tokens = new Tokens(storage, settings)
+  const publications = new Publications(storage, tokens)
   const records = new Records(storage, new SecretBox(readSecret(settings), 'integrations'), publications)
   publications.catchUp(records)
-  const tokens = new Tokens(storage, settings)
   const live = new LiveSockets(server.server, tokens, records)
   const accounts = new Accounts({ storage, records, tokens, live })
   return {

@@ -5,6 +5,7 @@ import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { logIn } from './harness/logIn'
 import { openFirstWebVault } from './harness/openFirstWebVault'
+import { openPage } from './harness/openPage'
 import { passIntegrationsStep } from './harness/passIntegrationsStep'
 import { pressTogether } from './harness/pressTogether'
 import { provideKeyRing } from './harness/provideKeyRing'
@@ -151,6 +152,29 @@ test('the panel shows all of an issue, and a hostile description runs nothing', 
   await page.locator('[role="menuitem"]::-p-text(Assignee)').hover()
   await page.locator('[role="option"]::-p-text(Ann Archer)').click()
   await hasThere({ assignee: 'ann' })
+})
+
+test('a copied description brings its picture into a page, and no token into an address', async () => {
+  await page.locator('.jira-issue ::-p-text(Pack oxygen)').click()
+  await showsPicture('.jira-panel .jira-html img')
+  await page.$eval('.jira-panel .jira-html', text => getSelection()!.selectAllChildren(text))
+  await pressTogether(page, 'Control', 'c')
+  const addresses = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  await page.keyboard.press('Escape')
+  await isGone('.jira-panel')
+
+  await page.evaluate(() => window.services.utils.page.newPage({ title: 'Copied' }))
+  await openPage(page, 'Copied')
+  await page.locator('.ProseMirror:not([data-title]) p').click()
+  await pressTogether(page, 'Control', 'v')
+  await showsPicture('.ProseMirror .image-box img')
+  const storedText = () =>
+    page.evaluate(() => window.services.entities.page.list().find(({ title }) => title === 'Copied')?.content)
+  await eventually(async () => expect(await storedText()).toContain('<image-component'))
+  const stored = await storedText()
+  const token = await page.evaluate(() => window.services.cloudService.http.tokens.current())
+  const seen = [...addresses, stored, await page.content()].join()
+  for (const secret of [token!, jira.accessToken]) expect(seen).not.toContain(secret)
 })
 
 test('an issue gets its page, where a typed key and a pasted link become mentions', async () => {

@@ -15,6 +15,10 @@ export async function blobToBytes(blob: Blob): Promise<Uint8Array> {
   return new Uint8Array(await blob.arrayBuffer())
 }
 
+export async function toDataUrl(blob: Blob): Promise<string> {
+  return `data:${blob.type};base64,${bytesToBase64(await blobToBytes(blob))}`
+}
+
 const chunkSize = 0x8000
 
 export function bytesToBase64(bytes: Uint8Array): string {

@@ -53,6 +53,11 @@ export class Tokens {
     return token
   }
 
+  /** Its session goes on: the device renews the token. */
+  revokeAccess(token: string): void {
+    this.storage.run("DELETE FROM tokens WHERE hash = ? AND kind = 'access'", hashOf(token))
+  }
+
   endSession(sessionId: string): void {
     this.storage.run('DELETE FROM tokens WHERE sessionId = ?', sessionId)
   }

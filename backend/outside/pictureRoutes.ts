@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
 import { z } from 'zod'
-import { picturesPath } from '@/shared/cloud/contract'
+import { onlyForReader, picturesPath } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
 import type { Settings } from '../settings'
@@ -14,17 +14,24 @@ const longestDrawing = 30_000
 
 /** Pictures of foreign servers, for windows around which there is no host that could look at them. */
 export function pictureRoutes({ server, settings }: Backend): void {
-  server.get(picturesPath, { config: { takesTokenInQuery: true } }, ({ query }, reply) =>
-    sendPicture(settings, read(withPicture, query).url, reply),
+  // Earlier windows cannot send headers, and follow a redirection.
+  server.get(picturesPath, { config: { takesTokenInQuery: true } }, ({ query, headers }, reply) =>
+    sendPicture(settings, read(withPicture, query).url, reply, !headers.authorization),
   )
 }
 
-export async function sendPicture(settings: Settings, address: string, reply: FastifyReply): Promise<FastifyReply> {
+export async function sendPicture(
+  settings: Settings,
+  address: string,
+  reply: FastifyReply,
+  followsRedirection = true,
+): Promise<FastifyReply> {
   const answer = await streamOutside(settings, address, { headers: { Accept: 'image/*' } }).catch((error: unknown) => {
     if (error instanceof Refusal && error.statusCode === 403) return null
     throw error
   })
   // What lies in the reader's own network is no stranger's, and only they can reach it.
+  if (!answer && !followsRedirection) throw new Refusal(onlyForReader, 'only the reader can reach it')
   if (!answer) return reply.redirect(new URL(address).href)
 
   const { status, headers, body } = answer

@@ -24,7 +24,7 @@ test('what an earlier version has published stays so, and what it has withdrawn 
     PRAGMA user_version = 4`)
 
   const storage = new Storage(folder)
-  const publications = new Publications(storage)
+  const publications = new Publications(storage, { revokeAccess: () => undefined })
   publications.catchUp(new Records(storage, new SecretBox('secret', 'test'), publications))
   expect(publications.find('documents', 'sa')?.link).toEqual({ id: 'a', title: 'A', sharingUuid: 'sa' })
   expect(publications.contentOf('sa').parts).toEqual(['<p>a</p>'])
@@ -36,7 +36,7 @@ test('of what is withdrawn nothing but its address stays', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velnor-publications-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const storage = new Storage(folder)
-  const publications = new Publications(storage)
+  const publications = new Publications(storage, { revokeAccess: () => undefined })
   const records = new Records(storage, new SecretBox('secret', 'test'), publications)
   storage.run("INSERT INTO accounts VALUES ('u', 'a@example.org', NULL, NULL, 1)")
   const scope = { userId: 'u', vaultId: 'v' }

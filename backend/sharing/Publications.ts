@@ -3,8 +3,10 @@ import type { SharedPage } from '@/shared/cloud/sharing'
 import { settleSharing, type SharingChange } from '@/shared/folderSharing'
 import { decodePath, findAddressedFile, findImageByName, findLinkedFile } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
+import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
 import { safeFileName } from '@/shared/vaultFolder/fileNames'
+import type { Tokens } from '../accounts/Tokens'
 import type { Records, Scope, StoredRecord } from '../records/Records'
 import type { Storage } from '../storage/Storage'
 import { toPublicContent, type PublicContent } from './toPublicContent'
@@ -35,7 +37,10 @@ const withdrawn = 'parentId = NULL, place = NULL, link = NULL, content = NULL, f
  * answer hold anything else.
  */
 export class Publications {
-  constructor(private readonly storage: Storage) {}
+  constructor(
+    private readonly storage: Storage,
+    private readonly tokens: Pick<Tokens, 'revokeAccess'>,
+  ) {}
 
   /** Takes over how a record was written, in the same transaction. */
   follow({ userId, vaultId }: Scope, kind: SharedKind, record: StoredRecord): void {
@@ -49,7 +54,10 @@ export class Publications {
     const isPage = kind === 'documents'
     const { order, content } = record
     const link = pick(record, 'id', isPage ? 'title' : 'name', 'icon', 'sharingUuid')
-    const html = isPage && typeof content === 'string' ? content : ''
+    // Strangers may have read the page with a token in it. The device that has it gets another one.
+    const html = withoutTokens(isPage && typeof content === 'string' ? content : '', token =>
+      this.tokens.revokeAccess(token),
+    )
     // An address stays with the record that first had it: whoever has seen it cannot put a page of their own there.
     this.storage.run(
       `INSERT INTO shares VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE

@@ -90,4 +90,6 @@ export const schemaSteps = [
    END;
    UPDATE shares SET parentId = NULL, place = NULL, content = NULL, file = NULL WHERE link IS NULL;
    UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
+  // Access tokens are taken out of the texts.
+  `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
 ]

@@ -2,6 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
+import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { EntityType } from '@/shared/constants'
 import type { ConvertedRecord, RenewedPage } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
@@ -31,7 +32,7 @@ export class MarkdownConverter {
   }
 
   parseHTMLtoMD(vaultId: string, records: readonly ConvertedRecord[]): string[] {
-    return records.map(record => this.writePage(record, this.contextOf(vaultId, record)))
+    return records.map(record => withoutTokens(this.writePage(record, this.contextOf(vaultId, record))))
   }
 
   parseMDtoHTML(vaultId: string, records: readonly ConvertedRecord[]): string[] {

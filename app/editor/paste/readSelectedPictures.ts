@@ -1,13 +1,13 @@
 import type { EditorView } from '@tiptap/pm/view'
-import { bytesToBase64 } from '@/shared/bytes'
 import { ImageComponent } from '@/shared/pageHtml'
+import { readPicture } from '../embeds/image/readPicture'
 
 /** In characters. More would freeze the window and the program into which it is pasted. */
 const MOST_TEXT = 40_000_000
 
 /**
  * The selected images by their ids, as addresses that contain the whole image ("data:image/png;..."). Other programs
- * could not read their files, and addresses in the cloud may contain the access token.
+ * could not read their files, nor what only this person may have from the cloud.
  */
 export function readSelectedPictures(view: EditorView): Map<string, string> {
   const pictures = new Map<string, string>()
@@ -25,23 +25,4 @@ export function readSelectedPictures(view: EditorView): Map<string, string> {
     return false
   })
   return pictures
-}
-
-/** Reads the image while everything waits: the browser only accepts data during the copy event. */
-function readPicture(address: string): string | null {
-  if (address.startsWith('data:')) return address
-  const request = new XMLHttpRequest()
-  try {
-    request.open('GET', address, false)
-    request.overrideMimeType('text/plain; charset=x-user-defined')
-    request.send()
-  } catch (error) {
-    console.error('A picture could not be read for copying', error)
-    return null
-  }
-  const type = request.getResponseHeader('Content-Type') ?? ''
-  if (request.status >= 300 || !type.startsWith('image/')) return null
-  // With this character set, each character stands for one byte.
-  const bytes = Uint8Array.from(request.responseText, character => character.charCodeAt(0) & 0xff)
-  return `data:${type};base64,${bytesToBase64(bytes)}`
 }

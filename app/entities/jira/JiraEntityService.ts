@@ -1,21 +1,24 @@
+import { toDataUrl } from '@/shared/bytes'
+import { longestTransfer } from '@/shared/cloud/contract'
+import { imageToShow } from '@/shared/drawings'
 import {
-  getCredentials,
-  jiraApiOf,
+  attachmentIdOf,
   JiraEntityType,
   jiraIssueUrlPattern,
   siteOf,
-  usesJiraProxy,
   type ChosenJiraProject,
   type JiraComment,
   type JiraIssueRecord,
 } from '@/shared/jira'
-import { useIntegrationDataStore, useUserStore } from '@/store'
+import { useIntegrationDataStore } from '@/store'
 import type { TrackingActionSource } from '@/tracking'
 import { namedModals } from '@/ui/namedScreens'
 import { JiraAccountService } from './JiraAccountService'
 
 /** The Jira issues of the open vault: fetching, showing and opening them. */
 export class JiraEntityService extends JiraAccountService {
+  private readonly avatars = new Map<string, Promise<string | null>>()
+
   // Fetching
 
   /** Answers null if Jira has no such issue, and undefined if Jira was not asked or gave no answer. */
@@ -68,30 +71,43 @@ export class JiraEntityService extends JiraAccountService {
     return links.filter(([link]) => sites.some(({ url }) => link.startsWith(`${url}/`)))
   }
 
-  // Pictures. Their addresses hold tokens, and are for use within the window alone.
-
-  getJiraAvatarUrl(address: string): string {
-    const [, avatar, query = ''] = /\/universal_avatar\/view\/(type\/\w+\/avatar\/\d+)(?:\?(.*))?$/.exec(address) ?? []
-    return avatar ? `${this.mediaAddress(`2/universal_avatar/view/${avatar}`)}&${query}` : address
-  }
-
-  getJiraAttachmentUrl(id: string, thumbnail = true): string {
-    return this.mediaAddress(`3/attachment/${thumbnail ? 'thumbnail' : 'content'}/${encodeURIComponent(id)}`)
-  }
+  // Pictures and films, which Jira gives only to the account. No address of them ever holds a token: addresses are seen,
+  // copied and saved.
 
   /** For the system's browser, where the person is signed in to the site. */
   getSiteAttachmentUrl(id: string): string {
     return `${siteOf(this.getIntegration())?.url}/rest/api/3/attachment/content/${encodeURIComponent(id)}`
   }
 
-  private mediaAddress(path: string): string {
-    const { config } = this.context
+  /** What can be shown in place of an attachment's address, whoever wrote that; undefined for any other address. */
+  loadAddress(address: string, thumbnail = false): Promise<string | null> | undefined {
+    const id = attachmentIdOf(address, siteOf(this.getIntegration()))
+    return id === undefined ? undefined : this.loadAttachment(id, thumbnail)
+  }
+
+  loadAttachment(id: string, thumbnail = false): Promise<string | null> {
+    return this.loadMedia(`3/attachment/${thumbnail ? 'thumbnail' : 'content'}/${encodeURIComponent(id)}`)
+  }
+
+  /** The icon of a kind of issue. A list shows few different ones, and each of them often. */
+  loadAvatar(address: string): Promise<string | null> {
+    const [, avatar] = /\/universal_avatar\/view\/(type\/\w+\/avatar\/\d+(?:\?.*)?)$/.exec(address) ?? []
+    if (!avatar) return Promise.resolve(address)
+    const known = this.avatars.get(address) ?? this.loadMedia(`2/universal_avatar/view/${avatar}`)
+    this.avatars.set(address, known)
+    void known.then(found => found ?? this.avatars.delete(address))
+    return known
+  }
+
+  /** A picture holds its own bytes, so that it can be copied. A film does not: whoever shows it lets go of its address. */
+  private async loadMedia(path: string): Promise<string | null> {
     const integration = this.getIntegration()
-    const token = getCredentials(integration)?.accessToken ?? ''
-    const query = usesJiraProxy(config)
-      ? `token=${useUserStore().credentials?.accessToken}&accessToken=${token}`
-      : `token=${token}`
-    return `${jiraApiOf(config)}/ex/jira/${siteOf(integration)?.id}/rest/api/${path}?${query}`
+    if (!integration) return null
+    const file = await this.context.serviceRegistry
+      .invoke('cloudService', 'jira integration get media', { integration, path }, longestTransfer)
+      .catch(() => null)
+    if (!file) return null
+    return file.type.startsWith('video/') ? URL.createObjectURL(file) : imageToShow(await toDataUrl(file))
   }
 
   // Opening

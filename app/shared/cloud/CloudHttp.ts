@@ -17,7 +17,7 @@ export interface CloudRequest {
   /** In place of the signed-in user's; null for none at all. */
   token?: string | null
   /** How the body of a good answer is read. */
-  read?: 'json' | 'text' | 'bytes'
+  read?: 'json' | 'text' | 'bytes' | 'blob'
   /** Until the answer begins. */
   timeout?: number
 }
@@ -91,6 +91,7 @@ function sizeOf(body: unknown): number {
 
 async function readBody(response: Response, read: CloudRequest['read']): Promise<unknown> {
   if (response.ok && read === 'bytes') return new Uint8Array(await response.arrayBuffer())
+  if (response.ok && read === 'blob') return response.blob()
   const text = await response.text()
   if (response.ok && read === 'text') return text
   try {

@@ -1,4 +1,5 @@
 import type { RuntimeConfig } from '../config'
+import type { JiraSite } from './remote'
 
 export const JIRA_API_URL = 'https://api.atlassian.com'
 export const JIRA_PROXY_PATH = '/proxy/jira'
@@ -20,3 +21,12 @@ export function jiraApiOf(config: Config): string {
  */
 export const jiraIssueUrlPattern =
   /https?:\/\/[^\s/]+\/(?:(?:browse|issues|(?:jira|projects|servicedesk)\/[^\s?#]*)\/|[^\s?]*\?\S*?\bselectedIssue=)([A-Z][A-Z\d_]*-\d+)(?![\w-])(?:[?&#][^\s)]*)?/
+
+const attachmentPath = /\/(?:attachment\/(?:content|thumbnail)|secure\/(?:attachment|thumbnail))\/(\d+)(?![^/?#])/
+
+/** The id of the attachment of the site to which an address leads, in any of the forms that Jira or we have written. */
+export function attachmentIdOf(address: string, site: Pick<JiraSite, 'id' | 'url'> | undefined): string | undefined {
+  if (!site) return undefined
+  const isOfSite = address.startsWith(`${site.url}/`) || address.includes(`/ex/jira/${site.id}/rest/api/`)
+  return isOfSite ? attachmentPath.exec(address)?.[1] : undefined
+}

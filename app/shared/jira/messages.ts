@@ -57,6 +57,11 @@ export interface JiraCloudRequests extends JiraSiteRequests {
     WithIntegration & { attachmentId: string; preview?: boolean },
     string | null
   >
+  /**
+   * A picture or film that only the account may load, by the way to it below "/rest/api/". Null where it cannot be had,
+   * or is too large.
+   */
+  'jira integration get media': Request<WithIntegration & { path: string }, Blob | null>
   /** Answers the record with its sites; without any where they could not be read. */
   'jira integration initialize integration': Request<JiraIntegrationRecord, JiraIntegrationRecord>
   'jira integration refresh credentials': Asking<

@@ -3,6 +3,7 @@ import { escapeAttribute, escapeCode, escapeText } from './escapeHtml'
 import { storedTask } from './schema/lists'
 import { storedPageLink } from './schema/mentions'
 import { present, type StoredElementSpec } from './schema/storedAttributes'
+import { withoutTokens } from './withoutTokens'
 
 const voidElements = new Set(['br', 'col', 'hr', 'img'])
 
@@ -14,7 +15,7 @@ export function writePageHtml(page: Pick<Node, 'content'>): string {
   // Joined at once: a text that has grown piece by piece keeps all its pieces in memory.
   const html: string[] = []
   writeFragment(page.content, false, html)
-  return html.join('')
+  return withoutTokens(html.join(''))
 }
 
 function writeFragment(fragment: Fragment, isCode: boolean, html: string[]): void {

@@ -37,6 +37,7 @@ const categoriesByKey: Record<string, JiraStatusCategory> = { new: 'TODO', indet
 /** The requests to the site of one integration, with the token that its record holds. */
 export class JiraClient {
   private readonly token: string
+  private readonly site: string
   private readonly baseUrl: string
 
   constructor(
@@ -46,7 +47,8 @@ export class JiraClient {
     const credentials = getCredentials(integration)
     if (!credentials) throw new Error('No credentials found')
     this.token = credentials.accessToken
-    this.baseUrl = `/ex/jira/${encodeURIComponent(siteOf(integration)?.id ?? '')}/rest/api/3`
+    this.site = encodeURIComponent(siteOf(integration)?.id ?? '')
+    this.baseUrl = `/ex/jira/${this.site}/rest/api/3`
   }
 
   getIssue(key: string): Promise<RemoteJiraIssue> {
@@ -125,6 +127,10 @@ export class JiraClient {
   getAttachment(id: string, preview: boolean): Promise<Uint8Array> {
     const path = `${this.baseUrl}/attachment/${preview ? 'thumbnail' : 'content'}/${encodeURIComponent(id)}`
     return this.transport.bytes(this.token, path, { query: { redirect: false } })
+  }
+
+  getMedia(path: string): Promise<Blob> {
+    return this.transport.file(this.token, `/ex/jira/${this.site}/rest/api/${path}`)
   }
 
   private async editIssue(key: string, { update, fields }: JiraEdit): Promise<void> {

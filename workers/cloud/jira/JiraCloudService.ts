@@ -33,6 +33,10 @@ export class JiraCloudService {
       const { status, data } = await this.ask(integration, client => getAttachment(client, attachmentId, preview))
       return status === 200 ? data : null
     },
+    'jira integration get media': async ({ integration, path }) => {
+      const { status, data } = await this.ask(integration, client => client.getMedia(path))
+      return status === 200 ? data : null
+    },
     'jira integration initialize integration': record => this.initializeIntegration(record),
     'jira integration refresh credentials': ({ integration }) => {
       const token = getCredentials(integration)?.refreshToken

@@ -2,13 +2,14 @@ import type { CloudResponse } from '@/shared/bus/requests/cloud'
 import type { TokenSource } from '@/shared/cloud'
 import { jiraApiOf, usesJiraProxy } from '@/shared/jira'
 import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
-import { outsideLimits } from '@/shared/outside/OutsideRequest'
+import { outsideLimits, type OutsideAnswer } from '@/shared/outside/OutsideRequest'
 import type { CloudContext } from '../CloudContext'
 
 export interface JiraRequest {
   method?: 'POST' | 'PUT'
   query?: Record<string, string | number | boolean | undefined>
   body?: unknown
+  limits?: typeof outsideLimits
 }
 
 interface Sent {
@@ -16,6 +17,11 @@ interface Sent {
   headers: Record<string, string>
   body?: string
 }
+
+/** A film comes as a whole before it is shown. */
+const fileLimits = { maxBytes: 256 * 2 ** 20, timeout: 600_000 }
+
+type Answer = Pick<OutsideAnswer, 'status' | 'statusText' | 'headers' | 'body'>
 
 /** Jira has answered with a status of 400 or more. */
 export class JiraRefusal extends Error {
@@ -41,16 +47,30 @@ export class JiraTransport {
     private readonly ownTokens: TokenSource,
   ) {}
 
-  async bytes(token: string, path: string, { method, query = {}, body }: JiraRequest = {}): Promise<Uint8Array> {
+  async bytes(token: string, path: string, request?: JiraRequest): Promise<Uint8Array> {
+    return (await this.send(token, path, request)).body
+  }
+
+  async file(token: string, path: string): Promise<Blob> {
+    // Otherwise Jira sends us on to another server, which no token may reach.
+    const query = path.includes('/attachment/') ? { redirect: false } : {}
+    const { body, headers } = await this.send(token, path, { query, limits: fileLimits })
+    return new Blob([body as BlobPart], { type: headers['content-type'] })
+  }
+
+  private async send(token: string, path: string, request: JiraRequest = {}): Promise<Answer> {
+    const { method, query = {}, body, limits = outsideLimits } = request
     const given = Object.entries(query).flatMap(([name, value]) => (value === undefined ? [] : [[name, String(value)]]))
     const url = jiraApiOf(this.context.$config) + path + (given.length > 0 ? `?${new URLSearchParams(given)}` : '')
-    const headers = { Accept: 'application/json', ...(method && { 'Content-Type': 'application/json' }) }
+    const accepted = limits === fileLimits ? '*/*' : 'application/json'
+    const headers = { Accept: accepted, ...(method && { 'Content-Type': 'application/json' }) }
     const sent = { method: method ?? 'GET', headers, body: JSON.stringify(body) }
 
     const answer = usesJiraProxy(this.context.$config)
-      ? await this.throughProxy(url, sent, token)
+      ? await this.throughProxy(url, sent, token, limits.timeout)
       : await fetchThroughHost(this.context, {
           ...sent,
+          ...limits,
           url,
           headers: { ...headers, Authorization: `Bearer ${token}` },
         })
@@ -58,7 +78,7 @@ export class JiraTransport {
     this.lastAnswer = Date.parse(answer.headers['date'] ?? '') || this.lastAnswer
     if (status < 0) throw new JiraSilence(statusText)
     if (status >= 400) throw new JiraRefusal({ status, statusText, data: readErrorBody(answer.body) })
-    return answer.body
+    return answer
   }
 
   async json<Body>(token: string, path: string, request?: JiraRequest): Promise<Body> {
@@ -67,12 +87,12 @@ export class JiraTransport {
   }
 
   /** The backend's own refusals say nothing about the account at Jira, and must not pass for Jira's. */
-  private async throughProxy(url: string, sent: Sent, token: string) {
+  private async throughProxy(url: string, sent: Sent, token: string, timeout: number): Promise<Answer> {
     const send = (own: string | null) =>
       fetch(url, {
         ...sent,
         headers: { ...sent.headers, Authorization: `Bearer ${own}`, 'x-jira-token': token },
-        signal: AbortSignal.timeout(outsideLimits.timeout),
+        signal: AbortSignal.timeout(timeout),
       })
     const isFromJira = ({ headers }: Response) => headers.has('x-jira-answer')
 
@@ -81,7 +101,7 @@ export class JiraTransport {
     if (own && response.status === 401 && !isFromJira(response)) response = await send(await this.ownTokens.renew(own))
     if (!isFromJira(response)) throw new Error(`The backend answered ${response.status}`)
     return {
-      headers: { date: response.headers.get('date') ?? '' },
+      headers: Object.fromEntries(response.headers),
       status: response.status,
       statusText: response.statusText,
       body: new Uint8Array(await response.arrayBuffer()),

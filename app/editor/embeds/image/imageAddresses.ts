@@ -5,26 +5,12 @@ import { decodePath } from '@/shared/pageHtml/patterns'
 import { hasHostBridge } from '@/shared/platform'
 import type { User } from '@/shared/records'
 
-interface Reader {
-  token?: string
-  /** The id of a published page, which can be read without an account. */
-  shareId?: string | null
-}
 type FileConfig = Pick<RuntimeConfig, 'vaultFilesUrl' | 'sep'>
 
 /** The address at which the host serves a file of the vault. Empty if there is no host, as in a browser. */
 export function localFileAddress(filepath: string, { vaultFilesUrl }: FileConfig): string {
   const path = filepath.replace(/^file:\/\//i, '').replace(/^\/(?=[a-z]:)/i, '')
   return vaultFilesUrl ? vaultFilesUrl + encodeURIComponent(path) : ''
-}
-
-/**
- * The address of an image in the cloud. The access token is only added for our own backend, whatever address is stored.
- */
-export function cloudImageAddress(remoteUri: string, accessToken: string | undefined, baseUrl: string): string {
-  const isOurs =
-    URL.canParse(remoteUri) && URL.canParse(baseUrl) && new URL(remoteUri).origin === new URL(baseUrl).origin
-  return isOurs && accessToken ? `${remoteUri}?token=${encodeURIComponent(accessToken)}` : remoteUri
 }
 
 /**
@@ -36,19 +22,20 @@ export function addressAsOf(updatedAt: string | undefined, address: string): str
   return `${address}${address.includes('?') ? '&' : '?'}at=${Date.parse(updatedAt)}`
 }
 
+/** What follows the address of our backend; null for an address elsewhere. The login goes to our backend only. */
+export function pathAtBackend(address: string, baseUrl: string): string | null {
+  return baseUrl && address.startsWith(`${baseUrl}/`) ? address.slice(baseUrl.length) : null
+}
+
 /**
- * The address from which an image of another web site is loaded. Such a site could send an SVG that freezes the window.
- * On the desktop the host checks the image; elsewhere the backend does, for people with an account and for readers of a
- * published page.
+ * Where our backend has an image of another web site. Such a site could send an SVG that freezes the window. On the
+ * desktop the host checks the image; elsewhere the backend does, for people with an account and for readers of a
+ * published page. Null if the image comes from its site.
  */
-export function outsideImageAddress(address: string, baseUrl: string, reader: Reader): string {
-  const isOutside =
-    isHttpAddress(address) && URL.canParse(baseUrl) && new URL(address).origin !== new URL(baseUrl).origin
-  if (!isOutside || hasHostBridge()) return address
-  const { token, shareId } = reader
-  const query = new URLSearchParams({ url: address })
-  if (shareId) return `${baseUrl}${sharedPicturesPath}/${encodeURIComponent(shareId)}?${query}`
-  return token ? `${baseUrl}${picturesPath}?${query}&token=${encodeURIComponent(token)}` : address
+export function outsideImagePath(address: string, baseUrl: string, shareId?: string | null): string | null {
+  if (!baseUrl || !isHttpAddress(address) || pathAtBackend(address, baseUrl) || hasHostBridge()) return null
+  const page = shareId ? `${sharedPicturesPath}/${encodeURIComponent(shareId)}` : picturesPath
+  return `${page}?${new URLSearchParams({ url: address })}`
 }
 
 /**

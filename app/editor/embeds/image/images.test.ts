@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { acceptFiles, extensionOf } from './acceptFiles'
-import { cloudImageAddress, writtenImageAddress } from './imageAddresses'
+import { pathAtBackend, writtenImageAddress } from './imageAddresses'
 
 test('a cloud vault refuses large files of any kind, a local one takes every image', () => {
   const largest = { size: 8_178_892, type: 'image/png' }
@@ -20,11 +20,11 @@ test.each([
 })
 
 test.each([
-  ['https://cloud.example/api/images/1', 'https://cloud.example/api/images/1?token=secret'],
-  ['https://cloud.example.evil.test/1', 'https://cloud.example.evil.test/1'],
-  ['http://cloud.example/1', 'http://cloud.example/1'],
-])('the login goes to the backend only: %s', (remoteUri, address) => {
-  expect(cloudImageAddress(remoteUri, 'secret', 'https://cloud.example')).toBe(address)
+  ['https://cloud.example/api/images/1', '/api/images/1'],
+  ['https://cloud.example.evil.test/1', null],
+  ['http://cloud.example/1', null],
+])('the login goes to the backend only: %s', (address, path) => {
+  expect(pathAtBackend(address, 'https://cloud.example')).toBe(path)
 })
 
 test.each([

@@ -1,21 +1,14 @@
-import { computed, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { toImageDataUrl } from '@/shared/bytes'
 import type { AppServices } from '@/services'
 import { longestTransfer } from '@/shared/cloud/contract'
-import { CloudOperation, DatabaseOperation, ServiceKey } from '@/shared/constants'
+import { DatabaseOperation, ServiceKey } from '@/shared/constants'
 import { imageToShow } from '@/shared/drawings'
 import type { Image } from '@/shared/records'
 import { useDocumentStore, useImageStore, useUserStore, useVaultStore } from '@/store'
-import {
-  addressAsOf,
-  cloudImageAddress,
-  localFileAddress,
-  mayBackendSee,
-  outsideImageAddress,
-  writtenImageAddress,
-} from './imageAddresses'
+import { addressAsOf, localFileAddress, writtenImageAddress } from './imageAddresses'
+import { letGo, loadPicture } from './loadPicture'
 
-const TOKEN_GRACE = 5000
 /** Milliseconds before each further attempt. */
 const PAUSES = [1000, 3000, 10_000, 30_000, 60_000]
 
@@ -29,33 +22,14 @@ interface ShownImage {
  * (possibly encrypted), be on its way there, or belong to another web site.
  */
 export function useImageSource(props: ShownImage) {
-  const { config, serviceRegistry } = props.context.services
+  const { services } = props.context
+  const { config, serviceRegistry } = services
   const [vaults, images, account] = [useVaultStore(), useImageStore(), useUserStore()]
   const attributes = computed(() => props.node.attrs as Record<'id' | 'src' | 'data', string | null>)
   const record = computed(() => (attributes.value.id ? images.byId(attributes.value.id) : null))
   const src = ref('')
-
-  /**
-   * The token is part of the address, so a new one would load the image again. It is only exchanged if the old one is
-   * invalid.
-   */
-  const accessToken = ref(account.credentials?.accessToken)
-  const hasInvalidToken = ref(refreshExpiredToken())
-  watch(
-    () => account.credentials,
-    credentials => {
-      if (hasInvalidToken.value || !src.value.startsWith('http')) accessToken.value = credentials?.accessToken
-      hasInvalidToken.value = false
-    },
-  )
-
-  function refreshExpiredToken(): boolean {
-    const { user, credentials } = account
-    if (vaults.active?.type === 'local' || !user || !credentials?.expiresAt) return false
-    if (Date.now() - new Date(credentials.expiresAt).getTime() <= TOKEN_GRACE) return false
-    serviceRegistry.emit(ServiceKey.CLOUD, CloudOperation.REFRESH_CREDENTIALS, { userId: user.id, credentials })
-    return true
-  }
+  /** Until it is known whether there is an image. */
+  const isAwaited = ref(true)
 
   /** An address, or the record of an image whose bytes only the database can read. */
   const source = computed((): string | Image => {
@@ -67,7 +41,7 @@ export function useImageSource(props: ShownImage) {
       // The image of a page that was just published is readable on this device, but its decrypted copy may not be in
       // the cloud yet.
       if (image.encrypted || image.encryptionKey || image.hasSealedBytes) return image
-      return addressAsOf(image.updatedAt, cloudImageAddress(image.remoteUri, accessToken.value, config.baseUrl))
+      return addressAsOf(image.updatedAt, image.remoteUri)
     }
     if (image?.data?.startsWith('data:')) return image.data
     // The bytes are only on this device so far.
@@ -90,7 +64,7 @@ export function useImageSource(props: ShownImage) {
         request,
         longestTransfer,
       )
-      return typeof bytes === 'string' && bytes ? toImageDataUrl(bytes, ext || 'png') : ''
+      return typeof bytes === 'string' && bytes ? imageToShow(toImageDataUrl(bytes, ext || 'png')) : ''
     } catch (error) {
       console.error(`Image ${entity.id} could not be read`, error)
       return ''
@@ -106,31 +80,28 @@ export function useImageSource(props: ShownImage) {
   async function show(next: string | Image, isOutdated: () => boolean): Promise<void> {
     const { id } = attributes.value
     for (const pause of PAUSES) {
-      const token = mayBackendSee(config, account.user) ? accessToken.value : undefined
-      const address = imageToShow(
-        typeof next === 'string'
-          ? outsideImageAddress(next, config.baseUrl, { token })
-          : await retrieveEncryptedImage(next),
-      )
-      if (isOutdated()) return
+      const found = typeof next === 'string' ? loadPicture(services, next) : retrieveEncryptedImage(next)
+      // What is known at once is shown at once.
+      const address = typeof found === 'string' ? found : await found
+      if (isOutdated()) return letGo(address)
+      isAwaited.value = false
       if (!src.value || shownId !== id) src.value = address
       shownId = id
 
       const mayBeOnItsWay = record.value?.remoteUri && vaults.active?.type === 'remote'
-      if (!mayBeOnItsWay || (await canBeDrawn(address))) {
-        if (!isOutdated()) src.value = address
-        return
-      }
-      if (isOutdated()) return
+      const isShown = !mayBeOnItsWay || (await canBeDrawn(address))
+      if (isOutdated()) return void (src.value !== address && letGo(address))
+      if (isShown) return void (src.value = address)
       if (src.value === address) src.value = ''
       await new Promise(resolve => setTimeout(resolve, pause))
       if (isOutdated()) return
     }
   }
 
+  // Whoever signs in again sees what could not be had before.
   watch(
-    source,
-    (next, _previous, onCleanup) => {
+    [source, () => Boolean(account.credentials)] as const,
+    ([next], _previous, onCleanup) => {
       let outdated = false
       onCleanup(() => (outdated = true))
       void show(next, () => outdated)
@@ -138,7 +109,10 @@ export function useImageSource(props: ShownImage) {
     { immediate: true },
   )
 
-  return { src, isLoading: computed(() => props.node.attrs.loading === true && !record.value) }
+  watch(src, (_next, former) => letGo(former))
+  onScopeDispose(() => letGo(src.value))
+
+  return { src, isAwaited, isLoading: computed(() => props.node.attrs.loading === true && !record.value) }
 }
 
 function canBeDrawn(address: string): Promise<boolean> {

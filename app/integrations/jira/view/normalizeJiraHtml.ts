@@ -1,36 +1,33 @@
-export interface AttachmentAddresses {
-  site: string
-  /** For use within the window. */
-  inside: (id: string) => string
-  outside: (id: string) => string
-}
-
-const attachmentPath = /\/(?:attachment\/(?:content|thumbnail)|secure\/(?:attachment|thumbnail))\/(\d+)/
-
-/** Points the pictures and videos of a description or comment at addresses that the window can load. It cleans nothing. */
-export function normalizeJiraHtml(html: string, { site, inside, outside }: AttachmentAddresses): string {
+/**
+ * Gives the attachments in a description or comment their address at the site, and turns whatever plays a film into a
+ * video. It cleans nothing.
+ */
+export function normalizeJiraHtml(
+  html: string,
+  idOf: (address: string) => string | undefined,
+  addressOf: (id: string) => string,
+): string {
   const page = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
-  const idOf = (element: Element) => {
-    const address = element.getAttribute('src') ?? ''
-    const isJiras = address.startsWith(`${site}/`) || /^\/(?!\/)/.test(address) || address.includes('/ex/jira/')
-    return isJiras ? attachmentPath.exec(address)?.[1] : undefined
+  const ownAddress = (element: Element) => {
+    const id = idOf(element.getAttribute('src') ?? '')
+    return id && addressOf(id)
   }
 
   for (const image of page.querySelectorAll('img')) {
-    const id = idOf(image)
-    if (!id) continue
-    image.setAttribute('src', inside(id))
+    const address = ownAddress(image)
+    if (!address) continue
+    image.setAttribute('src', address)
     // Jira links a picture to itself; here a click shows it in full. The picture of a file leads to the file.
     const shown =
-      image.dataset.attachmentType === 'file' ? Object.assign(page.createElement('a'), { href: outside(id) }) : null
+      image.dataset.attachmentType === 'file' ? Object.assign(page.createElement('a'), { href: address }) : null
     shown?.append(image.cloneNode())
     ;(image.closest('a') ?? image).replaceWith(shown ?? image)
   }
   for (const source of page.querySelectorAll('embed, video[src], video source')) {
-    const id = idOf(source)
+    const address = ownAddress(source)
     const video = page.createElement('video')
-    video.setAttribute('src', id ? inside(id).replace('/thumbnail/', '/content/') : '')
-    if (id) (source.closest('object, video') ?? source).replaceWith(video)
+    video.setAttribute('src', address ?? '')
+    if (address) (source.closest('object, video') ?? source).replaceWith(video)
   }
   return page.documentElement.innerHTML
 }

@@ -1,0 +1,36 @@
+import type { AppServices } from '@/services'
+import { toDataUrl } from '@/shared/bytes'
+import { onlyForReader } from '@/shared/cloud/contract'
+import { imageToShow } from '@/shared/drawings'
+import { useUserStore } from '@/store'
+import { mayBackendSee, outsideImagePath, pathAtBackend } from './imageAddresses'
+
+/**
+ * Answers what an element can show in place of the address of an image, or nothing if it cannot be had. Some images are
+ * only for the signed-in person. Their tokens are sent as headers and never become part of an address, since addresses
+ * are seen, copied and saved. Whoever no longer shows the answer
+ * lets go of it.
+ */
+export function loadPicture(services: AppServices, address: string): string | Promise<string> {
+  const { config, entities } = services
+  const attachment = entities.jira.loadAddress(address)
+  if (attachment) return attachment.then(picture => picture ?? '')
+
+  const { user, credentials } = useUserStore()
+  const isSeen = credentials && mayBackendSee(config, user)
+  const path = pathAtBackend(address, config.baseUrl) ?? (isSeen ? outsideImagePath(address, config.baseUrl) : null)
+  return path ? loadFromBackend(services, path, address) : imageToShow(address)
+}
+
+async function loadFromBackend({ cloudService }: AppServices, path: string, address: string): Promise<string> {
+  const { status, data: picture } = await cloudService.http.request<Blob>('GET', path, { read: 'blob' })
+  if (status === onlyForReader) return address
+  if (status !== 200 || !picture) return ''
+  // A drawing could run scripts if it were opened by itself, and "blob:" belongs to the application.
+  return /svg|xml/i.test(picture.type) ? imageToShow(await toDataUrl(picture)) : URL.createObjectURL(picture)
+}
+
+/** Frees what `loadPicture` has answered. */
+export function letGo(address: string): void {
+  if (address.startsWith('blob:')) URL.revokeObjectURL(address)
+}
