@@ -5,6 +5,7 @@ import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { pageSchema } from '@/shared/pageHtml'
+import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -626,6 +627,19 @@ test('the date of a task that is pasted over another one can be set', async () =
   await page.locator('li:last-child .task-date button').click()
   await page.locator('::-p-text(Tomorrow)').click()
   await eventually(async () => expect(readable(await shown())).toMatch(/\[ {2}start="date:\d+"\] b/))
+})
+
+test('who clicks behind the last word of a task, or on its date, goes on writing there', async () => {
+  await open('Plan')
+  await write(`<ul>${item('[ ] call', '[ start="date:0"] write')}</ul><p>|</p>`)
+  const words = await boxOf(page, '.task-text')
+  await page.hover('.task-text')
+  await page.mouse.click(words.x + 40, words.y + words.height / 2)
+  await press('" Ann"')
+  await page.click('.has-date button')
+  await page.waitForSelector('[role=menu]:focus')
+  await press('" to Bob"')
+  await expectShown(`<ul>${item('[ ] call Ann', '[  start="date:0"] write to Bob')}</ul><p></p>`)
 })
 
 test('a title is kept when its page is closed before the field is left', async () => {

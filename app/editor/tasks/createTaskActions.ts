@@ -79,13 +79,25 @@ export function createTaskActions(context: EditorContext) {
         modifiers: [{ name: 'offset', options: { offset: [-6, 0] } }],
       },
       bind: { taskId: id, allowClear: true },
-      on: dateChoices(editor, id),
+      on: {
+        ...dateChoices(editor, id),
+        write: (text: string, event: KeyboardEvent) => goOnWriting(editor, id, text, event),
+      },
       onClose: () => {
         context.updateTabData({ taskData: {} })
         anchor.classList.remove('open')
         if (!editor.isDestroyed) editor.view.focus()
       },
     })
+  }
+
+  /** Who types words while the menu is open means the task: they clicked behind its text, for example. */
+  function goOnWriting(editor: Editor, id: string, text: string, event: KeyboardEvent): void {
+    event.preventDefault()
+    event.stopPropagation()
+    dropdown.hide('task-date-picker')
+    if (editor.state.selection.$from.parent.attrs.id !== id) editor.commands.focusEnd(id)
+    document.execCommand('insertText', false, text)
   }
 
   async function showDateSheet(editor: Editor, id: string): Promise<void> {

@@ -41,7 +41,7 @@ export function createTaskKeys(
     actions.showDates(
       editor,
       String($from.parent.attrs.id),
-      line.querySelector<HTMLElement>('.task-date button') ?? line,
+      line.querySelector<HTMLElement>('.has-date button') ?? line,
     )
     return true
   }
