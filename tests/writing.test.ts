@@ -147,14 +147,14 @@ test.each([
 
 test('"[[" links an old page and a new one, which show a preview and know the way back', async () => {
   await write('<p>|</p>')
-  await type('[[gone')
+  await type('[[none yet')
   await press('Escape')
   await type(' [[gard')
   await offers('Garden plan', 'Create: gard')
   // Nothing is lost of what a quick hand writes while the search is still at work.
   await type('\n and [[Seeds\n of [[gard\nit, [[garden plan]].')
   const garden = '<link title="Garden plan"></link>'
-  await holds(`<p>[[ ${garden} and <link title="Seeds"></link> of ${garden}it, ${garden}.</p>`)
+  await holds(`<p>[[none yet ${garden} and <link title="Seeds"></link> of ${garden}it, ${garden}.</p>`)
   await inFile('Notes', /\[\[Garden plan.*\]\] and \[\[Seeds.*\]\] of/)
 
   await page.hover('.inline-document-link')
@@ -188,6 +188,29 @@ test('an unfinished link that comes from the stored page is given up in its own 
   await page.waitForSelector('.inline-search input:focus')
   await press('Escape')
   await holds('<p>one</p><p>a[[b<link></link></p>')
+})
+
+test.each([
+  ['[[garden plan#Beds]].', '<p><link oc="#Beds" title="Garden plan"></link>.</p>'],
+  ['[[Garden plan|beds\n.', '<p><link oc="|beds" title="Garden plan"></link>.</p>'],
+  ['[[notes\n', '<p><link title="My notes"></link></p>'],
+  ['[[#Beds]].', '<p>[[#Beds]].</p>'],
+  ['run [[ -f .env ]] && source it\n', '<p>run [[ -f .env ]] &amp;&amp; source it</p>'],
+])('"%s", typed, means what it does in a file', async (typed, after) => {
+  await page.evaluate(async () => {
+    const { page: pages } = window.services.entities
+    if (!pages.list().some(({ title }) => title === 'My notes')) await pages.create({ title: 'My notes' })
+  })
+  await write('<p>|</p>')
+  await type(typed)
+  await holds(after)
+})
+
+test('what is typed into an unfinished link outlives its page', async () => {
+  await write('<p>|</p>')
+  await type('see [[some words')
+  await open('Garden plan')
+  await inFile('Notes', /^see \[\[some words$/)
 })
 
 test('"#" offers labels before a list takes the keys, and Ctrl with a click lists their pages', async () => {

@@ -1,7 +1,7 @@
 import type { Attrs, Fragment, Mark, MarkType, Node, NodeType } from '@tiptap/pm/model'
 import { escapeAttribute, escapeCode, escapeText } from './escapeHtml'
 import { storedTask } from './schema/lists'
-import { storedPageLink } from './schema/mentions'
+import { storedPageLink, unfinishedLink } from './schema/mentions'
 import { present, type StoredElementSpec } from './schema/storedAttributes'
 import { withoutTokens } from './withoutTokens'
 
@@ -43,7 +43,8 @@ function countSharedMarks(open: { mark: Mark }[], marks: readonly Mark[]): numbe
 }
 
 function writeNode(node: Node, isCode: boolean, html: string[]): void {
-  if (node.isText) return void html.push(isCode ? escapeCode(node.text!) : escapeText(node.text!))
+  const text = node.text ?? unfinishedLink(node)
+  if (text !== null) return void html.push(isCode ? escapeCode(text) : escapeText(text))
   const [before, after] = writeElementOf(node)
   html.push(before)
   writeFragment(node.content, node.type.spec.code ?? false, html)

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { extractWikilinks, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { createConversionContext } from '../ConversionContext'
 import { EntityStorage } from '../entityIndex/EntityStorage'
 import { findLinkedRecord } from './findLinkedRecord'
 import { resolveImageLink } from './resolveImage'
-import { extractWikilinks, resolveWikilink } from './wikilinks'
 
 test.each([
   ['Folder/Page#Top', { link: '/Folder/Page.md', oc: '#Top' }],

@@ -1,7 +1,7 @@
 import { EntityType } from '@/shared/constants'
+import { extractWikilinks, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
-import { extractWikilinks, resolveWikilink } from './wikilinks'
 
 /**
  * Moved files with their former and present paths, grouped by the names that they had, by which links are looked up.

@@ -1,12 +1,12 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import { createId } from '@/shared/createId'
+import { resolveWikilink } from '@/shared/pageHtml/patterns'
 import { folderOf, lastSegment } from '@/shared/vaultFolder/paths'
 import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { findLinkedRecord } from './findLinkedRecord'
 import { pickClosestPath } from './pickClosestPath'
-import { resolveWikilink } from './wikilinks'
 
 /**
  * What `![](target)` shows: an image of the vault, a page, or nothing that is known here. `oc` is what follows the

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
+import { extractWikilinks, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { replaceEmptyLinks } from '../links/emptyLinks'
-import { extractWikilinks, resolveWikilink } from '../links/wikilinks'
 
 /**
  * How a page's file spells its links and images. A link that was not changed is written in the same way again:

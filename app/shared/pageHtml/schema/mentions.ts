@@ -1,8 +1,8 @@
 import { Node } from '@tiptap/core'
-import type { Attrs } from '@tiptap/pm/model'
+import type { Attrs, Node as PageNode } from '@tiptap/pm/model'
 import { flagAttribute, present, textAttribute, unstoredAttribute, type StoredElementSpec } from './storedAttributes'
 
-/** A link to a page; its id is "new" until the page exists. */
+/** A link to a page. Its id is "new" until a page is chosen; meanwhile `value` is what was typed behind "[[". */
 export const InlineDocumentLink = Node.create({
   name: 'inlineDocumentLink',
   group: 'inline',
@@ -22,6 +22,11 @@ export const InlineDocumentLink = Node.create({
   parseHTML: () => [{ tag: 'inline-document-link' }, { tag: 'vue-document' }],
   renderHTML: ({ node }) => storedPageLink(node.attrs),
 })
+
+/** The text as which a link is stored that has no page yet. */
+export function unfinishedLink({ type, attrs }: PageNode): string | null {
+  return type.name === InlineDocumentLink.name && attrs.id === 'new' ? `[[${String(attrs.value)}` : null
+}
 
 export function storedPageLink({ id, preview, oc, title }: Attrs): StoredElementSpec {
   return ['inline-document-link', { id: String(id), ...present({ preview, oc, title }) }]

@@ -1,6 +1,5 @@
 import { Lexer, Marked, type Token, type TokenizerExtension, type Tokens } from 'marked'
-import type { LinkDefinition } from '@/shared/pageHtml/patterns'
-import { extractWikilinks } from '../../links/wikilinks'
+import { extractWikilinks, type LinkDefinition } from '@/shared/pageHtml/patterns'
 
 /** `[[Plan]]` is a link to a page of the vault, and `![[Plan]]` shows that page, or a picture. */
 export interface WikilinkToken {

@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
+import { resolveWikilink } from '@/shared/pageHtml/patterns'
 import { findLinkedRecord } from '../../links/findLinkedRecord'
-import { resolveWikilink } from '../../links/wikilinks'
 import { createNode } from '../../pageNodes'
 import type { WikilinkToken } from './lexInline'
 import { readImage } from './readImage'
