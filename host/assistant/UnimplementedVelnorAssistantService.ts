@@ -23,6 +23,7 @@ const reply = messageCodec<QuickaddReply>({
   end: [5, ''],
   rrule: [6, ''],
   parsed_text: [7, ''],
+  parsed_elsewhere: [8, ''],
 })
 
 /** What the host and the assistant's process speak. */

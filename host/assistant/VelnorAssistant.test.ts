@@ -31,7 +31,14 @@ test('answers, and is not started again once the host quits', async () => {
   const { assistant, ends } = createAssistant()
   await assistant.start()
   const reply = await assistant.quickadd('café tomorrow', '2025-03-12T10:00:00', { pm_bias: true, date_format: 'US' })
-  expect(reply).toEqual({ text: 'café', date: '2025-03-13', start: '', end: '', rrule: '', parsed_text: 'tomorrow' })
+  expect(reply).toMatchObject({
+    text: 'café',
+    date: '2025-03-13',
+    start: '',
+    end: '',
+    rrule: '',
+    parsed_text: 'tomorrow',
+  })
 
   assistant.quit()
   ends[0]!()

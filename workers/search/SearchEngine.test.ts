@@ -203,12 +203,12 @@ test('a day is offered before it has a page, and its page once it has one', () =
 test('the digits in which a date is kept are found and shown nowhere', () => {
   const mdContent = '- [ ] call Ann  start:date:1705312800000 rrule:a-task:RRULE:FREQ=DAILY\n- [ ] sleep'
   engine.index('document', page('tasks', { mdContent }))
-  engine.index('event', [{ id: 'party', vaultId: 'home', start: { date: '2024-01-12' }, summary: 'Party' } as never])
+  engine.index('event', [{ id: 'party', vaultId: 'home', start: { date: '2024-01-19' }, summary: 'Party' } as never])
   expect([found('2'), found('start', inTexts)]).toEqual([[], []])
 
   const { highlights } = search('ann', inTexts).documents[0]!
   expect(highlights?.content?.map(({ text }) => text).join('')).toBe('call Ann\nsleep')
-  expect(search('friday').documents.at(-1)?.highlights?.date?.[1]?.text).toBe('12 Jan')
+  expect(search('friday').documents.at(-1)?.highlights?.date?.[1]?.text).toBe('19 Jan')
 })
 
 test.each([

@@ -20,6 +20,8 @@ export interface QuickaddReply {
   rrule: string
   /** The date as it stands in the text. */
   parsed_text: string
+  /** The rest of it, where other words stand between: "at 5" in "tomorrow call Ann at 5". */
+  parsed_elsewhere: string
 }
 
 /** A typed line, taken apart. */
@@ -34,6 +36,7 @@ export interface QuickAddResult {
 
   /** Of the local assistant and the backend only. */
   parsed_text?: string
+  parsed_elsewhere?: string
   text?: string
   rrule?: string | null
   start_time?: string | null

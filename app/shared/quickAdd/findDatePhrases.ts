@@ -28,7 +28,7 @@ export interface DatePhrase {
 }
 
 interface PhraseOptions extends Partial<QuickaddOptions> {
-  /** A weekday, or a date without its year, is the nearest one and not the next. */
+  /** A date without its year is the nearest one and not the next. */
   nearest?: boolean
 }
 
@@ -77,7 +77,13 @@ function whenMeant(phrase: DatePhrase, found: ParsedResult, now: Date, options?:
   const meant = options?.pm_bias && leavesHalfOfDayOpen(found) ? inAfternoon(phrase, found) : phrase
   if (meant.isTimed && !meant.namesDay) return onNextDayWith(meant, now)
   if (isOfToday(meant, found, now)) return moveToDay(meant, now)
-  return options?.nearest || meant.start >= startOfDay(now) ? meant : nextLike(meant, found)
+  return (options?.nearest && !isComingWeekday(found)) || meant.start >= startOfDay(now)
+    ? meant
+    : nextLike(meant, found)
+}
+
+function isComingWeekday({ start, text }: ParsedResult): boolean {
+  return start.isCertain('weekday') && !start.isCertain('day') && !/\b(?:last|past|previous)\b/i.test(text)
 }
 
 /** From noon on, the parser takes the date of today for that of next year, and its weekday for that of next week. */
@@ -145,7 +151,8 @@ function readTimeRange(from: ParsedComponents, to: ParsedComponents): { start: D
 
 function leavesHalfOfDayOpen({ start, end, text }: ParsedResult): boolean {
   const hour = start.get('hour') ?? 0
-  const isSaid = start.isCertain('meridiem') || end?.isCertain('meridiem') || /\b0\d[:.]\d\d|morning|\bin\b/i.test(text)
+  const isSaid =
+    start.isCertain('meridiem') || end?.isCertain('meridiem') || /\b0\d[:.]\d\d|morning|\bin the\b/i.test(text)
   const isOverNoon = (end?.get('hour') ?? hour) < hour
   return start.isCertain('hour') && !isSaid && !isOverNoon && hour > 0 && hour < FIRST_MORNING_HOUR
 }

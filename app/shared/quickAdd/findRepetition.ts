@@ -2,8 +2,12 @@ import { addDays, isSameMonth } from 'date-fns'
 
 /** Words like "every other Monday". */
 export interface Repetition {
-  index: number
-  text: string
+  /** Its words. In "every month pay rent on the 1st" they stand in two places. */
+  places: { index: number; text: string }[]
+  /** "Every year", "week" or "month" alone does not say on which day. */
+  needsDay: boolean
+  /** It comes on a date, not on a weekday. */
+  isByDate: boolean
   /** The first day of the repetition that is not before the given one. */
   firstDayFrom(day: Date): Date
   /** "Every month" means the day of the month on which it begins. */
@@ -41,12 +45,13 @@ const weekday = '(?:sun|mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?)(?:days
 const and = '(?:,? ?(?:and|&|\\+) ?|, ?| ?\\/ ?| )'
 const to = '(?: ?[-–] ?| to | through )'
 const weekdays = `(?:(?:weekday|workday|weekend)s?|${weekday}${to}${weekday}|${weekday}(?:${and}${weekday})*)\\b`
-const ordinal = '(?:3[01]|[12]\\d|[1-9])(?:st|nd|rd|th)'
+const ordinalWords = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth', 'seventh', 'eighth', 'ninth', 'tenth']
+const ordinal = `(?:(?:3[01]|[12]\\d|[1-9])(?:st|nd|rd|th)|${ordinalWords.join('|')})`
 const count = `(?<count>[1-9]\\d{0,2}(?:nd|rd|th)?|${Object.keys(counts).join('|')})`
 const period = `(?:every|each) ?(?:${count} )?(?:(?<days>${weekdays})|(?<unit>day|week|month|year|fortnight|quarter)s?)`
 const timeOfDay = '\\d{1,2}(?:[:.]\\d\\d| ?[ap]\\.?m| ?[-–] ?\\d{1,2} ?[ap]\\.?m)'
 /** In "the daily report" nothing repeats. */
-const ending = `(?=\\s*$| (?:at|on|from|starting|${timeOfDay})\\b)`
+const ending = `(?=\\s*$|,? (?:at|on|by|from|starting|${timeOfDay})\\b)`
 const adverb = `(?<!\\bthe )(?<adverb>daily|weekly|fortnightly|monthly|quarterly|yearly|annually)${ending}`
 const dayOfMonth = `(?:first|second|third|fourth|[1-4](?:st|nd|rd|th)|last) (?:day|${weekday})\\b`
 const month = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
@@ -58,6 +63,7 @@ const pattern = new RegExp(
     `(?:every|each) ${dayOfMonth} of (?:the|every|each) month`,
     `(?:the )?${dayOfMonth} of (?:every|each) month`,
     `(?:on )?(?:the )?(?<dateOf>${ordinal}) of (?:every|each) month`,
+    '(?:(?:at|by) )?(?:the )?(?<end>end) of (?:every|each) month',
     `(?:every|each) (?:first|1st|last) ${weekday}`,
     // The date itself is read with all others.
     `(?<yearly>every|each)(?= (?:${month} \\d|\\d{1,2}(?:st|nd|rd|th)? (?:of )?${month}\\b))`,
@@ -71,7 +77,8 @@ const pattern = new RegExp(
   'gi',
 )
 
-const describes = /^(?:['’]s\b| (?!(?:at|on|from|starting|beginning|before|after|in|for|with|until|and|or|to)\b)[a-z])/i
+const describes =
+  /^(?:['’]s\b| (?!(?:at|on|by|from|starting|beginning|before|after|in|for|with|until|and|or|to|the \d|(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]* \d)\b)[a-z])/i
 
 /** The last one of a text. */
 export function findRepetition(text: string): Repetition | null {
@@ -79,18 +86,22 @@ export function findRepetition(text: string): Repetition | null {
   if (!match || isDescription(text, match)) return null
 
   const said = (name: string) => match.groups?.[name]?.toLowerCase() ?? ''
-  const inMonth = readDayOfMonth(match[0].toLowerCase())
+  const inMonth = readDayOfMonth(said('end') ? 'last day of the month' : match[0].toLowerCase())
   const days = readWeekdays(said('days') || said('onDays') || said('plural') || said('range'))
-  const date = parseInt(said('date') || said('onDate') || said('dateOf')) || null
+  const ownDate = readOrdinal(said('date') || said('onDate') || said('dateOf'))
   const word = said('adverb') || said('unit')
   const [named, size] = periods[word] ?? [word as Unit | '', 1]
-  const unit = inMonth || date ? 'month' : days.length ? 'week' : named || (said('yearly') ? 'year' : 'day')
+  const unit = inMonth || ownDate ? 'month' : days.length ? 'week' : named || (said('yearly') ? 'year' : 'day')
+  const needsDay = unit !== 'day' && !inMonth && !ownDate && !days.length
+  const elsewhere = needsDay && unit === 'month' ? findDateElsewhere(text, match) : null
+  const date = ownDate ?? elsewhere?.date ?? null
   const interval = size * (counts[said('count')] ?? parseInt(said('count') || '1'))
   const fits = (day: Date) => (days.length ? days.includes(day.getDay()) : !date || day.getDate() === date)
 
   return {
-    index: match.index,
-    text: match[0],
+    places: [{ index: match.index, text: match[0] }, ...(elsewhere ? [elsewhere] : [])],
+    needsDay: needsDay && !elsewhere,
+    isByDate: unit === 'month' || unit === 'year',
     firstDayFrom(day) {
       while (!(inMonth?.fits ?? fits)(day)) day = addDays(day, 1)
       return day
@@ -98,6 +109,23 @@ export function findRepetition(text: string): Repetition | null {
     ruleFrom: start =>
       `RRULE:FREQ=${frequencies[unit]}${inMonth?.rule ?? daysOfRule(unit, days, start)}${interval > 1 ? `;INTERVAL=${interval}` : ''}`,
   }
+}
+
+const dateElsewhere = new RegExp(
+  `(?:\\b(?:on|by) (?:the )?(?<figure>3[01]|[12]?\\d)|(?:\\b(?:on|by) )?(?:\\bthe )?\\b(?<ordinal>${ordinal})(?: of the month)?)(?=\\s*$|[,|]| ?\\|| (?:at|on|to)\\b)`,
+  'gi',
+)
+
+/** The "1st" in "every month pay rent on the 1st". Of two such dates neither is sure. */
+function findDateElsewhere(text: string, { 0: { length }, index }: RegExpExecArray) {
+  const rest = text.slice(0, index) + '|'.repeat(length) + text.slice(index + length)
+  const [found, ...others] = rest.matchAll(dateElsewhere)
+  const date = readOrdinal(found?.groups?.['figure'] ?? found?.groups?.['ordinal'] ?? '')
+  return found && date && !others.length ? { index: found.index, text: found[0], date } : null
+}
+
+function readOrdinal(text: string): number | null {
+  return parseInt(text) || ordinalWords.indexOf(text.toLowerCase()) + 1 || null
 }
 
 /** "Every day shampoo" and "Guardian Weekly" name something. */

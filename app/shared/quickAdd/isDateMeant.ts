@@ -20,6 +20,8 @@ const isNamed =
 /** What is read, watched or played has a name, and that can hold a date. */
 const work =
   /(?:[Rr]ead|[Ww]atch|[Pp]lay|[Ss]ing|[Ll]earn|[Ss]tudy|[Mm]emori[sz]e|[Ll]isten to)(?: [A-Z]\S*| (?:the|a|and|of|in|to|from))* $/
+/** "Today Show", "Saturday Night Fever". */
+const restOfName = /^ (?:show|never|(?:night )?(?:fever|lights|live)|blues|times)\b/i
 const measure = /\b(?:thermostat|oven|heating|volume|shares?|stocks?|price|margin|offset|speed)\b[^,;]* $/i
 /** Figures that look like a time, and the words before them that say otherwise: "bake at 350", "increase it from 3 to 5". */
 const figures: [text: RegExp, before: RegExp][] = [
@@ -35,15 +37,36 @@ const wordOfDay = /^(?:today|tomorrow|tonight)\b/i
 
 /** Enter takes the words of a date away, so a fraction, an amount or a word inside a name must be none. */
 export function isDateMeant(text: string, phrase: DatePhrase): boolean {
-  const before = text.slice(0, phrase.index)
-  const after = text.slice(phrase.index + phrase.text.length)
+  return mayBeDate(text, phrase) && standsAlone(...around(text, phrase))
+}
+
+/** Whether it is a date at all. In "friday fish" it is, but describes the fish. */
+export function mayBeDate(text: string, phrase: DatePhrase): boolean {
+  const [before, , after] = around(text, phrase)
   return (
     !isOrdinary(phrase) &&
     !isAmount(before, phrase) &&
     !isPartOfName(before, phrase, after) &&
-    !isMeasure(before, phrase) &&
-    standsAlone(before, phrase, after)
+    !isMeasure(before, phrase)
   )
+}
+
+const weekday = '(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun(?=days?))(?:days?)?'
+const month = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
+const dayWords = new RegExp(
+  `\\b(?:\\d{1,2}(?:st|nd|rd|th)|${weekday}|(?:in|by|until|next|this|early|late|mid) ${month}|the (?:first|last)` +
+    '|(?:this|next|every|each) (?:morning|afternoon|evening|night|week(?:end)?|month|year)|christmas|easter|new year)\\b' +
+    '|(?:^|\\s)\\d{1,2}\\.\\d{1,2}\\.',
+  'i',
+)
+
+/** Whether something in the text looks like a day, even if it is none that can be read. */
+export function mayNameDay(text: string): boolean {
+  return dayWords.test(text)
+}
+
+function around(text: string, phrase: DatePhrase): [before: string, phrase: DatePhrase, after: string] {
+  return [text.slice(0, phrase.index), phrase, text.slice(phrase.index + phrase.text.length)]
 }
 
 export function isOrdinary({ text }: DatePhrase): boolean {
@@ -59,7 +82,7 @@ function isAmount(before: string, { text }: DatePhrase): boolean {
 
 function isPartOfName(before: string, { text }: DatePhrase, after: string): boolean {
   if (/[\w/.#-]$|["“‘«]$|(?:^|\s)'$/.test(before) || /^(?:['’]s\b|[-.]\w|["”»])/.test(after)) return true
-  if (isNamed.test(before)) return true
+  if (isNamed.test(before) || restOfName.test(after)) return true
   const isWeekday = /^[a-z]+day\b/i.test(text) && !wordOfDay.test(text)
   if (work.test(before) && /[A-Z]|^\d+[:/]/.test(text) && (!isWeekday || before.includes(text))) return true
   // Inside a sentence only a name writes "Tomorrow" with a capital letter.
@@ -73,7 +96,7 @@ function isMeasure(before: string, { text }: DatePhrase): boolean {
 function standsAlone(before: string, { text, namesDay, isTimed }: DatePhrase, after: string): boolean {
   if (otherDay.test(before) || (!isTimed && / after $/i.test(before))) return false
   if (goesOn.test(after)) return true
-  if (beginning.test(before)) return !/^ [A-Z]/.test(after)
+  if (beginning.test(before) && (!/^ [A-Z]/.test(after) || /\d$/.test(text))) return true
   if (namesDay && (introduced.test(before) || (isTimed && /at |:\d|[ap]\.?m/i.test(text)))) return true
   return /^[a-z]/.test(text) && wordOfDay.test(text) && !/\b(?:the|an?|this) $/i.test(before)
 }

@@ -91,6 +91,46 @@ describe('the assistant’s parser', () => {
   })
 
   test.each([
+    ['tomorrow call mum at 5', 'call mum', '2025-03-13 17:00', ''],
+    ['at 5 call mum tomorrow', 'call mum', '2025-03-13 17:00', ''],
+    ['Jan 5 dentist 3pm', 'dentist', '2026-01-05 15:00', ''],
+    ['tonight dinner at 9', 'dinner', '2025-03-12 21:00', ''],
+    ['this evening call Ann at 8', 'call Ann', '2025-03-12 20:00', ''],
+    ['dinner tonight with Ann at 7', 'dinner with Ann', '2025-03-12 19:00', ''],
+    ['meet Bob tomorrow for lunch at 12', 'meet Bob for lunch', '2025-03-13 12:00', ''],
+    ['tomorrow morning gym at 6', 'gym', '2025-03-13 06:00', ''],
+    ['tomorrow gym from 5 to 6', 'gym', '2025-03-13 17:00 / 2025-03-13 18:00', ''],
+    ['friday submit form by 5pm', 'submit form', '2025-03-14 17:00', ''],
+    ['Tuesday: vet with Milo at 10:30', 'vet with Milo', '2025-03-18 10:30', ''],
+    ['24 dec dinner with mum at 19:00', 'dinner with mum', '2025-12-24 19:00', ''],
+    ['flight on friday to Rome at 6:45', 'flight to Rome', '2025-03-14 18:45', ''],
+    ['in 3 days call Ann at 4', 'call Ann', '2025-03-15 16:00', ''],
+    ['day after tomorrow breakfast with Jo at 8', 'breakfast with Jo', '2025-03-14 08:00', ''],
+    ['tomorrow lunch with Ann at noon', 'lunch with Ann', '2025-03-13 12:00', ''],
+    ['every monday gym at 6', 'gym', '2025-03-17 18:00', 'WEEKLY;BYDAY=MO'],
+    ['at 9 take pills every day', 'take pills', '2025-03-13 09:00', 'DAILY'],
+    ['every may 5 call Ann at 6', 'call Ann', '2025-05-05 18:00', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
+    ['every month pay rent on the 1st', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
+    ['pay rent on the first of every month', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
+    ['pay rent 1st every month', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
+    ['pay rent monthly on the first', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
+    ['pay rent every first of the month', 'pay rent', '2025-04-01', 'MONTHLY;BYMONTHDAY=1'],
+    ['pay rent every month by the 5th', 'pay rent', '2025-04-05', 'MONTHLY;BYMONTHDAY=5'],
+    ['pay rent at the end of every month', 'pay rent', '2025-03-31', 'MONTHLY;BYMONTHDAY=-1'],
+    ['payday monthly on 25', 'payday', '2025-03-25', 'MONTHLY;BYMONTHDAY=25'],
+    ['every quarter send taxes on the 10th', 'send taxes', '2025-04-10', 'MONTHLY;BYMONTHDAY=10;INTERVAL=3'],
+    ['every year Ann birthday on May 5', 'Ann birthday', '2025-05-05', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
+    ['May 5 Ann birthday every year', 'Ann birthday', '2025-05-05', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
+    ['pay taxes by april 15 every year', 'pay taxes', '2025-04-15', 'YEARLY;BYMONTH=4;BYMONTHDAY=15'],
+    ['every 2 weeks clean the car on saturday', 'clean the car', '2025-03-15', 'WEEKLY;BYDAY=SA;INTERVAL=2'],
+    ['every week call mum on friday', 'call mum', '2025-03-14', 'WEEKLY;BYDAY=FR'],
+  ])('of "%s" remains "%s", for %s %s', (data, text, dates, rule) => {
+    const reply = answerQuickadd({ data, ts, pm_bias: true, date_format: 'US' })
+    const said = reply.date || [...new Set([reply.start, reply.end])].join(' / ').replace(/T(\d\d:\d\d):00/g, ' $1')
+    expect([reply.text, said, reply.rrule.replace('RRULE:FREQ=', '')]).toEqual([text, dates, rule])
+  })
+
+  test.each([
     'write the daily report',
     'buy sun cream now',
     'read for 2 hours',
@@ -115,6 +155,23 @@ describe('the assistant’s parser', () => {
     'work until friday',
     'call a week from friday',
     'gym mon, wed and fri',
+    'today show tickets',
+    'saturday night fever dvd',
+    'tomorrow pick up at 3 and drop at 5',
+    'meet tomorrow or friday with Ann at 5',
+    'call monday about friday party at 5',
+    'fix friday report at 5',
+    'bake at 5 for friday',
+    'on the 20th call Ann at 5',
+    'christmas eve dinner at 7',
+    'every morning walk the dog at 7',
+    'every month drinks on the last friday',
+    'every month call Ann and on the 3rd Bob',
+    'on the 15th and 30th of every month pay Bo',
+    'every year renew passport in may',
+    'every week prepare notes for friday',
+    'weekly report due from Tom',
+    'monthly report on the last friday',
   ])('"%s" has no date', data => {
     for (const date_format of ['US', 'EU']) {
       expect(answerQuickadd({ data, ts, pm_bias: true, date_format })).toMatchObject({ text: data, parsed_text: '' })

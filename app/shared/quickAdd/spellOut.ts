@@ -18,6 +18,7 @@ const hourOfClock = '(?<hours>1[0-2]|[1-9])\\b'
 
 const spellings: Spelling[] = [
   ['\\b(?:the )?day after tomorrow\\b', () => 'overmorrow'],
+  ['\\bthis evening\\b', () => 'tonight'],
   ['\\bin a fortnight\\b', () => 'in 2 weeks'],
   ['\\bin (?:a|one) month\\b', () => 'in 1 month'],
   [

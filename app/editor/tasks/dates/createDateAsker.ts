@@ -38,13 +38,15 @@ export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
     const [reply, mapping] = await followChanges(editor, parse(text))
     if (!reply || question !== lastQuestion || editor.isDestroyed) return
 
-    const phrase = reply.start ? (reply.parsed_text ?? '').trim() : ''
-    const index = phrase.length >= SHORTEST_PHRASE ? text.lastIndexOf(phrase) : -1
-    const range = { from: mapping.map(asked.from + index), to: mapping.map(asked.from + index + phrase.length, -1) }
-    // "#friday" is a label, not a date.
-    if (index >= 0 && text[index - 1] !== '#' && isStillThere(editor, range, phrase)) {
+    const ranges = phrasesOf(reply).map(phrase => {
+      const index = text.lastIndexOf(phrase)
+      const range = { from: mapping.map(asked.from + index), to: mapping.map(asked.from + index + phrase.length, -1) }
+      // "#friday" is a label, not a date.
+      return index >= 0 && text[index - 1] !== '#' && isStillThere(editor, range, phrase) ? range : null
+    })
+    if (ranges.length > 0 && ranges.every(range => range !== null)) {
       const { start, end, recurrence = null } = reply
-      editor.commands.setDecoration(range, { id: crypto.randomUUID(), start, end, rrule: recurrence })
+      editor.commands.setDecoration(ranges, { id: crypto.randomUUID(), start, end, rrule: recurrence })
       return
     }
     const offer = offerOf(editor.state)
@@ -61,6 +63,12 @@ export function createDateAsker(editor: Editor, parse: DateParser): DateAsker {
     },
     answer: () => (datelike.test(editor.state.selection.$from.parent.textContent) ? openQuestion : null),
   }
+}
+
+/** The words of the date. They can stand in two places. */
+function phrasesOf({ start, parsed_text = '', parsed_elsewhere = '' }: QuickAddResult): string[] {
+  if (!start || parsed_text.trim().length < SHORTEST_PHRASE) return []
+  return [parsed_text, parsed_elsewhere].map(phrase => phrase.trim()).filter(Boolean)
 }
 
 function rangeToAsk({ state }: Editor): Range | null {

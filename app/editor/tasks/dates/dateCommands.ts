@@ -1,14 +1,23 @@
 import type { Command, Range } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import type { Node } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { sortBy } from 'lodash-es'
 import { formatStoredDate } from '@/shared/dates'
-import { dateMarksKey, dateMarksOf, type DateMark, type DateMarkClass, type DateSuggestion } from './dateMarks'
+import {
+  dateMarksKey,
+  dateMarksOf,
+  marksOfDate,
+  type DateMark,
+  type DateMarkClass,
+  type DateSuggestion,
+} from './dateMarks'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     dateDecoration: {
       /** Marks the words as a date that can be accepted, instead of the former one. */
-      setDecoration: (range: Range, suggestion: DateSuggestion) => ReturnType
+      setDecoration: (ranges: Range[], suggestion: DateSuggestion) => ReturnType
       replaceDecoration: (suggestionId: string, type: DateMarkClass) => ReturnType
       removeDecoration: (suggestionId: string) => ReturnType
       /** Sets the date of the task and removes the words. */
@@ -22,11 +31,12 @@ function changeMarks(change: (marks: readonly DateMark[]) => DateMark[]): Comman
 }
 
 const setDecoration =
-  (range: Range, suggestion: DateSuggestion): Command =>
+  (ranges: Range[], suggestion: DateSuggestion): Command =>
   props => {
-    const phrase = props.tr.doc.textBetween(range.from, range.to)
-    const offer: DateMark = { ...range, type: 'date-decoration', phrase, suggestion }
-    return changeMarks(marks => [...marks.filter(({ type }) => type === 'nonsuggestion'), offer])(props)
+    const offer = ranges.map(({ from, to }): DateMark => {
+      return { from, to, type: 'date-decoration', phrase: props.tr.doc.textBetween(from, to), suggestion }
+    })
+    return changeMarks(marks => [...marks.filter(({ type }) => type === 'nonsuggestion'), ...offer])(props)
   }
 
 const replaceDecoration = (id: string, type: DateMarkClass) =>
@@ -38,21 +48,27 @@ const removeDecoration = (id: string) => changeMarks(marks => marks.filter(({ su
 const acceptSuggestion =
   (id: string): Command =>
   ({ editor, tr }) => {
-    const mark = dateMarksOf(editor.state).find(({ suggestion }) => suggestion.id === id)
+    const marks = marksOfDate(dateMarksOf(editor.state), id)
+    const [mark] = marks
     if (!mark) return false
 
     const { start, end, rrule } = mark.suggestion
-    const { from, to } = withBrackets(tr.doc, mark)
-    const $from = tr.doc.resolve(from)
+    const task = tr.doc.resolve(mark.from).before()
     const dates = { start: formatStoredDate(start), end: formatStoredDate(end), rrule }
-    for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute($from.before(), name, value)
-
-    // "Call tomorrow Ana" must not keep two blanks.
-    const blankBefore = $from.nodeBefore?.text?.endsWith(' ') ? 1 : 0
-    const blankBehind = $from.parentOffset === 0 && tr.doc.resolve(to).nodeAfter?.text?.startsWith(' ') ? 1 : 0
-    closeHistory(tr.delete(from - blankBefore, to + blankBehind))
+    for (const [name, value] of Object.entries(dates)) tr.setNodeAttribute(task, name, value)
+    for (const words of sortBy(marks, ({ from }) => -from)) deleteWords(tr, words)
+    closeHistory(tr)
     return true
   }
+
+/** "Call tomorrow Ana" must not keep two blanks. */
+function deleteWords(tr: Transaction, words: Range): void {
+  const { from, to } = withBrackets(tr.doc, words)
+  const $from = tr.doc.resolve(from)
+  const blankBefore = $from.nodeBefore?.text?.endsWith(' ') ? 1 : 0
+  const blankBehind = $from.parentOffset === 0 && tr.doc.resolve(to).nodeAfter?.text?.startsWith(' ') ? 1 : 0
+  tr.delete(from - blankBefore, to + blankBehind)
+}
 
 /** In "Call Ana (tomorrow)" the brackets are removed too. */
 function withBrackets(doc: Node, { from, to }: Range): Range {

@@ -16,6 +16,10 @@ export interface DateSuggestion extends Dated {
  */
 export type DateMarkClass = 'date-decoration' | 'nonsuggestion'
 
+/**
+ * The words of a date. If they stand in two places, as in "tomorrow call Ann at 5", each has a mark with the same
+ * suggestion.
+ */
 export interface DateMark extends Range {
   type: DateMarkClass
   phrase: string
@@ -35,9 +39,13 @@ export function offerOf(state: EditorState): DateMark | undefined {
   return dateMarksOf(state).find(({ type }) => type === 'date-decoration')
 }
 
+export function marksOfDate(marks: readonly DateMark[], suggestionId: string): DateMark[] {
+  return marks.filter(({ suggestion }) => suggestion.id === suggestionId)
+}
+
 /**
- * Moves the marks along with the text. A mark is removed when its words change, and an offer also when the caret leaves
- * the task.
+ * Moves the marks along with the text. All marks of a date are removed when some of its words change, and an offer also
+ * when the caret leaves the task.
  */
 export function followDateMarks(transaction: Transaction, marks: readonly DateMark[]): readonly DateMark[] {
   const given = transaction.getMeta(dateMarksKey) as readonly DateMark[] | undefined
@@ -46,15 +54,15 @@ export function followDateMarks(transaction: Transaction, marks: readonly DateMa
 
   const { doc, mapping, selection } = transaction
   const isInTask = selection.empty && selection.$from.parent.type.name === TASK_NODE
-  return marks
+  const kept = marks
     .map(mark => ({ ...mark, from: mapping.map(mark.from), to: mapping.map(mark.to, -1) }))
     .filter(({ from, to, phrase }) => from < to && doc.textBetween(from, to, '\n') === phrase)
     .filter(({ type, from }) => type === 'nonsuggestion' || (isInTask && doc.resolve(from).sameParent(selection.$from)))
+  return kept.filter(({ suggestion: { id } }) => marksOfDate(kept, id).length === marksOfDate(marks, id).length)
 }
 
 export function drawOffer(state: EditorState): DecorationSet | null {
-  const offer = offerOf(state)
-  return offer
-    ? DecorationSet.create(state.doc, [Decoration.inline(offer.from, offer.to, { class: offer.type })])
-    : null
+  const offered = dateMarksOf(state).filter(({ type }) => type === 'date-decoration')
+  const drawn = offered.map(({ from, to, type }) => Decoration.inline(from, to, { class: type }))
+  return drawn.length ? DecorationSet.create(state.doc, drawn) : null
 }
