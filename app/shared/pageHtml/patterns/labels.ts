@@ -8,7 +8,7 @@ export interface FoundLabel {
   index: number
 }
 
-const labelHere = new RegExp(labelPatterns.label.source, 'y')
+const labelHere = new RegExp(labelPatterns.label.source, 'uy')
 
 /** The labels of a page in the order of its text, repeated ones too. In code and in addresses there are none. */
 export function findLabels(html: string): FoundLabel[] {
