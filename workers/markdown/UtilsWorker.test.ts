@@ -46,10 +46,10 @@ test('converts for whoever asks, even before the window has begun', async () => 
   await invoke('utils index entity', {
     vaultId,
     type: 'document',
-    entity: { id: 'new', title: 'Plan', filepath: '/v/Plan.md' },
+    entity: { id: 'q', title: 'Plan', filepath: '/v/Plan.md' },
   })
   expect(await invoke('utils parse md to html', { vaultId, entity: [{ content: '[[Plan]]' }] })).toEqual([
-    expect.stringContaining('id="new"'),
+    expect.stringContaining('id="q"'),
   ])
   expect(await invoke('utils create card image', {})).toEqual({})
 })
