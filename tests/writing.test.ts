@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { signedLines } from '@/shared/pageHtml/fixtures/signedLines'
 import { eventually } from './harness/eventually'
 import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
@@ -204,6 +205,32 @@ test.each([
   await write('<p>|</p>')
   await type(typed)
   await holds(after)
+})
+
+test('signs around words mean the same when typed and when pasted', async () => {
+  const lines = signedLines.map(({ line }) => line)
+  const after = signedLines.map(({ html }) => `<p>${html.replace(/ class="[^"]*"/g, '')}</p>`).join('')
+  await write('<p>|</p>')
+  await type(lines.join('\n'))
+  await holds(after)
+
+  await write('<p>|</p>')
+  await page.$eval(
+    '.ProseMirror',
+    (editor, text) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', text)
+      editor.dispatchEvent(new ClipboardEvent('paste', { bubbles: true, cancelable: true, clipboardData }))
+    },
+    lines.join('\n'),
+  )
+  await holds(after)
+})
+
+test('a formula that was begun with "$$" also ends with it', async () => {
+  await write('<p>|</p>')
+  await type('$$p^2 = 1$$where p')
+  await holds('<block-katex-component expression="p^2 = 1"></block-katex-component><p>where p</p>')
 })
 
 test('what is typed into an unfinished link outlives its page', async () => {

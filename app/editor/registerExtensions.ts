@@ -43,6 +43,8 @@ import { TaskBackspaceHandler } from './lists/TaskBackspaceHandler'
 import { EditorKbd } from './marks/EditorKbd'
 import { createLink } from './marks/EditorLink'
 import { EditorStarterKit } from './marks/EditorStarterKit'
+import { TypedSigns } from './marks/TypedSigns'
+import { withTypedSigns } from './marks/withTypedSigns'
 import { createGithubLink, createGithubSearch } from './mentions/github/githubNodes'
 import { createLinearLink, createLinearSearch } from './mentions/linear/linearNodes'
 import { CopiedText } from './paste/CopiedText'
@@ -98,7 +100,7 @@ full(() => Search)
 full(createReplacedText)
 full(createPagesFromSelections)
 basic(createKeyUpHandler)
-basic(({ config }) => EditorStarterKit.configure(config.starterKit))
+basic(({ config }) => [EditorStarterKit.configure(config.starterKit), TypedSigns])
 basic(() => [page.Paragraph, OthersWords])
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
@@ -112,7 +114,7 @@ full(createCodeBlock)
 basic(context =>
   UniqueId.configure({ ...context.config.uniqueId, findMovedTasks, isOnOtherPage: isOnOtherPage(context) }),
 )
-basic(({ config }) => page.Highlight.configure(config.highlight))
+basic(({ config }) => withTypedSigns(page.Highlight.configure(config.highlight), ['==']))
 basic(() => LastFocusPosition)
 full(createYoutube)
 basic(createLink)

@@ -9,6 +9,7 @@ import { UniqueId } from '@/editor/ids/UniqueId'
 import { PlainKeys } from '@/editor/keyboard/PlainKeys'
 import { EditorListItem } from '@/editor/lists/EditorListItem'
 import { EditorStarterKit } from '@/editor/marks/EditorStarterKit'
+import { TypedSigns } from '@/editor/marks/TypedSigns'
 import { labelPatterns } from '@/shared/labels'
 import { Code, CodeBlock, Link, Paragraph, starterKitSchema, TASK_NODE } from '@/shared/pageHtml'
 import { CaptureTask } from './CaptureTask'
@@ -34,6 +35,7 @@ export function captureExtensions(placeholder: () => string): Extensions {
   return [
     CaptureTask,
     EditorStarterKit.configure({ ...starterKitSchema, underline: false }),
+    TypedSigns,
     Paragraph,
     EditorListItem,
     Heading,

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { fixtureRecords, pageFixtures, withoutMadeIds } from '@/shared/pageHtml/fixtures'
+import { signedLines } from '@/shared/pageHtml/fixtures/signedLines'
 import type { EntityType } from '@/shared/constants'
 import { EntityStorage } from './entityIndex/EntityStorage'
 import { MarkdownConverter } from './MarkdownConverter'
@@ -24,6 +25,12 @@ describe.each(pageFixtures)('$name', ({ html, markdown }) => {
     const [read = ''] = converter.parseMDtoHTML('vault', [{ ...page, content: markdown }])
     expect(withoutMadeIds(read)).toBe(withoutMadeIds(html))
   })
+})
+
+test.each(signedLines)('the signs in "$line" are read as when they are typed', ({ line, html, inFile = html }) => {
+  expect(converter.parseMDtoHTML('vault', [{ ...page, content: line }])).toEqual([`<p>${inFile}</p>`])
+  const [written = ''] = converter.parseHTMLtoMD('vault', [{ ...page, content: `<p>${html}</p>` }])
+  expect(converter.parseMDtoHTML('vault', [{ ...page, content: written }])).toEqual([`<p>${html}</p>`])
 })
 
 test.each([

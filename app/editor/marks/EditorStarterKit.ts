@@ -1,25 +1,16 @@
-import type { InputRule, Mark, PasteRule } from '@tiptap/core'
+import type { Mark } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
+import { withTypedSigns } from './withTypedSigns'
 
-const emphasis = ['bold', 'italic', 'strike']
+const signs: Partial<Record<string, string[]>> = { bold: ['**', '__'], italic: ['*', '_'], strike: ['~~'] }
 
-/**
- * The basic nodes and marks of the engine, with one correction: from "2 * 3 * 4" it would make "2 3 4" with an italic
- * "3".
- */
+/** The basic nodes and marks of the engine. From "2 * 3 * 4" it alone would make "2 3 4" with an italic "3". */
 export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
       if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
-      if (!emphasis.includes(extension.name)) return extension
-      return (extension as Mark).extend({
-        addInputRules() {
-          return (this.parent?.() ?? []).map(aroundWords)
-        },
-        addPasteRules() {
-          return (this.parent?.() ?? []).map(aroundWords)
-        },
-      })
+      const own = signs[extension.name]
+      return own ? withTypedSigns(extension as Mark, own) : extension
     })
   },
 })
@@ -35,13 +26,4 @@ function withoutShiftedKey(underline: Mark): Mark {
       return shortcuts
     },
   })
-}
-
-/** Only accepts signs that touch the text between them, as markdown does: "*now*", but not "* now *". */
-function aroundWords<Rule extends InputRule | PasteRule>(rule: Rule): Rule {
-  const handler = rule.handler as (props: { match: RegExpMatchArray }) => void | null
-  rule.handler = (props: { match: RegExpMatchArray }) => {
-    if (!/^\s|\s$/.test(props.match.at(-1) ?? '')) return handler(props)
-  }
-  return rule
 }

@@ -1,6 +1,8 @@
 import { InputRule, PasteRule, type Editor } from '@tiptap/core'
 import { BlockKatex, InlineKatex } from '@/shared/pageHtml'
+import { findFormulas } from '@/shared/pageHtml/patterns'
 import type { EditorContext } from '../../EditorContext'
+import { atEnd, withInner } from '../../marks/withTypedSigns'
 import { createEmbedView } from '../createEmbedView'
 import { insertBlocks } from '../insertBlocks'
 import BlockKaTeXComponent from './BlockKaTeXComponent.vue'
@@ -15,13 +17,7 @@ declare module '@tiptap/core' {
   }
 }
 
-const typedInline = /(\$[^$]?.+\$)$/
-/**
- * "$x^2$", without blanks inside the signs or a letter or digit right beside them. So "$5 and $6" stays text, and so
- * does "$HOME/$USER".
- */
-const pastedInline = /(?<![\w$\\])\$(?![\s$])((?:[^$\\\n]|\\.)+)(?<![\s\\])\$(?![\w$])/g
-const typedBlock = /(\$\$\S+)$/
+const typedBlock = /^(\$\$\S+)$/
 
 export function createInlineKatex(context: EditorContext) {
   return InlineKatex.extend({
@@ -34,9 +30,9 @@ export function createInlineKatex(context: EditorContext) {
     addInputRules() {
       return [
         new InputRule({
-          find: typedInline,
+          find: text => atEnd(findFormulas(text), text),
           handler: ({ state: { tr }, range, match }) => {
-            tr.replaceWith(range.from, range.to, this.type.create({ expression: match[0].slice(1, -1) }))
+            tr.replaceWith(range.from, range.to, this.type.create({ expression: match[1] }))
           },
         }),
       ]
@@ -45,7 +41,7 @@ export function createInlineKatex(context: EditorContext) {
     addPasteRules() {
       return [
         new PasteRule({
-          find: pastedInline,
+          find: text => findFormulas(text).map(withInner),
           handler: ({ state: { doc, schema, tr }, range: { from, to }, match }) => {
             if (doc.rangeHasMark(from, to, schema.marks.code!)) return
             tr.replaceWith(from, to, this.type.create({ expression: match[1] }))

@@ -1,5 +1,11 @@
 import { Lexer, Marked, type Token, type TokenizerExtension, type Tokens } from 'marked'
-import { extractWikilinks, type LinkDefinition } from '@/shared/pageHtml/patterns'
+import {
+  endsInWord,
+  extractWikilinks,
+  formulaSource,
+  markSource,
+  type LinkDefinition,
+} from '@/shared/pageHtml/patterns'
 
 /** `[[Plan]]` is a link to a page of the vault, and `![[Plan]]` shows that page, or a picture. */
 export interface WikilinkToken {
@@ -32,15 +38,9 @@ export type InlineToken =
   | Tokens.Image
   | Tokens.Tag
 
-/** Highlighted text, `==like this==`. The signs have to touch it, so that "a == b" is none. */
-const highlightPattern = /^==(?![\s=])([^=\n]*[^\s=])==(?!=)/
-/**
- * A formula such as `$x^2$`. The dollars have to touch it and no digit may follow, so that "$5 and $6" is none. `\$`
- * belongs to the formula.
- */
-const formula = /\$(?![\s$])((?:[^$\\]|\\[^])*)(?<![\s\\])\$(?!\d)/
-const mathPattern = new RegExp(`^${formula.source}`)
-const masked = new RegExp(`\\[\\[[^\\n]*?\\]\\]|(?<!\\\\)${formula.source}`, 'g')
+const highlightPattern = new RegExp(`^${markSource('==')}`, 'u')
+const mathPattern = new RegExp(`^${formulaSource}`, 'u')
+const masked = new RegExp(`\\[\\[[^\\n]*?\\]\\]|(?<![\\\\$])${formulaSource}`, 'gu')
 /** In how many letters the end of a `[[link]]` is looked for. More would take very long in a text full of "[[". */
 const longestLink = 2000
 /** `![](my photo.png)`: strictly an address has no blanks, but people write the names of their files as they are. */
@@ -79,8 +79,8 @@ const highlight: TokenizerExtension = {
   name: 'highlight',
   level: 'inline',
   start: source => source.indexOf('=='),
-  tokenizer(source) {
-    const match = source.startsWith('==') ? highlightPattern.exec(source) : null
+  tokenizer(source, tokens) {
+    const match = source.startsWith('==') && !endsInWord(textBefore(tokens)) ? highlightPattern.exec(source) : null
     return match ? { type: 'highlight', raw: match[0], tokens: this.lexer.inlineTokens(match[1]!) } : undefined
   },
 }
@@ -89,10 +89,16 @@ const math: TokenizerExtension = {
   name: 'math',
   level: 'inline',
   start: source => source.indexOf('$'),
-  tokenizer(source) {
-    const match = source.startsWith('$') ? mathPattern.exec(source) : null
+  tokenizer(source, tokens) {
+    // Of "$$" in the middle of a line the second is none either.
+    const match = source.startsWith('$') && !textBefore(tokens).endsWith('$') ? mathPattern.exec(source) : null
     return match ? { type: 'math', raw: match[0], expression: match[1] } : undefined
   },
+}
+
+function textBefore(tokens: Token[]): string {
+  const last = tokens.at(-1)
+  return last?.type === 'text' ? last.raw : ''
 }
 
 const marked = new Marked({

@@ -1,0 +1,61 @@
+/*
+ * Signs within a line that stand around something: `$x^2$`, `==late==`, `*now*`. These rules hold for what is typed and
+ * pasted. Files follow them for formulas and `==`; all other signs are read there as markdown has them.
+ */
+
+/** A letter or digit that makes a word longer. In scripts without blanks between words, letters just touch. */
+const wordLetter = String.raw`(?!\p{sc=Han}|\p{sc=Hiragana}|\p{sc=Katakana}|\p{sc=Hangul}|\p{sc=Thai}|\p{sc=Lao}|\p{sc=Khmer}|\p{sc=Myanmar})[\p{L}\p{N}]`
+
+/**
+ * A formula. The dollars have to touch it, so that "$5 and $6" is none. Behind it stands no digit, and nothing that makes
+ * a variable of it, as in "$HOME/bin:$PATH" or "${A}/${B}"; "$n$th" is one. `\$` belongs to the formula.
+ */
+export const formulaSource = String.raw`\$(?![\s$])((?:[^$\\]|\\[^])*)(?<![\s\\])\$(?![\d{]|(?<=[^\p{L}\p{N})\]}]\$)[\p{L}(])`
+
+export const markSigns = ['**', '__', '*', '_', '~~', '=='] as const
+
+/** Marked text. The signs have to touch it, and no word goes on outside: "a == b" and "a==b" are none. */
+export function markSource(sign: string): string {
+  const [signs, one] = [sign, sign[0]!].map(text => text.replace(/[*]/g, '\\$&'))
+  return `${signs}(?![\\s${one}])([^${one}\\n]*[^\\s${one}\\\\])${signs}(?!${one}|${wordLetter})`
+}
+
+const lettersBefore = new RegExp(`${wordLetter}$`, 'u')
+
+/** Whether a word stands directly before, which "==" would cut. */
+export function endsInWord(text: string): boolean {
+  return lettersBefore.test(text)
+}
+
+const isCodeOpen = (before: string) => (before.match(/`/g)?.length ?? 0) % 2 === 1
+
+export interface SignedText {
+  index: number
+  text: string
+  inner: string
+}
+
+const typedFormula = new RegExp(String.raw`(?<![\\$])${formulaSource}`, 'gu')
+
+export function findFormulas(text: string): SignedText[] {
+  return findSigned(text, typedFormula)
+}
+
+/** While typing and pasting, markup begins where a word may. Behind an opened "`" there is none. */
+export function findMarked(text: string, sign: string): SignedText[] {
+  return findSigned(text, markPatterns.get(sign) ?? rememberPattern(sign))
+}
+
+const markPatterns = new Map<string, RegExp>()
+
+function rememberPattern(sign: string): RegExp {
+  const pattern = new RegExp(String.raw`(?<=^|\s|(?!${wordLetter})\p{L})${markSource(sign)}`, 'gu')
+  markPatterns.set(sign, pattern)
+  return pattern
+}
+
+function findSigned(text: string, pattern: RegExp): SignedText[] {
+  return [...text.matchAll(pattern)]
+    .filter(({ index }) => !isCodeOpen(text.slice(0, index)))
+    .map(({ 0: whole, 1: inner = '', index }) => ({ index, text: whole, inner }))
+}
