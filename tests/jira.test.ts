@@ -99,6 +99,7 @@ test('somebody new connects on the web, and has the issues of the chosen project
 
 test('an account that is connected again while another vault is open keeps its projects', async () => {
   await exposeServices(page)
+  jira.sites.push({ id: 'other', url: 'https://other.example' })
   const projects = await page.evaluate(async accessToken => {
     const { jira, vault } = window.services.entities
     const vaultId = vault.active!.id

@@ -51,6 +51,8 @@ export class JiraStandIn extends StandIn {
   readonly issues = new Map<string, SeededIssue>()
   refreshes = 0
   refusesTransitions = false
+  /** Those that the account reaches, in no order. Only the one called "site" has issues. */
+  readonly sites: { id: string; url: string }[] = []
   /** The keys of projects that are gone, or that the account may no longer see. */
   readonly closed = new Set<string>()
 
@@ -105,7 +107,7 @@ export class JiraStandIn extends StandIn {
     const { path, headers } = request
     if (path.startsWith('/pictures/')) return picture(path)
     if (headers.authorization !== `Bearer ${this.accessToken}`) return refusal(401, 'Unauthorized')
-    if (path === '/oauth/token/accessible-resources') return { body: [{ id: 'site', url: this.url }] }
+    if (path === '/oauth/token/accessible-resources') return { body: [...this.sites, { id: 'site', url: this.url }] }
     if (/universal_avatar|attachment\/(?:content|thumbnail)/.test(path)) return picture(path)
     return this.answerSite(SITE_API.exec(path)?.[1]?.slice('/rest/api/3'.length) ?? '', request)
   }

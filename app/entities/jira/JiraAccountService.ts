@@ -4,6 +4,7 @@ import { IntegrationType, TabType } from '@/shared/constants'
 import {
   enabledProjects,
   siteOf,
+  withSiteFirst,
   type ChosenJiraProject,
   type JiraCredentials,
   type JiraIntegrationRecord,
@@ -57,11 +58,13 @@ export class JiraAccountService extends JiraRecordService {
     for (const store of [useIntegrationStore(), useIntegrationDataStore()]) if (!store.isLoaded) await store.refresh()
 
     const existing = this.getIntegration()
-    const isSame = this.getMyself()?.accountId === account.accountId && siteOf(existing)?.id === siteOf(record)?.id
-    if (existing && isSame) return this.reauthorize(existing, record, connection)
+    const known = siteOf(existing)
+    const connected = withSiteFirst(record, known)
+    const isSame = this.getMyself()?.accountId === account.accountId && known?.id === siteOf(connected)?.id
+    if (existing && isSame) return this.reauthorize(existing, connected, connection)
 
     await this.deleteIntegration()
-    const { id, type, data, authStatus } = record
+    const { id, type, data, authStatus } = connected
     await useIntegrationStore().save({ id, vaultId, type, data, authStatus, createdAt: now, updatedAt: now })
     this.fullRefresh()
     this.context.tracking.trackEventV2('Jira', { action: 'Create' })

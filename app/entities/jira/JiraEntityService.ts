@@ -64,11 +64,10 @@ export class JiraEntityService extends JiraAccountService {
     if (this.getById(id)?.notification) await useIntegrationDataStore().update({ id, notification: false })
   }
 
-  /** The links to issues of the integration's sites, each with the key as its first group. */
+  /** The links to issues of the connected site, each with the key as its first group. */
   getJiraMatch(text: string): RegExpExecArray[] {
-    const sites = this.getIntegration()?.data?.clouds ?? []
-    const links = [...text.matchAll(new RegExp(jiraIssueUrlPattern, 'g'))]
-    return links.filter(([link]) => sites.some(({ url }) => link.startsWith(`${url}/`)))
+    if (!this.getIntegration()) return []
+    return [...text.matchAll(new RegExp(jiraIssueUrlPattern, 'g'))].filter(([link]) => this.isOnSite(link))
   }
 
   // Pictures and films, which Jira gives only to the account. No address of them ever holds a token: addresses are seen,

@@ -6,6 +6,7 @@ import {
   JiraEntityType,
   loadsIdOf,
   parseId,
+  siteOf,
   type JiraIntegrationRecord,
   type JiraIssueRecord,
   type JiraLoads,
@@ -57,6 +58,17 @@ export class JiraRecordService {
   getByKey(key: string): JiraIssueRecord | undefined {
     const item = useIntegrationDataStore().byKey(key)
     return item?.type === JiraEntityType.ISSUE ? (item as JiraIssueRecord) : undefined
+  }
+
+  /** The issue that a page mentions. Other sites have issues with the same keys. */
+  getMentioned(key: string, address: unknown): JiraIssueRecord | undefined {
+    return this.isOnSite(address) ? this.getByKey(key) : undefined
+  }
+
+  /** Whether an address can lead to the connected site. Old mentions have none. */
+  isOnSite(address: unknown): boolean {
+    const site = siteOf(this.getIntegration())
+    return !site || !address || String(address).startsWith(`${site.url}/`)
   }
 
   getStatusById(id: string): JiraStatusRecord | undefined {

@@ -29,14 +29,14 @@ export function getRepositoryName(itemOrId: string | { id: string }): string {
 
 /** The address of an item. Any host fits; a part of the item's page may follow. Lists and boards show it in a pane. */
 export const githubItemUrlPattern =
-  /https?:\/\/[\w.:-]+\/(?:[\w-]+\/[\w.-]+\/(?:issues|pull)\/\d+(?:[/#?](?:[\w/#?=&%.-]*[\w/])?)?|[\w/.-]+\?(?:[\w=&%.-]+&)?issue=[\w-]+%7C[\w.-]+%7C\d+(?:&(?:[\w=&%.-]*\w)?)?)/
+  /https?:\/\/[\w.:-]+\/(?:[\w-]+\/[\w.-]+\/(?:issues|pull)\/\d+(?:[/#?](?:[\w/#?=&%.:+~@,;-]*[\w/])?)?|[\w/.-]+\?(?:[\w=&%.-]+&)?issue=[\w-]+%7C[\w.-]+%7C\d+(?:&(?:[\w=&%.-]*\w)?)?)/
 
-/** The id of the item at an address of that site. */
-export function parseGithubUrl(address: string, site: string): string | undefined {
+/** The id of the item at an address of that site, or of any. */
+export function parseGithubUrl(address: string, site?: string): string | undefined {
   const [matched = ''] = githubItemUrlPattern.exec(address) ?? []
   if (!URL.canParse(matched)) return undefined
   const { host, pathname, searchParams } = new URL(matched)
-  if (host.replace(/^www\./, '') !== new URL(site).host) return undefined
+  if (site && host.replace(/^www\./, '') !== new URL(site).host) return undefined
 
   // Whoever copies the address means the item in the pane, not what is behind it.
   const [, owner, name, shown] = /^([\w-]+)\|([\w.-]+)\|(\d+)$/.exec(searchParams.get('issue') ?? '') ?? []

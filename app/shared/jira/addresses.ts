@@ -17,10 +17,11 @@ export function jiraApiOf(config: Config): string {
 
 /**
  * The address of an issue, whose key is group 1: by itself, in a list or a queue, or beside a board. Any host fits. Only
- * these places of a site name issues: elsewhere the last piece may be a title that looks like a key.
+ * these places of a site name issues: elsewhere the last piece may be a title that looks like a key. A bracket around the
+ * address is none of it, but a query such as `assignee=currentUser()` has its own.
  */
 export const jiraIssueUrlPattern =
-  /https?:\/\/[^\s/]+\/(?:(?:browse|issues|(?:jira|projects|servicedesk)\/[^\s?#]*)\/|[^\s?]*\?\S*?\bselectedIssue=)([A-Z][A-Z\d_]*-\d+)(?![\w-])(?:[?&#][^\s)]*)?/
+  /https?:\/\/[^\s/]+\/(?:(?:browse|issues|(?:jira|projects|servicedesk)\/[^\s?#]*)\/|[^\s?]*\?\S*?\bselectedIssue=)([A-Z][A-Z\d_]*-\d+)(?![\w-])(?:[?&#](?:[^\s()]|\((?:[^\s()]|\([^\s()]*\))*\))*)?/
 
 const attachmentPath = /\/(?:attachment\/(?:content|thumbnail)|secure\/(?:attachment|thumbnail))\/(\d+)(?![^/?#])/
 

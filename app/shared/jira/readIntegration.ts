@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es'
 import type { ChosenJiraProject, JiraCredentials, JiraIntegrationRecord } from './records'
 import type { JiraSite } from './remote'
 
@@ -16,6 +17,12 @@ export function getCredentials(integration: Read): JiraCredentials | undefined {
 
 export function siteOf(integration: Read): JiraSite | undefined {
   return integration?.data?.clouds?.[0]
+}
+
+/** An account can reach several sites, which Jira names in no order. The one that is connected stays the first. */
+export function withSiteFirst(record: JiraIntegrationRecord, site: JiraSite | undefined): JiraIntegrationRecord {
+  const clouds = sortBy(record.data?.clouds, ({ id }) => id !== site?.id)
+  return { ...record, data: { ...record.data, clouds, cloudUrl: clouds[0]?.url } }
 }
 
 export function enabledProjects(integration: Read): ChosenJiraProject[] {

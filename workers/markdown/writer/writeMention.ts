@@ -6,6 +6,7 @@ import type { ConversionContext } from '../ConversionContext'
 import { withSlashes } from '../ConversionContext'
 import { escapePath, pathBetween } from '../links/addresses'
 import { normalizeDocumentLink } from '../links/normalizeDocumentLink'
+import { escapeAddress } from './writeLink'
 import { writeStoredElement } from './writeStoredElement'
 
 /** Writes links, formulas and the like within a line. A picker in which nothing has been chosen yet is not written. */
@@ -25,8 +26,7 @@ export function writeMention(node: Node, context: ConversionContext): string {
       return writeIssue(url, url, id && `jira/${id}`)
     case 'linear-link': {
       const name = [attrs.identifier, attrs.title].filter(Boolean).join(' ')
-      // A "$" or "`" in the name would pair with the next one in the paragraph.
-      return writeIssue(name.replace(/[\\[\]`<$]/g, '\\$&') || url, url, id && `linear/${id}`)
+      return writeIssue(name || url, url, id && `linear/${id}`)
     }
     case 'autocomplete':
       return `/${id}`
@@ -35,8 +35,10 @@ export function writeMention(node: Node, context: ConversionContext): string {
   }
 }
 
-function writeIssue(text: string, url: string, kind: string): string {
-  return kind ? `[${text}](${url} "preview:velnor/${kind}")` : `[${text}](${url})`
+/** A "$" or "`" in the name would pair with the next one in the paragraph. */
+function writeIssue(name: string, url: string, kind: string): string {
+  const [text, address] = [name.replace(/[\\[\]`<$]/g, '\\$&'), escapeAddress(url)]
+  return kind ? `[${text}](${address} "preview:velnor/${kind}")` : `[${text}](${address})`
 }
 
 /**
@@ -71,7 +73,7 @@ function writePagePath(filepath: string, title: string, oc: string, context: Con
   const { storage, entity, vaultFolder } = context
   const from = withSlashes(entity.filepath ?? '', storage.sep) || vaultFolder
   const address = escapePath(pathBetween(from, withSlashes(filepath, storage.sep))) + anchor.replaceAll(' ', '%20')
-  return writeIssue((alias ?? title).replace(/[\\[\]]/g, '\\$&'), address, 'page')
+  return `[${(alias ?? title).replace(/[\\[\]]/g, '\\$&')}](${address} "preview:velnor/page")`
 }
 
 /** An event without a file cannot be linked, so it is written as its element, with its name for other programs. */

@@ -21,7 +21,8 @@ addressOwners.push((address, { entities: { jira } }) =>
  */
 export function createJiraLink(context: EditorContext) {
   const { jira } = context.services.entities
-  const open = (key: string) => jira.openFromPage(jira.getByKey(key)?.id, context.tabId ?? '', 'Editor')
+  const open = (key: string, url: unknown) =>
+    jira.openFromPage(jira.getMentioned(key, url)?.id, context.tabId ?? '', 'Editor')
 
   return createMentionNode(JiraLink, context, JiraMention, open).extend({
     addInputRules() {

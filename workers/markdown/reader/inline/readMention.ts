@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import type { Tokens } from 'marked'
 import { EntityType } from '@/shared/constants'
+import { getIssueId, getPullRequestId, parseGithubUrl, resolveId } from '@/shared/github'
 import { findAddressedFile, isSafeAddress } from '@/shared/pageHtml/patterns'
 import { withSlashes, type ConversionContext } from '../../ConversionContext'
 import { createNode } from '../../pageNodes'
@@ -14,10 +15,14 @@ export function readMention({ href, title, text }: Tokens.Link, context: Convers
   const kind = /^preview:velnor\/(github|jira|linear)\/(.*)$/.exec(title ?? '')
   if (!kind || !isSafeAddress(href)) return null
   const [, service, rest = ''] = kind
-  if (service === 'github') return [createNode('github-link', { url: href, id: githubIdOf(href, rest === 'issue') })]
+  if (service === 'github') {
+    const id = githubIdOf(href, rest === 'issue')
+    return id ? [createNode('github-link', { url: href, id })] : null
+  }
   if (service === 'jira') return [createNode('jira-link', { url: href, id: rest })]
 
-  const [identifier = '', ...words] = text === href ? [] : text.replace(/\\([\\[\]`<$])/g, '$1').split(' ')
+  const name = text.replace(/\\([\\[\]`<$])/g, '$1')
+  const [identifier = '', ...words] = name === href ? [] : name.split(' ')
   return [createNode('linear-link', { url: href, id: rest, identifier, title: words.join(' ') })]
 }
 
@@ -31,10 +36,8 @@ function readPagePath(href: string, text: string, { storage, vaultId, entity, sp
   return [createNode('inlineDocumentLink', { id: page.id, title: page.title ?? '', oc: oc || null, preview: null })]
 }
 
-/** The id of the stored issue or pull request follows from its address. */
-function githubIdOf(address: string, isIssue: boolean): string {
-  const match = /^https:\/\/[^/]+\/([^/]+)\/([^/]+)\/(?:issues|pull)\/(\d+)/.exec(address)
-  const [, owner = '', repository = '', number = ''] = match ?? []
-  const kind = isIssue ? ['github_Issue', 'issues'] : ['github_PullRequest', 'pulls']
-  return [kind[0], owner, repository, kind[1], number].join('/')
+/** The address of a pull request can be that of an issue, so the file says which it is. */
+function githubIdOf(address: string, isIssue: boolean): string | null {
+  const item = resolveId(parseGithubUrl(address))
+  return item && (isIssue ? getIssueId : getPullRequestId)(item.repository, item.id)
 }
