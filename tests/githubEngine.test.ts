@@ -68,6 +68,19 @@ test('after two months away the open items are those that GitHub has', async () 
   expect((await openItems()).sort()).toEqual([3, 4].map(number => getIssueId('acme/app', number)))
 })
 
+test('only open pull requests are completed, and not with the last requests of the hour', async () => {
+  const pulls = ['open', 'closed', 'open'].map(state => github.add({ state, isPull: true }))
+  github.remaining = 900
+  const { run, items } = await connect()
+  const asked = () => github.requests.flatMap(({ path }) => /pulls\/(\d+)/.exec(path)?.[1] ?? [])
+  await run()
+  expect(await items()).toHaveLength(pulls.length + 1)
+  expect(asked()).toEqual([])
+  github.remaining = 5000
+  await run()
+  expect(asked().sort()).toEqual(['1', '3'])
+})
+
 test("another's comment is news, and one's own that was written at GitHub is not", async () => {
   for (const user of [undefined, octo]) github.comment(github.add(), 'Look', user)
   const { run, items, processChange, account } = await connect()

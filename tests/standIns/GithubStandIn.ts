@@ -27,8 +27,10 @@ export interface SeededItem {
 /** GitHub with the account "octo" and the repository "acme/app". It also answers as an Enterprise server. */
 export class GithubStandIn extends StandIn {
   readonly items: SeededItem[] = []
+  /** What is left of the hour's 5,000 requests. */
+  remaining = 5000
 
-  protected override exposedHeaders = 'Link, Retry-After, X-RateLimit-Remaining, X-RateLimit-Reset'
+  protected override exposedHeaders = 'Link, Retry-After, X-RateLimit-Limit, X-RateLimit-Remaining, X-RateLimit-Reset'
   protected override contract = openApiContract(CONTRACT, {
     pathOf: path => plainPath(path),
     // GitHub's own links carry a cursor, and the page size is sent with every read.
@@ -61,6 +63,12 @@ export class GithubStandIn extends StandIn {
   }
 
   protected answer(request: StandInRequest): StandInAnswer {
+    const { headers, ...answer } = this.answerApi(request)
+    const limits = { 'x-ratelimit-limit': '5000', 'x-ratelimit-remaining': String(--this.remaining) }
+    return { ...answer, headers: { ...limits, ...headers } }
+  }
+
+  private answerApi(request: StandInRequest): StandInAnswer {
     if (request.headers.authorization !== `token ${this.accessToken}`)
       return { status: 401, body: { message: 'Bad credentials' } }
     const path = plainPath(request.path)

@@ -21,6 +21,8 @@ export interface GithubRestAnswer<Data = unknown> {
   /** -1 when nothing answered. */
   status: number | null
   headers?: { link?: string }
+  /** What is left of the account's hourly limit, from 1 down to 0. */
+  shareLeft?: number
   /** GitHub's own time, in milliseconds. */
   date?: number
   message?: string

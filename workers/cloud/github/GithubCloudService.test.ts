@@ -4,11 +4,9 @@ import { GithubCloudService } from './GithubCloudService'
 const tokens = { current: () => Promise.resolve('ours'), renew: () => Promise.resolve(null) }
 const service = new GithubCloudService({ platform: 'web', githubProxyUrl: 'https://backend.example/proxy' }, tokens)
 
-function answerWith(status: number, headers: Record<string, string> = {}) {
+function answerWith(status: number, headers: Record<string, string> = {}, message = 'No') {
   const fetch = vi.fn((_address: string, _request: RequestInit) =>
-    status
-      ? Promise.resolve(Response.json({ message: 'No' }, { status, headers }))
-      : Promise.reject(new TypeError('down')),
+    status ? Promise.resolve(Response.json({ message }, { status, headers })) : Promise.reject(new TypeError('down')),
   )
   vi.stubGlobal('fetch', fetch)
   return fetch
@@ -20,8 +18,16 @@ test.each([
   { name: 'a comment that may have arrived is not repeated', method: 'POST', status: 502, requests: 1 },
   { name: 'nor one whose answer was lost', method: 'POST', status: 0, requests: 1 },
   { name: 'a rate limit is not pressed', method: 'GET', status: 403, headers: { 'retry-after': '9' }, requests: 1 },
-])('$name', async ({ method, status, headers, requests }) => {
-  const fetch = answerWith(status, headers)
+  {
+    name: 'nor one for bursts that does not say how long it lasts',
+    method: 'GET',
+    status: 403,
+    message: 'You have exceeded a secondary rate limit. Please wait a few minutes before you try again.',
+    requests: 1,
+  },
+  { name: 'a repository that is closed is no limit', method: 'GET', status: 403, requests: 3 },
+])('$name', async ({ method, status, headers, message, requests }) => {
+  const fetch = answerWith(status, headers, message)
   const answer = await service.request({ url: `${method} /user`, accessToken: 'theirs' })
   expect([answer.data, answer.status, fetch.mock.calls.length]).toEqual([null, status || -1, requests])
 })

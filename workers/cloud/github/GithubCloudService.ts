@@ -92,7 +92,9 @@ export class GithubCloudService {
       const data: unknown = answer.data
       if (typeof data !== 'object' && status !== 204) return { data: null, status: -1 }
       const date = Date.parse(headers.date ?? '') || (await this.readClock(this.apiOf(asked)))
-      return { data: data ?? '', status, headers: { link: headers.link }, date }
+      const share = Number(headers['x-ratelimit-remaining']) / Number(headers['x-ratelimit-limit'])
+      const shareLeft = Number.isFinite(share) ? share : undefined
+      return { data: data ?? '', status, headers: { link: headers.link }, date, shareLeft }
     } catch (error) {
       if (!proxied || (error as RequestFailure).response?.data?.error !== 'unauthorized') throw error
       // Our own token was refused, which says nothing about the one for GitHub.
@@ -116,14 +118,17 @@ function readFailure(error: unknown): GithubRestAnswer {
   const { response } = error as RequestFailure
   if (!response) return { data: null, status: -1 }
   const { status, headers, data } = response
-  const retryAt = [403, 429].includes(status) ? endOfLimit(status, headers) : undefined
-  return { data: null, status, message: data?.message ?? data?.error, ...(retryAt && { retryAt }) }
+  const message = data?.message ?? data?.error
+  const isLimited = status === 429 || /secondary rate limit|abuse detection/i.test(message ?? '')
+  const retryAt = [403, 429].includes(status) ? endOfLimit(isLimited, headers) : undefined
+  return { data: null, status, message, ...(retryAt && { retryAt }) }
 }
 
-function endOfLimit(status: number, headers: Record<string, string | undefined>): number | undefined {
+/** A 403 is a limit only if it says so, in a header or in words. Without a time, GitHub asks for a minute. */
+function endOfLimit(isLimited: boolean, headers: Record<string, string | undefined>): number | undefined {
   const inSeconds = (seconds: number) => Date.now() + seconds * 1000
   if (Number(headers['retry-after']) > 0) return inSeconds(Number(headers['retry-after']))
   if (headers['x-ratelimit-remaining'] === '0')
     return Math.max(Number(headers['x-ratelimit-reset']) * 1000 || inSeconds(60), inSeconds(1))
-  return status === 429 ? inSeconds(60) : undefined
+  return isLimited ? inSeconds(60) : undefined
 }

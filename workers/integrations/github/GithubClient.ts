@@ -15,6 +15,8 @@ import { SourceFailure } from '../Runner'
 const CLOUD_TIMEOUT = 60_000
 const MOST_WAITS = 5
 const LONGEST_WAIT = 60 * 60_000
+/** A person's other tools share their limit: from this part of it on, only what they look at themselves is asked for. */
+const LEFT_TO_OTHERS = 0.2
 
 export class GithubFailure extends SourceFailure {
   constructor(readonly answer: GithubRestAnswer) {
@@ -41,6 +43,9 @@ export interface ClientHooks {
 
 /** GitHub's API for one account. Whatever brings no data fails with a `GithubFailure`. */
 export class GithubClient {
+  /** Whether little is left of the account's limit. */
+  isScarce = false
+
   constructor(
     private readonly context: IntegrationContext,
     private readonly integration: GithubAccountIntegration,
@@ -63,11 +68,13 @@ export class GithubClient {
       const request = { url, accessToken, baseUrl, cache: false, ...options }
       const answer = await this.context.invoke('cloudService', GithubOperation.REQUEST, request, [], CLOUD_TIMEOUT)
       this.clock.hear(answer.date)
+      if (answer.shareLeft !== undefined) this.isScarce = answer.shareLeft < LEFT_TO_OTHERS
       if (answer.data) return { ...answer, data: answer.data as Data }
       if (answer.status === 401) await this.hooks.onRefused()
       if (!answer.retryAt || !this.hooks.onWait || waits === MOST_WAITS) throw new GithubFailure(answer)
 
-      const wait = Math.min(answer.retryAt - Date.now(), LONGEST_WAIT)
+      // GitHub asks whoever runs into the same limit again to wait longer each time.
+      const wait = Math.min((answer.retryAt - Date.now()) * 2 ** waits, LONGEST_WAIT)
       await this.hooks.onWait(describeGithubFailure(answer))
       await new Promise(resolve => setTimeout(resolve, wait))
       await this.hooks.onWait(null)

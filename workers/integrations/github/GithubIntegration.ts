@@ -60,20 +60,28 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
     return { lastRunTimestamp: startedAt }
   }
 
-  /** A repository that is closed to the account does not hold up the others. */
+  /**
+   * What is open in any of the repositories comes first, and what takes a request each comes last. A repository that is
+   * closed to the account does not hold up the others.
+   */
   private async loadRepositories(integration: Integration, ids: string[]): Promise<void> {
+    const loads = new Map(ids.map(id => [id, this.loadOf(integration, id)]))
+    for (const [id, load] of loads) this.lastLoads.set(integration.id + id, load)
+
     const closed: string[] = []
-    for (const id of ids) {
-      try {
-        const load = this.loadOf(integration, id)
-        this.lastLoads.set(integration.id + id, load)
-        await load.run()
-      } catch (error) {
-        const refusal = error instanceof GithubFailure && !error.answer.retryAt ? error.answer.status : null
-        if (![403, 404, 410, 451].includes(refusal ?? 0)) throw error
-        closed.push(getRepositoryName(id))
+    const forEachOpen = async (work: (load: RepositoryLoad) => Promise<void>) => {
+      for (const [id, load] of loads) {
+        await work(load).catch((error: unknown) => {
+          const refusal = error instanceof GithubFailure && !error.answer.retryAt ? error.answer.status : null
+          if (![403, 404, 410, 451].includes(refusal ?? 0)) throw error
+          closed.push(getRepositoryName(id))
+          loads.delete(id)
+        })
       }
     }
+    await forEachOpen(load => load.listOpen())
+    await forEachOpen(load => load.run())
+    await takeTurns([...loads.values()].map(load => load.completePulls()))
     if (closed.length > 0) throw new NoAccess(`GitHub gives no access to ${closed.join(', ')}.`)
   }
 
@@ -98,6 +106,15 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   private clientOf(integration: Integration, onWait?: ClientHooks['onWait']): GithubClient {
     const hooks = { onWait, onRefused: () => this.markRefused(integration) }
     return new GithubClient(this.context, asAccount(integration), hooks, this.clock)
+  }
+}
+
+/** One step of each, until all are done. */
+async function takeTurns(works: AsyncGenerator<void>[]): Promise<void> {
+  for (let left = works; left.length > 0;) {
+    const unfinished: typeof works = []
+    for (const work of left) if (!(await work.next()).done) unfinished.push(work)
+    left = unfinished
   }
 }
 

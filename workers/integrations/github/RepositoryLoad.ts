@@ -1,4 +1,4 @@
-import { chunk } from 'lodash-es'
+import { chunk, orderBy } from 'lodash-es'
 import {
   getRepositoryName,
   GithubIntegrationDataType as Type,
@@ -39,12 +39,41 @@ export class RepositoryLoad {
     this.name = getRepositoryName(id)
   }
 
-  async run(): Promise<void> {
-    try {
+  /** A first load begins with these. */
+  listOpen(): Promise<void> {
+    return this.unlessRemoved(async () => {
+      const { startedAt, syncedAt } = await this.readProgress()
+      if (startedAt || syncedAt) return
+      for await (const { items } of this.pagesFrom(this.listUrl({}, 'open'))) await this.saveEntities(items, true)
+    })
+  }
+
+  run(): Promise<void> {
+    return this.unlessRemoved(async () => {
       const progress = await this.readProgress()
       const syncedAt = timeOfRun(progress.syncedAt, this.client.clock.now())
       if (syncedAt) await this.loadChanges(syncedAt, timeOfRun(progress.comparedAt, this.client.clock.now()))
       else await this.loadAll(progress)
+    })
+  }
+
+  /**
+   * Completes the open pull requests that have come with a list, the newest first and step by step, so that others have
+   * their turn: each takes a request. Closed ones are completed when somebody opens them.
+   */
+  async *completePulls(): AsyncGenerator<void> {
+    const query = { type: { eq: Type.PR }, repositoryId: { eq: this.id }, state: { eq: 'open' } }
+    const pulls = ((await this.items.listByQuery(query)) as GithubItem[]).filter(({ head }) => !head)
+    for (const some of chunk(orderBy(pulls, 'number', 'desc'), DETAILS_AT_ONCE)) {
+      if (this.isRemoved || this.client.isScarce) return
+      await this.unlessRemoved(() => this.syncPulls(some, true))
+      yield
+    }
+  }
+
+  private async unlessRemoved(work: () => Promise<void>): Promise<void> {
+    try {
+      await work()
     } catch (error) {
       if (!(error instanceof Removed)) throw error
     }
@@ -57,7 +86,7 @@ export class RepositoryLoad {
     await this.items.deleteAll(await this.items.listByQuery({ repositoryId: { eq: this.id } }))
   }
 
-  /** Goes on where the last try was cut off. The lists come first: details take a request each. */
+  /** Goes on where the last try was cut off. */
   private async loadAll(progress: GithubPagingProgress): Promise<void> {
     let { startedAt } = progress
     if (!progress.isListed) {
@@ -67,10 +96,6 @@ export class RepositoryLoad {
         await this.saveProgress({ startedAt, nextUrl: page.nextUrl, isListed: !page.nextUrl })
       }
     }
-    const query = { type: { eq: Type.PR }, repositoryId: { eq: this.id } }
-    const pulls = ((await this.items.listByQuery(query)) as GithubItem[]).filter(({ head }) => !head)
-    pulls.sort((a, b) => Number(isGithubOpen(b)) - Number(isGithubOpen(a)) || b.number - a.number)
-    await this.syncPulls(pulls, true)
     await this.saveProgress({ syncedAt: startedAt, comparedAt: startedAt })
   }
 
@@ -81,7 +106,7 @@ export class RepositoryLoad {
       startedAt ??= this.client.clock.now()
       await this.saveEntities(items, false)
       await this.syncPulls(
-        items.filter(({ type }) => type === Type.PR),
+        items.filter(item => item.type === Type.PR && isGithubOpen(item)),
         false,
       )
     }
