@@ -1,7 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import cors from '@fastify/cors'
 import fastify, { type FastifyError } from 'fastify'
-import { apiRoot, clockHeader, uploadTime } from '@/shared/cloud/contract'
+import { apiRoot, backendFull, clockHeader, uploadTime } from '@/shared/cloud/contract'
 import { Accounts } from './accounts/Accounts'
 import { Guesses } from './accounts/Guesses'
 import { Mailer } from './accounts/Mailer'
@@ -118,7 +118,7 @@ function shapeAnswers({ server, settings, records }: Backend): void {
   server.setErrorHandler((error: FastifyError, { method, routeOptions }, reply) => {
     const status = error.statusCode ?? (isNestedTooDeep(error) ? 400 : 500)
     if (status < 500 || error instanceof Refusal) return reply.code(status).send({ error: error.message })
-    if (isDiskFull(error)) return reply.code(507).send({ error: 'the disk of the backend is full' })
+    if (isDiskFull(error)) return reply.code(backendFull).send({ error: 'the disk of the backend is full' })
     // The route and not the address, which may hold a token.
     console.error(`${method} ${routeOptions.url} failed`, error)
     return reply.code(500).send({ error: 'internal error' })

@@ -1,6 +1,8 @@
 import { computed, reactive, ref } from 'vue'
 import { useServices } from '@/services'
 import { validEmail, validPassword, type LoginResponse, type SessionTokens } from '@/shared/cloud'
+import { backendFull } from '@/shared/cloud/contract'
+import { hasUntrustedCertificate } from '@/bus/hasUntrustedCertificate'
 import { useAuthStore } from '@/store'
 import { signIn } from './signIn'
 import { issueTicket } from './signInTicket'
@@ -9,11 +11,9 @@ export type LoginTab = 'home' | 'login' | 'register' | 'reset'
 
 const unreachable = 'The server could not be reached. Try again later.'
 
-/** These say nothing about what was typed. */
-const reasonsByStatus = new Map([
-  [-1, unreachable],
-  [429, 'Too many attempts. Try again later.'],
-])
+const untrusted =
+  'The certificate of the server is not trusted by this computer. Whoever runs the server can mend that.'
+const full = 'The disk of the server is full. Whoever runs it has to make room.'
 
 /** What was typed into the e-mail form, and what becomes of it. Each change of tab forgets it. */
 export function useEmailLogin(context: () => string | null, onSuccess: () => void) {
@@ -57,6 +57,15 @@ export function useEmailLogin(context: () => string | null, onSuccess: () => voi
     resetSuccess.value = status === 200
   }
 
+  /** What says nothing about what was typed. */
+  async function findReason(call: 'login' | 'register', status: number): Promise<string | undefined> {
+    if (status === backendFull) return full
+    if (status === -1 && (await hasUntrustedCertificate(services.serviceRegistry, services.config))) return untrusted
+    if (call === 'register') return undefined
+    if (status === 429) return 'Too many attempts. Try again later.'
+    return status === -1 || status >= 500 ? unreachable : undefined
+  }
+
   async function attempt(call: 'login' | 'register', explain: (refusal: LoginResponse) => string): Promise<void> {
     if (loading.value) return
     errorMessage.value = ''
@@ -64,7 +73,7 @@ export function useEmailLogin(context: () => string | null, onSuccess: () => voi
     try {
       const response = await cloudService.Auth[call](form.email, form.password)
       if (response.status === 200 && response.data) await complete(response.data)
-      else errorMessage.value = (call === 'login' && reasonsByStatus.get(response.status)) || explain(response)
+      else errorMessage.value = (await findReason(call, response.status)) ?? explain(response)
     } catch (error) {
       console.error('The sign-in could not be completed', error)
       errorMessage.value = unreachable

@@ -18,6 +18,9 @@ export const versionHeader = 'velnor-version'
 /** The backend's answer to a record for which it has no room; without `clockHeader` that of a proxy in front of it. */
 export const tooLarge = 413
 
+/** The answer to whatever would have to be stored while the backend's disk is full. */
+export const backendFull = 507
+
 /** The answer to a vault's record that comes in the clear although its account has keys. */
 export const mustBeSealed = 412
 

@@ -11,7 +11,7 @@ export interface OutsideRequest {
   timeout?: number
 }
 
-export type OutsideFailure = 'address' | 'unreachable' | 'timeout' | 'too large'
+export type OutsideFailure = 'address' | 'unreachable' | 'certificate' | 'timeout' | 'too large'
 
 /** Any status is an answer. Without one the status is -1, and `failure` tells why. */
 export interface OutsideAnswer {

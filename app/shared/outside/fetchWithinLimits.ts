@@ -22,10 +22,17 @@ export async function fetchWithinLimits(request: OutsideRequest): Promise<Outsid
     const answered: Record<string, string> = {}
     response.headers.forEach((value, name) => (answered[name] = value))
     return { status: response.status, statusText: response.statusText, headers: answered, body: bytes }
-  } catch {
+  } catch (error) {
     // The error would quote the address, which may hold a secret.
+    if (isOfCertificate(error)) return failedAnswer('certificate')
     return failedAnswer(signal.aborted ? 'timeout' : 'unreachable')
   }
+}
+
+/** Such as "DEPTH_ZERO_SELF_SIGNED_CERT" and "UNABLE_TO_VERIFY_LEAF_SIGNATURE". */
+function isOfCertificate(error: unknown): boolean {
+  const { code } = ((error as Error).cause ?? {}) as { code?: string }
+  return /CERT|SIGNATURE/.test(code ?? '')
 }
 
 /** The address of a private calendar may hold a name and a password, and `fetch` refuses such addresses. */

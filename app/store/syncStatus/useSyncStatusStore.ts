@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, watch } from 'vue'
 import { useServices } from '@/services'
 import { SyncStatusCode } from '@/shared/constants'
+import { hasUntrustedCertificate } from '@/bus/hasUntrustedCertificate'
 import { useUserStore } from '../account/useUserStore'
 import { useMiscStore } from '../misc/useMiscStore'
 import { useKnownVaults } from '../vault/useKnownVaults'
@@ -9,6 +10,7 @@ import { useKnownVaults } from '../vault/useKnownVaults'
 export const SyncStatusText = {
   CONNECTING: 'Connecting...',
   OFFLINE: 'No connection. Working offline.',
+  UNTRUSTED: 'The certificate of the server is not trusted. Working offline.',
   SYNCED: 'Connected. All changes synced.',
   REFUSED: 'Connected. Some changes could not be synced, and are kept on this device.',
   SIGNED_OUT: 'Signed out. Sign in to sync.',
@@ -34,6 +36,13 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   const connectedText = computed((): SyncStatusText =>
     refusing.has(known.active?.id ?? '') ? SyncStatusText.REFUSED : SyncStatusText.SYNCED,
   )
+  const isUntrusted = ref(false)
+  watch(
+    () => useMiscStore().isOnline,
+    async isOnline => {
+      isUntrusted.value = !isOnline && (await hasUntrustedCertificate(services.serviceRegistry, services.config))
+    },
+  )
   /**
    * What keeps the open vault from the cloud at the moment, whatever came of its last sync. Nothing for a locked vault,
    * where the window asks for the passphrase instead.
@@ -41,7 +50,8 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   const obstacle = computed((): SyncStatusText | null => {
     if (known.active?.type !== 'remote' || services.encryption.isVaultLocked) return null
     if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
-    return useMiscStore().isOnline ? null : SyncStatusText.OFFLINE
+    if (useMiscStore().isOnline) return null
+    return isUntrusted.value ? SyncStatusText.UNTRUSTED : SyncStatusText.OFFLINE
   })
   /** A vault of this device has nothing to do with the cloud. */
   const visible = computed((): boolean => {

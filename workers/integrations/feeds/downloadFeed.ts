@@ -9,6 +9,7 @@ const limits = { maxBytes: 32 * 2 ** 20, timeout: 60_000 }
 const failureTexts: Record<OutsideFailure, string> = {
   address: 'This is not the address of a calendar.',
   unreachable: 'The calendar could not be reached.',
+  certificate: "The certificate of the calendar's server is not trusted.",
   timeout: 'The calendar took too long to answer.',
   'too large': 'The calendar is larger than 32 MB.',
 }

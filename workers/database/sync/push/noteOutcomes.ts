@@ -1,4 +1,4 @@
-import { tooLarge } from '@/shared/cloud/contract'
+import { backendFull, tooLarge } from '@/shared/cloud/contract'
 import { ChangeType } from '@/shared/records'
 import { recordKey } from '../changeSets/readChangesSince'
 import { CLOUD_STATES, storeCloudStates, writeCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -44,13 +44,17 @@ export async function noteOutcomes(session: Session, service: SyncableService, o
   }
 }
 
+const reasons = new Map([
+  [tooLarge, ': something on the way to the cloud, such as a proxy, refuses its size'],
+  [backendFull, ': the disk of the server is full'],
+])
+
 /** Sets a change aside. It is sent again when the record changes, or by the next connection. */
 export function giveUp({ context, givenUp }: Session, state: CloudState, status: number): void {
   const error = new Error(`The cloud answered ${status} to the change of ${recordKey(state)}`)
   console.error(error)
   context.emit('crashReport', 'trackError', error)
-  const reason = status === tooLarge ? ': something on the way to the cloud, such as a proxy, refuses its size' : ''
-  const message = `A change could not be synced${reason}. It is kept on this device and sent again later.`
+  const message = `A change could not be synced${reasons.get(status) ?? ''}. It is kept on this device and sent again later.`
   if (givenUp.size === 0) context.emit('toast', 'message', { message })
   givenUp.add(recordKey(state))
 }
