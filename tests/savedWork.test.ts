@@ -107,3 +107,14 @@ test('whoever types on while the application ends misses no letter in the middle
   expect(kept).not.toBe('')
   expect(typed.startsWith(kept)).toBe(true)
 }, 60_000)
+
+test('an application that is older than what is stored says so, and lets nobody write', async () => {
+  await application.page.evaluate(async id => {
+    const newer = indexedDB.open(window.services.entities.page.byId(id)!.vaultId, 1000)
+    await new Promise(resolve => (newer.onsuccess = resolve))
+    newer.result.close()
+  }, planId)
+  await application.restart()
+  await application.page.waitForSelector('::-p-text(This version of velnor is too old)')
+  expect(await application.page.$('.ProseMirror, input')).toBeNull()
+})

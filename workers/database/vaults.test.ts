@@ -145,6 +145,7 @@ test('a database that cannot be opened is told to the user and leaves the other 
   vi.spyOn(console, 'error').mockReturnValue()
   window = await TestWindow.open(window.disk)
   expect(window.sentTo('toast message')).toEqual([{ message: 'The data of a vault could not be opened.' }])
+  expect(window.sentTo('store dispatch:storage/setTrouble')).toEqual(['newer'])
   expect(await window.save(other.id, 'documents', { id: 'a', title: 'A' })).toMatchObject({ id: 'a' })
 })
 

@@ -112,5 +112,8 @@ export interface LocalConfig {
   [field: string]: unknown
 }
 
-/** Why a browser saves nothing: it has closed the databases, or a newer version of velnor has taken them over. */
-export type StorageTrouble = 'closed' | 'outdated' | 'full'
+/**
+ * Why nothing is saved: the browser has closed the databases; a newer version of velnor has taken them over while this
+ * one ran; it had done so before the start, so that this one cannot even read them; or the disk is full.
+ */
+export type StorageTrouble = 'closed' | 'outdated' | 'newer' | 'full'

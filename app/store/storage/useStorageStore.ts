@@ -8,6 +8,9 @@ export const useStorageStore = defineStore('storage', () => {
 
   return {
     trouble: computed((): StorageTrouble | null => trouble.value),
-    setTrouble: (found: StorageTrouble | null): void => void (trouble.value = found),
+    /** Data of a newer version stay so until the next start. */
+    setTrouble(found: StorageTrouble | null): void {
+      if (trouble.value !== 'newer') trouble.value = found
+    },
   }
 })

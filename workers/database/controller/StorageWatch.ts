@@ -24,6 +24,11 @@ export class StorageWatch {
     return [...this.closed.values()].some(trouble => trouble !== 'outdated')
   }
 
+  /** Has the window say that a newer version has written the database. All that is done there would be lost. */
+  followVersion(database: Database): void {
+    database.on('newer', () => this.context.emit('store', 'dispatch:storage/setTrouble', 'newer'))
+  }
+
   /** A database that is not wanted any more stays closed. */
   follow(database: Database, isWanted: () => boolean = () => true): void {
     database.on('close', (reason, isBeingDeleted) => {

@@ -32,6 +32,7 @@ export class ConfigDatabase extends Database {
     super(CONFIG_DATABASE_NAME, schema)
     this.sync = new DatabaseSync(context, this, '')
     // Needed by everything, so it is opened again at once when the browser has closed it.
+    context.$deviceService.storage.followVersion(this)
     context.$deviceService.storage.follow(this)
     this.on('changes', changes => {
       this.relayUsers(changes).catch((error: unknown) => this.report(error))

@@ -41,6 +41,7 @@ export class VaultDatabase extends Database {
     this.formerIds = new FormerIds(this, ['documents', 'projects'])
     this.leftPaths = new LeftPaths(this, ['documents', 'projects'])
     this.on('close', reason => this.report(new Error(`DB Closed ${reason}`)))
+    context.$deviceService.storage.followVersion(this)
     // On the desktop a closed database is opened again by the next one who needs it.
     if (runsInBrowser(context.$config)) context.$deviceService.storage.follow(this, () => this.isWanted)
   }

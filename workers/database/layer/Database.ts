@@ -4,7 +4,7 @@ import { createTurns } from '@/shared/timing'
 import { ChangeLog } from './changeLog/ChangeLog'
 import type { IncomingMessage } from './changeLog/NodeMessages'
 import { Connection } from './Connection'
-import { DatabaseClosedError } from './errors'
+import { DatabaseClosedError, isOutdated } from './errors'
 import { applySchema, toEngineVersion, type DatabaseSchema } from './schema'
 import type { Page, TableReader } from './Table'
 import type { ReadTransaction, WriteOptions, WriteTransaction } from './Transaction'
@@ -23,6 +23,8 @@ export interface DatabaseEvents {
   close: (reason: string, isBeingDeleted: boolean) => void
   /** What it held is gone, and it was opened as a new one. */
   emptied: () => void
+  /** A newer version of the application has written it, and this one was never able to open it. */
+  newer: () => void
 }
 
 /** One named database with its change log. It stays closed until it is opened; what arrives while it opens waits. */
@@ -42,6 +44,7 @@ export class Database {
     closing: new Set(),
     close: new Set(),
     emptied: new Set(),
+    newer: new Set(),
   }
 
   constructor(
@@ -185,6 +188,7 @@ export class Database {
       })
       return connection
     } catch (cause) {
+      if (isOutdated(cause) && !this.wasClosed) this.raise('newer')
       throw new Error(`Database ${this.name} could not be opened`, { cause })
     }
   }
