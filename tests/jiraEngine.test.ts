@@ -193,11 +193,13 @@ test.each([
   await run()
   const [old] = (await issues()) as [JiraIssueRecord]
   const record = { ...old, properties: { ...old.properties, ...edited.changes } }
-  jira.fault = ({ method, path }) => {
-    if (method !== 'GET' || !path.endsWith('MOON-1')) return null
-    jira.fault = null
-    return 500
+  // The line breaks with the answer to the edit, and is back some seconds later.
+  let isCut = false
+  jira.fault = ({ method }) => {
+    isCut ||= method !== 'GET'
+    return isCut ? 'cut' : null
   }
+  setTimeout(() => (jira.fault = null), 2000)
   await edit({ integration, record, old, mods: { properties: edited.changes } })
   expect(jira.issues.get('MOON-1')).toMatchObject(edited.there)
   expect(refusals).toEqual([])

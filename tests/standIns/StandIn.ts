@@ -22,7 +22,8 @@ export interface StandInAnswer {
 /** Tells what is wrong with a request or its answer. */
 export type Contract = (request: StandInRequest, answer: StandInAnswer) => string[]
 
-export type Fault = 401 | 403 | 429 | 500 | 'silence'
+/** "cut": the service does what was asked, and the line breaks before its answer. */
+export type Fault = 401 | 403 | 429 | 500 | 'silence' | 'cut'
 
 const keys = { client_id: 'client', client_secret: 'secret' }
 
@@ -95,6 +96,7 @@ export abstract class StandIn {
         if (!incoming.readableAborted) this.violations.push(`The stand-in failed: ${String(error)}`)
         return { status: 500 }
       })
+    if (answer === 'cut') return void incoming.socket.destroy()
     if (!answer) return
     const { status = 200, headers, body } = answer
     const date = new Date(this.now).toUTCString()
@@ -102,14 +104,15 @@ export abstract class StandIn {
     response.end(body instanceof Uint8Array ? body : JSON.stringify(body))
   }
 
-  private async respond(request: StandInRequest): Promise<StandInAnswer | null> {
+  private async respond(request: StandInRequest): Promise<StandInAnswer | 'cut' | null> {
     if (request.path === '/authorize') return this.authorize(request.query)
     if (request.path === '/token') return this.grant(request.body as Record<string, string>)
 
     this.requests.push(request)
     const fault = typeof this.fault === 'function' ? this.fault(request) : this.fault
-    if (fault) return fault === 'silence' ? null : this.answerFault(fault)
+    if (fault && fault !== 'cut') return fault === 'silence' ? null : this.answerFault(fault)
     const answer = await this.answer(request)
+    if (fault) return 'cut'
     const problems = this.contract?.(request, answer) ?? []
     this.violations.push(...problems.map(problem => `${request.method} ${request.path}: ${problem}`))
     return answer

@@ -1,6 +1,6 @@
 import type { CloudEntity } from '@/shared/bus/requests/cloud'
 import { AuthService, CloudEntityService, CloudHttp, isAccepted, UserService } from '@/shared/cloud'
-import { fetchThroughHost } from '@/shared/outside/fetchThroughHost'
+import { createHostFetch, fetchThroughHost } from '@/shared/outside/fetchThroughHost'
 import type { NlpService } from '@/shared/quickAdd'
 import type { CloudContext } from './CloudContext'
 import { CloudLoader } from './entities/CloudLoader'
@@ -35,7 +35,8 @@ export class CloudService {
     this.Jira = new JiraCloudService(new JiraTransport(context, this.credentials), http)
     this.Loader = new CloudLoader(http)
     this.NLP = createNlpService(context, http)
-    this.Github = new GithubCloudService(context.$config, this.credentials, url => this.askTime(url))
+    const sendOnce = context.$config.platform === 'desktop' ? createHostFetch(context) : undefined
+    this.Github = new GithubCloudService(context.$config, this.credentials, url => this.askTime(url), sendOnce)
     this.GoogleCalendar = new GoogleCalendarService(http)
     this.Websockets = new WebsocketsService(context, this.credentials)
 

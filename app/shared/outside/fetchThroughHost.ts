@@ -16,3 +16,14 @@ export async function fetchThroughHost(
     return failedAnswer('timeout')
   }
 }
+
+/** The same for libraries that want a `fetch` of the usual form. */
+export function createHostFetch(comms: Pick<CommsFunctions, 'invoke'>): typeof fetch {
+  return async (address, { method, headers, body } = {}) => {
+    const url = address instanceof Request ? address.url : String(address)
+    const sent = { url, method, headers: Object.fromEntries(new Headers(headers)), body: body as string | undefined }
+    const answer = await fetchThroughHost(comms, sent)
+    if (answer.status < 0) throw new TypeError(answer.statusText)
+    return new Response(answer.body as BodyInit, answer)
+  }
+}

@@ -29,6 +29,8 @@ export class GithubCloudService {
     private readonly tokens: TokenSource,
     /** Tells the time at an address, where the `Date` of its answers cannot be read. */
     private readonly askTime: (url: string) => Promise<number | undefined> = () => Promise.resolve(undefined),
+    /** A browser sends a request again by itself when its line breaks. A comment would be there twice. */
+    private readonly sendOnce?: typeof fetch,
   ) {}
 
   async request(asked: GithubRestRequest): Promise<GithubRestAnswer> {
@@ -83,7 +85,7 @@ export class GithubCloudService {
     try {
       const answer = await request(`${method} ${proxied ? this.config.githubProxyUrl : this.apiOf(asked)}${path}`, {
         headers: { accept: 'application/vnd.github.html+json', ...access, ...(!cache && { 'if-none-match': '' }) },
-        request: { signal },
+        request: { signal, ...(method !== 'GET' && { fetch: this.sendOnce }) },
         ...(body && { body }),
       })
       const { status, headers } = answer

@@ -10,6 +10,7 @@ import {
   type GithubSchemas,
   type GithubTimelineEntry,
 } from '@/shared/github'
+import { readWhenBack } from '../readWhenBack'
 import { GithubFailure, type GithubClient } from './GithubClient'
 import type { GithubItems } from './GithubItems'
 import * as make from './toRecords'
@@ -92,7 +93,10 @@ export class GithubController {
     const url = `POST /repos/${repository}/issues/${number}/comments`
     const answer = await this.client.request(url, { body }).catch(async (error: unknown) => {
       if (!(error instanceof GithubFailure) || error.reason !== 'unreachable') throw error
-      const found = await this.findOwnComment(repository, number, since).catch(() => null)
+      const isSilence = (reason: unknown) => reason instanceof GithubFailure && reason.reason === 'unreachable'
+      const found = await readWhenBack(() => this.findOwnComment(repository, number, since), isSilence).catch(
+        () => null,
+      )
       if (found) return { data: found, status: 200 }
       const isRefused = found === undefined && (error.answer.status ?? -1) > 0
       throw isRefused ? error : new GithubFailure({ ...error.answer, status: null, message: IN_DOUBT })

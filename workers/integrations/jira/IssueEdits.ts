@@ -1,6 +1,7 @@
 import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord } from '@/shared/jira'
 import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
+import { readWhenBack } from '../readWhenBack'
 import { VaultRecords } from '../VaultRecords'
 import { connectJira } from './connectJira'
 import { failureText, isInDoubt, JiraFailure, UNREACHABLE, type JiraAccess } from './JiraAccess'
@@ -39,7 +40,8 @@ export class IssueEdits {
         confirmed = record
         if (isLast()) await controller.saveIssues(properties.project, [issue])
       } catch (error) {
-        const issue = await controller?.getIssue(key).catch(() => undefined)
+        const issue =
+          controller && (await readWhenBack(() => controller.getIssue(key), isInDoubt).catch(() => undefined))
         const [saved] = (issue && (await controller?.saveIssues(properties.project, [issue]))) ?? []
         if (saved) confirmed = saved
         // It may have been taken. The next run looks.

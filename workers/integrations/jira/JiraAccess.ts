@@ -10,7 +10,6 @@ type Operation = keyof JiraSiteRequests
 type Payload<Name extends Operation> = Omit<JiraSiteRequests[Name]['payload'], 'integration'>
 type Data<Name extends Operation> = NonNullable<JiraSiteRequests[Name]['reply']['data']>
 
-const TIMED_OUT = 504
 export const UNREACHABLE = 'Jira could not be reached.'
 const REFRESHED_BEFORE_EXPIRY = 5 * 60_000
 /** A new token that arrives after we gave up on it is lost, and the old one is used up. */
@@ -32,9 +31,9 @@ export function isRefusal(error: unknown): boolean {
   return error instanceof JiraFailure && (error.status === 400 || error.status === 404)
 }
 
-/** Whether it is open if Jira has done what was asked. */
+/** Whether it is open if Jira has done what was asked: it did not answer, or only that something broke there. */
 export function isInDoubt(error: unknown): boolean {
-  return !(error instanceof JiraFailure) || error.status === TIMED_OUT
+  return !(error instanceof JiraFailure) || (error.status ?? 0) >= 500
 }
 
 /** For the person. What is no answer of Jira's came of the line to it. */

@@ -17,6 +17,7 @@ import type { Integration } from '@/shared/records'
 import { KeyedQueue } from '@/shared/timing'
 import { SourceFailure, type RunnerOperations } from '../Runner'
 import { timeOfRun } from '../timeOfRun'
+import { readWhenBack } from '../readWhenBack'
 import { TrackerRunner } from '../TrackerRunner'
 import { LinearController, type LinearItem } from './LinearController'
 
@@ -138,7 +139,8 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
       isTaken = await controller.updateIssue(issueId, update)
     })
     if (failures.includes('unauthorized')) await this.markRefused(integration)
-    const issue = await controller.getIssue({ issueId }).catch(() => null)
+    const isSilence = (error: unknown) => reasonOf(error) === 'unreachable'
+    const issue = await readWhenBack(() => controller.getIssue({ issueId }), isSilence).catch(() => null)
     // It would hide the changes that wait.
     if (issue && isLast()) await this.items<LinearItem>(integration).store([issue])
     return isTaken || (issue !== null && hasTaken(issue, update))
