@@ -45,6 +45,7 @@ async function connect() {
   const items = async () => (await window.list(vaultId, 'integrationsData')) as unknown as GithubItem[]
   return {
     account,
+    mention: runner.operations['github integration fetch issue']!,
     comment: runner.operations['github integration post comment']!,
     processChange: runner.operations['github integration process remote change']!,
     run: () => runner.manualExecute(account),
@@ -79,6 +80,16 @@ test('only open pull requests are completed, and not with the last requests of t
   github.remaining = 5000
   await run()
   expect(asked().sort()).toEqual(['1', '3'])
+})
+
+test('an issue that is only mentioned is known as closed too', async () => {
+  const issue = github.add()
+  const { account, run, items, mention } = await connect()
+  await window.save(account.vaultId, 'integrations', { id: account.id, data: { repositories: [] } })
+  await mention({ config: account, repository: 'acme/app', number: '1' })
+  github.changeState(issue, 'closed')
+  await run()
+  expect(await items()).toMatchObject([{ number: 1, state: 'closed' }])
 })
 
 test("another's comment is news, and one's own that was written at GitHub is not", async () => {

@@ -15,9 +15,18 @@ test('what is looked at in a renamed repository stays one item, under the name b
   for (const id of ids)
     await window.save(vaultId, 'integrationsData', { id, type: id.split('/')[0], integrationId: 'account' })
 
+  const created_at = '2024-01-01T00:00:00Z'
   const repository_url = 'https://api.github.com/repos/acme/new'
   const repo = { full_name: 'acme/new', owner: null }
-  const sent = (number: number) => ({ number, title: 'Now', labels: [], repository_url, base: { repo }, head: {} })
+  const sent = (number: number) => ({
+    number,
+    created_at,
+    title: 'Now',
+    labels: [],
+    repository_url,
+    base: { repo },
+    head: {},
+  })
   const client = { request: (url: string) => Promise.resolve({ data: sent(Number(url.at(-1))) }) }
   const context = { invoke: (_: string, operation: string, payload: unknown) => window.ask(operation, payload) }
   const items = new GithubItems(context as unknown as IntegrationContext, account)
@@ -26,6 +35,9 @@ test('what is looked at in a renamed repository stays one item, under the name b
   const answers = [await controller.fetchIssue('acme/old', '1'), await controller.fetchPullRequest('acme/old', '2')]
   expect(answers.map(({ id }) => id)).toEqual(ids)
   expect(await window.list(vaultId, 'integrationsData')).toMatchObject(ids.map(id => ({ id, title: 'Now' })))
+  // Its new address leads to it as well.
+  await window.save(vaultId, 'integrationsData', { id: ids[0], number: 1, created_at })
+  expect((await controller.fetchIssue('acme/new', '1')).id).toBe(ids[0])
   // One that is not stored is stored as GitHub calls it.
   expect((await controller.fetchIssue('acme/old', '3')).id).toBe('github_Issue/acme/new/issues/3')
 })

@@ -1,7 +1,8 @@
+import { orderBy } from 'lodash-es'
 import {
   getIssueId,
-  getPullRequestId,
   getRepositoryName,
+  GithubIntegrationDataType,
   type GithubCheckRun,
   type GithubCommitStatus,
   type GithubItem,
@@ -43,10 +44,8 @@ export class GithubController {
     try {
       const url = `GET /repos/${repository}/issues/${number}`
       const { data } = await this.client.request<GithubSchemas['issue']>(url)
-      const asked = make.createGithubIssueData(data, repository)
-      // A renamed repository keeps the name by which it was chosen. An issue that has moved has another number.
-      const isKnown = data.number === Number(number) && (await this.items.retrieve(asked.id)) !== null
-      return await this.storeItem(isKnown ? asked : make.createGithubIssueData(data), isQuiet)
+      const name = await this.findStoredName(make.createGithubIssueData(data, repository), number)
+      return await this.storeItem(make.createGithubIssueData(data, name), isQuiet)
     } catch (error) {
       const isDeleted = error instanceof GithubFailure && error.answer.status === DELETED
       if (isDeleted) await this.items.deleteAll([{ id: getIssueId(repository, number) }])
@@ -58,11 +57,24 @@ export class GithubController {
     const { data } = await this.client.request<GithubSchemas['pull-request']>(
       `GET /repos/${repository}/pulls/${number}`,
     )
-    const known = await this.items.retrieve(getPullRequestId(repository, number))
-    const pull = make.createGithubPullRequestData(data, known ? repository : undefined)
-    const stored = known ?? (await this.items.retrieve(pull.id))
+    const name = await this.findStoredName(make.createGithubPullRequestData(data, repository), number)
+    const pull = make.createGithubPullRequestData(data, name)
+    const stored = await this.items.retrieve(pull.id)
     // Reviewers that are read for the first time are no news.
     return this.storeItem(pull, !stored?.head)
+  }
+
+  /** Open items that came with a mention or a page of their own: no list of a chosen repository tells of them. */
+  async readOthersAgain(chosen: readonly string[]): Promise<void> {
+    const open = (await this.items.listByQuery({ state: { eq: 'open' } })) as GithubItem[]
+    const others = open.filter(({ repositoryId }) => !chosen.includes(repositoryId))
+    for (const { id, type, number } of orderBy(others, 'updated_at', 'desc')) {
+      if (this.client.isScarce) return
+      const read = type === GithubIntegrationDataType.PR ? this.fetchPullRequest : this.fetchIssue
+      await read.call(this, getRepositoryName(id), String(number)).catch((error: unknown) => {
+        if (!(error instanceof GithubFailure) || error.reason || error.answer.retryAt) throw error
+      })
+    }
   }
 
   fetchCommitChecks(repository: string, sha: string, id?: string): Promise<GithubCheckRun[]> {
@@ -114,6 +126,19 @@ export class GithubController {
     return entries.find(
       entry => entry.event === 'commented' && this.isOwn(entry) && Date.parse(entry.created_at ?? '') >= since,
     )
+  }
+
+  /**
+   * The repository under whose name an item is stored. One that was renamed keeps its former name here. An item that has
+   * moved to another repository has another number.
+   */
+  private async findStoredName(
+    { id, number, created_at }: make.Made<GithubItem>,
+    asked: string,
+  ): Promise<string | undefined> {
+    if (number === Number(asked) && (await this.items.retrieve(id))) return getRepositoryName(id)
+    const same = await this.items.listByQuery({ number: { eq: number }, created_at: { eq: created_at } })
+    return same[0] && getRepositoryName(same[0])
   }
 
   private isOwn({ user, actor }: GithubTimelineEntry): boolean {

@@ -14,6 +14,8 @@ import { GithubController } from './GithubController'
 import { GithubItems } from './GithubItems'
 import { RepositoryLoad } from './RepositoryLoad'
 
+const HOUR = 60 * 60_000
+
 const asAccount = (integration: Integration) => integration as GithubAccountIntegration
 
 /** Some repositories are closed to the account. */
@@ -24,6 +26,8 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   override readonly name = IntegrationType.GITHUB
   /** By account and repository, to be ended when that is removed. */
   private readonly lastLoads = new Map<string, RepositoryLoad>()
+
+  private readonly othersReadAt = new Map<string, number>()
 
   override readonly operations: RunnerOperations = {
     'github integration initialize': async ({ config }) => {
@@ -56,7 +60,12 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
 
   protected async run(account: GithubAccountIntegration): Promise<Partial<Integration>> {
     const startedAt = Date.now()
-    await this.loadRepositories(account, account.data.repositories)
+    const { repositories } = account.data
+    await this.loadRepositories(account, repositories)
+    if (startedAt - (this.othersReadAt.get(account.id) ?? 0) > HOUR) {
+      await this.controllerOf(account).readOthersAgain(repositories)
+      this.othersReadAt.set(account.id, startedAt)
+    }
     return { lastRunTimestamp: startedAt }
   }
 
