@@ -1,8 +1,9 @@
 /** Starts the backend, with `--port` and `--data FOLDER` if you like. `--no-build` serves the pages as last built. */
+import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import { currentBuild } from './setup/builds.mjs'
-import { prepareBuild } from './setup/prepare.mjs'
 import { root } from './setup/root.mjs'
+import { run } from './setup/run.mjs'
 import { runCommand } from './setup/runCommand.mjs'
 import { SetupError } from './setup/SetupError.mjs'
 
@@ -11,9 +12,13 @@ const { values } = parseArgs({
 })
 
 await runCommand(async () => {
-  if (!values['no-build']) await prepareBuild()
-  const { buildBackend } = await import('./setup/buildBackend.mjs')
-  const { DataFolderError, readSettings, startBackend } = await buildBackend()
+  const build = [process.execPath, `${root}/scripts/setup/buildBackend.mjs`]
+  const isBuilt = await run(values['no-build'] ? [...build, '--no-build'] : build).then(
+    () => true,
+    () => false, // It has said why.
+  )
+  if (!isBuilt) return 1
+  const { DataFolderError, readSettings, startBackend } = await import(pathToFileURL(`${root}/dist/backend.mjs`).href)
 
   const settings = readSettings(process.env, values)
   const pages = () => currentBuild() && `${root}/dist/${currentBuild()}/host/velnor`
@@ -24,6 +29,18 @@ await runCommand(async () => {
   console.log(`velnor: the backend listens at ${backend.address} and keeps its data in ${settings.data}`)
   console.log(`  in a browser:   ${settings.webUrl}\n  on the desktop: VELNOR_BASE_URL=${settings.baseUrl} npm start`)
 
-  await new Promise(end => ['SIGINT', 'SIGTERM', 'SIGHUP'].forEach(signal => process.once(signal, end)))
+  await Promise.race([asked(), orphaned()])
   await backend.close()
 })
+
+function asked() {
+  return new Promise(end => ['SIGINT', 'SIGTERM', 'SIGHUP'].forEach(signal => process.once(signal, end)))
+}
+
+/** Whoever ends npm ends only the shell between it and this process, which hears nothing of that. */
+function orphaned() {
+  const { ppid } = process
+  return new Promise(end => {
+    if (process.env.npm_command) setInterval(() => process.ppid !== ppid && end(), 500).unref()
+  })
+}

@@ -1,10 +1,16 @@
+/**
+ * Prepares a start of the backend, in a process of its own: building takes hundreds of megabytes, which the service would
+ * keep. `--no-build` leaves the pages as they are.
+ */
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
-import { pathToFileURL } from 'node:url'
-import { build } from 'esbuild'
+import { prepareBuild } from './prepare.mjs'
 import { root } from './root.mjs'
+import { runCommand } from './runCommand.mjs'
 
-/** Takes a moment, so it is done at each of its starts and at none of the application's. Answers what it exports. */
-export async function buildBackend() {
+await runCommand(async () => {
+  if (!process.argv.includes('--no-build')) await prepareBuild()
+  // Only there once the packages are installed.
+  const { build } = await import('esbuild')
   const { outputFiles } = await build({
     entryPoints: [`${root}/backend/main.ts`],
     alias: { '@': `${root}/app` },
@@ -23,5 +29,4 @@ export async function buildBackend() {
   mkdirSync(`${root}/dist`, { recursive: true })
   writeFileSync(`${file}.${process.pid}`, outputFiles[0].contents)
   renameSync(`${file}.${process.pid}`, file)
-  return import(pathToFileURL(file).href)
-}
+})
