@@ -102,3 +102,21 @@ test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({
     expect(laptop.files()).toEqual(files)
   },
 )
+
+test('the file of a page is the same on every device, letter for letter', async () => {
+  const account = await backend.register()
+  const [laptop, desktop] = [
+    await Device.join(backend, account, { hasFolder: true }),
+    await Device.join(backend, account, { hasFolder: true }),
+  ]
+  onTestFinished(async () => void (await Promise.all([laptop, desktop].map(device => device.remove()))))
+  const texts = {
+    'Tasks.md': '- [ ] hammer\n- [x] nails',
+    'Marks.md': '---\ntags: [a]\n---\n* one\n* two\n\nTitle\n=====\n\n__bold__ [site][a]\n\n[a]: https://example.org\n',
+    'Links.md': 'See [[Tasks]] and ![](Pictures/a.png)\n\n\nend',
+  }
+  for (const [name, text] of Object.entries(texts)) await laptop.writeFile(name, text)
+  await expect.poll(() => desktop.files(), patiently).toEqual(texts)
+  await laptop.writeFile('Tasks.md', `${texts['Tasks.md']}\n- [ ] glue`)
+  await expect.poll(() => desktop.files()['Tasks.md'], patiently).toBe(`${texts['Tasks.md']}\n- [ ] glue`)
+})

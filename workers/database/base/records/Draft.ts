@@ -10,6 +10,8 @@ export interface Draft<Row> {
   given: Fields<Row> & CommonFields
   /** The fields that will be stored. */
   fields: Fields<Row> & CommonFields
+  /** Markdown that says the same as the body, made by another device. What it spells differently is spelled so here. */
+  spelling?: string
   /** The file keeps its path, also under another title. */
   keepsPath?: boolean
   /** The table was not read before, so the record may be added but must not replace another. */

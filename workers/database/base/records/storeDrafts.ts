@@ -87,7 +87,7 @@ async function convertDrafts<Row extends { id: string }>(
     const content = bodyOf(draft.given, contentKey)
     const storedContent = draft.stored ? bodyOf(draft.stored, contentKey) : ''
     rememberText(draft.id, storedContent, draft.stored?.mdContent)
-    const formerText = recallText(draft.id, content)
+    const formerText = draft.spelling ?? recallText(draft.id, content)
     const mdContent = formerText ?? draft.stored?.mdContent
     const contentOfText = formerText ? content : storedContent
     const record = { type, ...wholeRecord(draft), vaultId, content, mdContent }

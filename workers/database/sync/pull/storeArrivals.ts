@@ -64,7 +64,10 @@ export async function storeArrivals(pull: Pull, service: SyncableService, arriva
   }
 }
 
-/** Markdown from another device has the paths of that device, so it is made again for this one. */
+/**
+ * Markdown from another device has the paths of that device, so it is made again for this one. What needs no other path
+ * keeps its bytes: a program that mirrors the folders of both takes files that differ for a conflict.
+ */
 function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, arrival: Arrival): Draft<SyncedRecord> {
   const { id, read, stored } = arrival
   const record = { ...arrival.record!, id }
@@ -74,11 +77,12 @@ function toDraft({ vaultId }: Pull, { indexedDB: repository }: SyncableService, 
 
   // Converting a huge page would take a minute, and all others would wait.
   const isConverted = hasFiles && !isTooLargeToDraw(bodyOf(given, 'content'))
+  const spelling = record.mdContent
   if (isConverted) record.mdContent = stored?.mdContent ?? record.mdContent
   record.mdContent ??= undefined
   given.mdContent = isConverted ? undefined : record.mdContent
   const cleared = Object.fromEntries(Object.keys(stored ?? {}).map(field => [field, undefined]))
-  return { id, read, stored, given, fields: { ...cleared, ...record } }
+  return { id, read, stored, given, spelling, fields: { ...cleared, ...record } }
 }
 
 /**
