@@ -93,7 +93,7 @@ export class EventUtils {
 
   async createMeetingNotes(event: CalendarEvent): Promise<void> {
     // Notes that are still on their way here would be begun once more, and mixed with the new ones.
-    if (!this.getMeetingNotes(event)) await useDocumentStore().whenLoaded()
+    if (!this.getMeetingNotes(event)) await useDocumentStore().whenRead()
     const isNew = !this.getMeetingNotes(event)
     if (isNew) {
       const content = meetingNotesTemplate({ ...event, id: lastingIdOf(event) }, useAppSettingsStore().dateTimeOptions)

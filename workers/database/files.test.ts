@@ -129,7 +129,10 @@ test('a vault without its disk is kept, and its files are written when the disk 
   await window.kill()
   window = await TestWindow.open(window.disk)
   await vi.waitFor(() =>
-    expect(window.sentTo('store dispatch:vault/setVaultStatus')).toMatchObject([{ isFolderAway: true }]),
+    expect(window.sentTo('store dispatch:vault/setVaultStatus')).toContainEqual({
+      vaultId: vault.id,
+      isFolderAway: true,
+    }),
   )
   expect(await window.list(vault.id, 'documents')).toHaveLength(1)
 

@@ -11,7 +11,7 @@ export function useDayPage(day: ComputedRef<Date>): ComputedRef<Document | null>
   const page = computed(() => documents.byDailyDoc(dayKey.value))
 
   watch(
-    [() => (page.value ? null : dayKey.value), () => documents.isLoaded],
+    [() => (page.value ? null : dayKey.value), () => documents.isRead],
     ([missing]) => missing && void documents.openDay(missing),
     { immediate: true },
   )

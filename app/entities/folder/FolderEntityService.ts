@@ -1,10 +1,11 @@
 import { merge } from 'lodash-es'
 import { FolderType, TabType } from '@/shared/constants'
 import { settleSharing, type SharingChange } from '@/shared/folderSharing'
-import type { Folder, Tab, ViewRule } from '@/shared/records'
+import type { Document, Folder, Tab, ViewRule } from '@/shared/records'
 import { useDocumentStore, useFolderStore, useSidebarStore, type FolderTreeEntry } from '@/store'
 import { namedModals } from '@/ui/namedScreens'
 import { EntityController } from '../EntityController'
+import { whenAllPagesAreHere } from '../whenAllPagesAreHere'
 
 const unnamed: Record<FolderType, string> = {
   [FolderType.FOLDER]: 'New Folder',
@@ -33,6 +34,14 @@ export class FolderEntityService extends EntityController<Folder> {
   /** Everything inside, at any depth. */
   getChildren(id: string): Folder[] {
     return this.store.folderChildren(id)
+  }
+
+  /** Null while others may still come: a folder that looks empty during an import can be full. */
+  contentsOf(id: string): { folders: Folder[]; pages: Document[] } | null {
+    if (!useDocumentStore().isLoaded || !this.store.isLoaded) return null
+    const folders = this.getChildren(id)
+    const { page } = this.context.entities
+    return { folders, pages: [id, ...folders.map(folder => folder.id)].flatMap(folder => page.byFolderId(folder)) }
   }
 
   getParents(id: string): Folder[] {
@@ -123,7 +132,7 @@ export class FolderEntityService extends EntityController<Folder> {
   async toggleSharing(id: string, share: boolean): Promise<void> {
     const { entities, tracking } = this.context
     // A page that is still on its way here would be passed over, and stay public or private.
-    await useDocumentStore().whenLoaded()
+    await whenAllPagesAreHere(this.context)
     const folders: SharingChange[] = []
     const pages: SharingChange[] = []
     const change = (folder: Pick<Folder, 'id' | 'sharingUuid'>, sharingUuid: string | null) => {
@@ -158,12 +167,9 @@ export class FolderEntityService extends EntityController<Folder> {
 
   private async removeOrAsk(id: string, action: 'Archive' | 'Delete'): Promise<void> {
     if (!id || !this.byId(id)) return
-    const { entities, modalStack, tracking } = this.context
-
-    // While a large vault arrives, a full folder looks like an empty one.
-    const isLoaded = useDocumentStore().isLoaded && this.store.isLoaded
-    const isEmpty = isLoaded && this.byParentId(id).length === 0 && entities.page.byFolderId(id).length === 0
-    if (!isEmpty) {
+    const { modalStack, tracking } = this.context
+    const inside = this.contentsOf(id)
+    if (!inside || inside.folders.length + inside.pages.length > 0) {
       const component = action === 'Archive' ? namedModals.FolderArchiveModal : namedModals.FolderDeleteModal
       return modalStack.show({ component, bind: { id, type: 'folder' } })
     }

@@ -2,6 +2,7 @@ import { labelSlug, labelWithHash } from '@/shared/labels'
 import { labelsOf } from '@/shared/vaultFolder/headerLabels'
 import { useDocumentStore, useLabelStore, type LabelChange, type LabelKind } from '@/store'
 import type { AppServices } from '@/services'
+import { whenAllPagesAreHere } from '../whenAllPagesAreHere'
 
 export interface LabelDifference {
   id: string
@@ -74,8 +75,8 @@ export class LabelEntityService {
    */
   async merge(label: string, newLabel?: string | null): Promise<void> {
     const { entities, tracking } = this.context
-    // Right after a start, the labels of most pages are not read yet.
-    if (!useDocumentStore().isLoaded) await useDocumentStore().whenLoaded()
+    // A page whose labels are not read yet would keep the old name.
+    await whenAllPagesAreHere(this.context)
     const archived = useDocumentStore().archivedDocuments.filter(page => labelsOf(page).includes(label))
     const pageIds = new Set([...(useLabelStore().labelsMap.get(label)?.pages ?? []), ...archived.map(({ id }) => id)])
     tracking.trackEventV2('Settings', { action: newLabel ? 'Rename Label' : 'Delete Label' })

@@ -120,7 +120,7 @@ export class PageEntityService extends PageContentService {
    * look for may be among the last.
    */
   async whenFoundByClipId(clip: string): Promise<Document | null> {
-    if (!this.findByClipId(clip)) await this.store.whenLoaded()
+    if (!this.findByClipId(clip)) await this.store.whenRead()
     return this.findByClipId(clip)
   }
 
@@ -232,7 +232,7 @@ export class PageEntityService extends PageContentService {
     const [parentId, day] = occurrence.id.split('__')
     if (!parentId || !day) return
     // In a large vault the day's page may be on its way.
-    if (!this.store.isLoaded) await this.store.whenLoaded()
+    if (!this.store.isRead) await this.store.whenRead()
     const written = readRecurringExceptions(this.byDailyDoc(day) ?? {})
     const recurringExceptions = exceptionsWith(written, occurrence, parentId)
     if (isEqual(recurringExceptions, written)) return

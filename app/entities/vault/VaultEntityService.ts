@@ -58,9 +58,9 @@ export class VaultEntityService extends EntityController<WindowVault> {
     return useIntegrationDataStore().isLoaded
   }
 
-  /** Integrations may still be loading. */
+  /** Whether what the database has is here. An import may still add to it, and integrations may still be loading. */
   isVaultLoaded(): boolean {
-    return this.pagesLoaded && this.viewsLoaded && this.foldersLoaded
+    return useDocumentStore().isRead && this.viewsLoaded && this.foldersLoaded
   }
 
   activate(target: VaultTarget): Promise<void> {
@@ -164,7 +164,7 @@ export class VaultEntityService extends EntityController<WindowVault> {
     // first ones.
     if (choices.openExisting) {
       const deviceStatus = { state: CloudVaultState.IMPORTING_NEW_VAULT, info: {} }
-      this.store.setVaultStatus({ vaultId: vault.id, deviceStatus })
+      this.store.setVaultStatus({ vaultId: vault.id, deviceStatus, isImporting: true })
     }
     await this.store.update({ ...vault, status: 'new' })
     await this.store.activate({ id: vault.id, redirect: false })

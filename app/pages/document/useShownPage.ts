@@ -17,14 +17,14 @@ export function useShownPage(
 
   // Until all pages are there, a missing one may be on its way.
   watch(
-    () => documents.isLoaded,
-    isLoaded => {
-      if (isLoaded && !page.value && pageId) createPage(pageId)
+    () => documents.isRead,
+    isRead => {
+      if (isRead && !page.value && pageId) createPage(pageId)
     },
     { immediate: true },
   )
 
-  if (!documents.isLoaded && !page.value && pageId) {
+  if (!documents.isRead && !page.value && pageId) {
     void documents.fetchEarly([pageId]).then(isCertain => isCertain && !page.value && createPage(pageId))
   }
 

@@ -93,7 +93,7 @@ export class PageOperations {
   async deletePage(page: Document): Promise<void> {
     const { entities, modalStack, tabs, utils } = this.services
     // Links are read from the texts of all pages.
-    await useDocumentStore().whenLoaded()
+    await useDocumentStore().whenRead()
     const backlinks = useDocumentStore().backlinks(page.id)
     if (backlinks.length) {
       await modalStack.show({ component: namedModals.DeleteDocumentModal, bind: { document: page, backlinks } })

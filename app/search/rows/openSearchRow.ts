@@ -72,6 +72,6 @@ function placeInText({ match = {}, highlights }: SearchRow): TabData {
 
 async function isPageThere(id: string): Promise<boolean> {
   const pages = useDocumentStore()
-  if (!pages.byId(id)) await pages.whenLoaded()
+  if (!pages.byId(id)) await pages.whenRead()
   return Boolean(pages.byId(id))
 }

@@ -15,7 +15,7 @@ export function appendToToday(text: string): Promise<void> {
 
 async function append(text: string): Promise<void> {
   const documents = useDocumentStore()
-  await documents.whenLoaded()
+  await documents.whenRead()
   const now = new Date()
   const dailyDoc = toDayKey(now)
   documents.dailyDoc({ dailyDoc, title: dailyDocTitleFromDate(now) })
@@ -33,7 +33,7 @@ async function append(text: string): Promise<void> {
 /** The window may be opening just now, without a vault yet to hold the page. */
 export async function createCapturedPage({ title, content }: CapturedPage): Promise<void> {
   const documents = useDocumentStore()
-  await documents.whenLoaded()
+  await documents.whenRead()
   const now = new Date().toISOString()
   const page: Document = {
     id: crypto.randomUUID(),

@@ -409,3 +409,15 @@ test('another vault gets neither late pages nor late changes of the former one',
   expect(documents.list.filter(page => !page.dailyDoc).map(page => page.id)).toEqual(['w'])
   expect(contentOf('a')).toBe('<p>typed last</p>')
 })
+
+test('a label that is renamed during an import gets its new name also in the pages that come last', async () => {
+  const { services, documents, database } = await openHome(storedPage('first', { content: '<p>#old</p>' }))
+  const vaults = useVaultStore()
+  vaults.setVaultStatus({ vaultId: 'home', isImporting: true })
+  expect(documents.isLoaded).toBe(false)
+  const renamed = services.entities.label.merge('#old', '#new')
+  database.put('home', 'documents', storedPage('last', { content: '<p>#old</p>' }))
+  vaults.setVaultStatus({ vaultId: 'home', isImporting: false })
+  await renamed
+  expect(['first', 'last'].map(id => documents.byId(id)?.content)).toEqual(['<p>#new</p>', '<p>#new</p>'])
+})

@@ -1,3 +1,4 @@
+import { chunk } from 'lodash-es'
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import type { Document, PageHtml, StoredDocument } from '@/shared/records'
@@ -126,6 +127,20 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     return !isOutdated()
   }
 
+  /** What an import has stored and the window has not heard of yet. */
+  async function listMissed(vaultId: string): Promise<StoredDocument[]> {
+    const { database } = services.workers
+    const stored = (await database.request(DatabaseOperation.LIST_IDS, 'documents', vaultId)) as string[] | null
+    const isHere = (page: Document | null) => page !== null && !page.awaitsText
+    const missed = (stored ?? []).filter(id => !deletedIds.has(id) && !isHere(pages.get(id)))
+    const found: StoredDocument[] = []
+    for (const ids of chunk(missed, HEADS_AT_ONCE)) {
+      const batch = await database.request(DatabaseOperation.LIST_BY_IDS, 'documents', vaultId, { ids })
+      if (Array.isArray(batch)) found.push(...(batch as StoredDocument[]))
+    }
+    return found
+  }
+
   /** The text of a page, also while it is still on its way here. Null when there is no such page. */
   async function textOf(pageId: string): Promise<PageHtml | null> {
     const page = pages.get(pageId)
@@ -183,7 +198,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     }
   }
 
-  return { load, cancelLoad, receiveByIds, receiveDay, listOfDay, textOf, deletedIds }
+  return { load, listMissed, cancelLoad, receiveByIds, receiveDay, listOfDay, textOf, deletedIds }
 }
 export type PageLoading = ReturnType<typeof createPageLoading>
 

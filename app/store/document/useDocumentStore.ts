@@ -1,11 +1,12 @@
 import { defineStore } from 'pinia'
-import { computed, markRaw, ref } from 'vue'
+import { computed, markRaw, ref, watch } from 'vue'
 import { useServices } from '@/services'
 import { toDailyDocTitle } from '@/shared/dates/days'
 import type { Document, PostprocessingMap } from '@/shared/records'
 import type { Change } from '../records/changes'
 import { followTimeZone } from '../records/datedRecords'
 import { lookup } from '../records/getters'
+import { whenTrue } from '../records/whenTrue'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import { createPageGetters } from './createPageGetters'
 import { createDailyPages } from './dailyPages'
@@ -34,8 +35,11 @@ export interface TasksOfPage {
 export const useDocumentStore = defineStore('document', () => {
   const services = useServices()
   const tables = new PageTables()
-  const isLoaded = ref(false)
-  const awaitingLoad: (() => void)[] = []
+  const known = useKnownVaults()
+  const isRead = ref(false)
+  /** Whether the window has also what the last import has stored. */
+  const isCaughtUp = ref(!known.isArriving)
+  const isLoaded = computed((): boolean => isRead.value && isCaughtUp.value)
   const loading = createPageLoading(services, tables)
   const saving = createPageSaving(services, tables, loading)
   const rewriting = createPageRewriting(services, tables, loading, saving)
@@ -45,7 +49,7 @@ export const useDocumentStore = defineStore('document', () => {
 
   function clear(): void {
     loading.cancelLoad()
-    isLoaded.value = false
+    isRead.value = false
     tables.clear()
   }
 
@@ -55,17 +59,21 @@ export const useDocumentStore = defineStore('document', () => {
     void saving.flush()
     const unstored = tables.pages.list.filter(page => page.vaultId === vaultId && saving.saver.has(page.id))
     clear()
-    if (vaultId) await loading.load(vaultId, markLoaded, unstored)
+    if (vaultId) await loading.load(vaultId, () => (isRead.value = true), unstored)
   }
 
-  function markLoaded(): void {
-    isLoaded.value = true
-    for (const proceed of awaitingLoad.splice(0)) proceed()
-  }
+  watch(() => known.isArriving, catchUp, { flush: 'sync' })
 
-  /** Resolves when all pages of the vault are there. Before that, a page that is not found may be on its way. */
-  function whenLoaded(): Promise<void> {
-    return isLoaded.value ? Promise.resolve() : new Promise(resolve => awaitingLoad.push(resolve))
+  async function catchUp(isArriving: boolean): Promise<void> {
+    isCaughtUp.value = false
+    const vaultId = known.activeVaultId
+    if (isArriving || !vaultId) return
+    try {
+      receiving.indexedDBUpdate(await loading.listMissed(vaultId))
+    } catch (error) {
+      console.error('The last pages of an import are not asked for. They arrive by themselves', error)
+    }
+    isCaughtUp.value = !known.isArriving
   }
 
   /**
@@ -74,13 +82,13 @@ export const useDocumentStore = defineStore('document', () => {
    */
   async function fetchEarly(ids: readonly string[]): Promise<boolean> {
     const vaultId = useKnownVaults().activeVaultId
-    return vaultId !== null && (isLoaded.value || loading.receiveByIds(vaultId, ids))
+    return vaultId !== null && (isRead.value || loading.receiveByIds(vaultId, ids))
   }
 
   /** The page of a day. In a large vault it is fetched before its turn; where there is none, a new one is made. */
   async function openDay(day: string): Promise<Document | null> {
     const vaultId = useKnownVaults().activeVaultId
-    const isKnown = isLoaded.value || tables.pages.get(tables.dailyPages.get(day) ?? '')?.content !== undefined
+    const isKnown = isRead.value || tables.pages.get(tables.dailyPages.get(day) ?? '')?.content !== undefined
     if (!vaultId || (!isKnown && !(await loading.receiveDay(vaultId, day)))) return null
     dailyPages.dailyDoc({ dailyDoc: day, title: toDailyDocTitle(day) })
     return tables.pages.get(tables.dailyPages.get(day) ?? '')
@@ -132,9 +140,18 @@ export const useDocumentStore = defineStore('document', () => {
 
   return {
     ...createPageGetters(services, tables),
-    /** All pages of the vault have arrived. */
-    isLoaded: computed((): boolean => isLoaded.value),
-    whenLoaded,
+    /**
+     * Whether all pages of the vault are here. Whoever counts, changes or deletes pages by what they have in common needs
+     * this: a folder that looks empty before may be full.
+     */
+    isLoaded,
+    whenLoaded: (): Promise<void> => whenTrue(isLoaded),
+    /**
+     * Whether all pages are here that the database has. An import may still bring others, for minutes. This is enough for
+     * whoever looks for one page, and makes a new one if there is none.
+     */
+    isRead: computed((): boolean => isRead.value),
+    whenRead: (): Promise<void> => whenTrue(isRead),
     fetchEarly,
     /** Gives the text of a page, also if it is still on its way. Null when there is no such page. */
     textOf: loading.textOf,

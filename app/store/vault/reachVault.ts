@@ -8,9 +8,9 @@ import { useVaultStore } from './useVaultStore'
 export async function reachVault(vaultId: string): Promise<void> {
   const vaults = useVaultStore()
   const documents = useDocumentStore()
-  await documents.whenLoaded()
+  await documents.whenRead()
   if (vaults.activeVaultId === vaultId) return
 
   await vaults.activate(vaultId)
-  await documents.whenLoaded()
+  await documents.whenRead()
 }

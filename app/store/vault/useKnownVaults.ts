@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, markRaw, shallowRef } from 'vue'
+import { computed, markRaw, shallowReactive, shallowRef } from 'vue'
 import type { Vault, VaultPreferences } from '@/shared/records'
 import { lookup } from '../records/getters'
 import { RecordTable } from '../records/RecordTable'
@@ -18,6 +18,7 @@ const noPreferences: VaultPreferences = Object.freeze({})
 export const useKnownVaults = defineStore('knownVaults', () => {
   const vaults = new RecordTable<WindowVault>()
   const activeId = shallowRef<string | null>(null)
+  const arrivingIds = shallowReactive(new Set<string>())
   const active = computed((): WindowVault | null => (activeId.value ? vaults.get(activeId.value) : null))
 
   return {
@@ -25,6 +26,8 @@ export const useKnownVaults = defineStore('knownVaults', () => {
     active,
     activeVaultId: computed((): string | null => activeId.value),
     preferences: computed((): VaultPreferences => active.value?.preferences ?? noPreferences),
-    writable: markRaw({ vaults, activeId }),
+    /** Whether an import, or the first load from the cloud, may still bring records of the open vault. */
+    isArriving: computed((): boolean => arrivingIds.has(activeId.value ?? '')),
+    writable: markRaw({ vaults, activeId, arrivingIds }),
   }
 })

@@ -27,7 +27,9 @@ export interface VaultStatus {
   status?: VaultProgress
   /** Whether the vault's folder cannot be found: it was deleted, or its disk is not plugged in. */
   isFolderAway?: boolean
-  /** Whether nothing of the vault has come from the cloud yet. */
+  /** Whether the folder is being compared with the vault, which can bring thousands of records. */
+  isImporting?: boolean
+  /** Whether the vault has not come from the cloud yet, or not all of it. */
   isAwaited?: boolean
 }
 /** What the database reports: a vault, or only how its sync goes on. */
@@ -43,7 +45,7 @@ const loadingStates: CloudVaultState[] = [
 export const useVaultStore = defineStore('vault', () => {
   const services = useServices()
   const known = useKnownVaults()
-  const { vaults, activeId } = known.writable
+  const { vaults, activeId, arrivingIds } = known.writable
   const syncCodes = shallowReactive(new Map<string, SyncStatusCode>())
   const statuses = shallowReactive(new Map<string, VaultStatus>())
   const opening = createVaultOpening(services, { vaults, activeId, syncStatus })
@@ -176,7 +178,11 @@ export const useVaultStore = defineStore('vault', () => {
   }
 
   function setVaultStatus({ vaultId, ...status }: VaultStatus & { vaultId: string }): void {
+    const { isImporting, isAwaited, cloudStatus } = { ...statuses.get(vaultId), ...status }
     statuses.set(vaultId, { ...statuses.get(vaultId), ...status })
+    // Without a connection nothing comes, however long somebody waits.
+    const isLoading = isAwaited && cloudStatus?.state === CloudVaultState.CLOUD_VAULT_LOADING
+    arrivingIds[isImporting || isLoading ? 'add' : 'delete'](vaultId)
   }
 
   const local = computed((): readonly WindowVault[] => vaults.list.filter(vault => vault.type === 'local'))

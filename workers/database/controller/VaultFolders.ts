@@ -9,10 +9,15 @@ import { isJoined, noteJoined } from '../folder/joinedFolder'
 import { readStoredFiles } from '../folder/StoredFiles'
 import { reportUnlessClosed } from '../layer/errors'
 
+/** As many changes at once come from an unpacked archive or a checkout, not from somebody who is writing. */
+const MANY = 50
+
 /** Keeps the vaults' databases and their folders on disk in step, in both directions. */
 export class VaultFolders {
   readonly watcher: WatchEventProcessor
   private readonly awayIds = new Set<string>()
+  /** By vault id: how many imports run or wait. */
+  private readonly imports = new Map<string, number>()
 
   constructor(private readonly context: WorkerContext) {
     this.watcher = new WatchEventProcessor(context)
@@ -25,10 +30,12 @@ export class VaultFolders {
     const { vaults } = this.context.$deviceService
     const database = await vaults.require(vaultId)
     await database.started
-    await vaults.inTurn(vaultId, async () => {
-      // A vault that has just left its folder has nothing to do with it any more.
-      if (database.filepath) await this.watcher.processWatchEvents({ events })
-    })
+    const work = () =>
+      vaults.inTurn(vaultId, async () => {
+        // A vault that has just left its folder has nothing to do with it any more.
+        if (database.filepath) await this.watcher.processWatchEvents({ events })
+      })
+    await (events.length > MANY ? this.whileImporting(vaultId, work) : work())
   }
 
   /** The first load of a whole folder. */
@@ -225,12 +232,29 @@ export class VaultFolders {
   /** With the vault's record as it is stored; nothing happens for a vault that is gone. */
   private withVault(vaultId: string, work: (vault: Vault) => Promise<void>): Promise<void> {
     const { vaults, Vaults } = this.context.$deviceService
-    return vaults.inTurn(vaultId, async () => {
-      const vault = await Vaults.retrieve('', vaultId)
-      if (!vault) return
-      await vaults.register(vault).open()
-      await work(vault)
-    })
+    return this.whileImporting(vaultId, () =>
+      vaults.inTurn(vaultId, async () => {
+        const vault = await Vaults.retrieve('', vaultId)
+        if (!vault) return
+        await vaults.register(vault).open()
+        await work(vault)
+      }),
+    )
+  }
+
+  /** The window must not take the pages that it knows for all while others may still come. */
+  private async whileImporting(vaultId: string, work: () => Promise<void>): Promise<void> {
+    const count = (change: number) => {
+      const running = (this.imports.get(vaultId) ?? 0) + change
+      this.imports.set(vaultId, running)
+      this.context.emit('store', 'dispatch:vault/setVaultStatus', { vaultId, isImporting: running > 0 })
+    }
+    count(1)
+    try {
+      await work()
+    } finally {
+      count(-1)
+    }
   }
 
   /** A disk may not be plugged in. The vault can be used, and its files are written when the disk is back. */

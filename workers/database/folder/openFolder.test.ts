@@ -635,8 +635,10 @@ test('of a large folder every page is shown before its text is there, and what i
   expect(pages.filter(({ content }) => content.includes('inline-document-link'))).toHaveLength(130)
   await vi.waitFor(() => expect(disk.files()).toContain('F/Renamed.md'))
   expect(disk.files()).toHaveLength(131)
-  const status = window.sentTo('store dispatch:vault/setVaultStatus').at(-1)
-  expect(status).toMatchObject({ deviceStatus: { state: 'okay', info: { total: 130, loaded: 130, unsupported: 0 } } })
+  expect(window.sentTo('store dispatch:vault/setVaultStatus').slice(-2)).toMatchObject([
+    { deviceStatus: { state: 'okay', info: { total: 130, loaded: 130, unsupported: 0 } } },
+    { isImporting: false },
+  ])
 })
 
 describe('an import that is under way', () => {
