@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { readPageHtml, writePageHtml } from '@/shared/pageHtml'
+import { changeHeaderReferences, changeReferences, type ChangeTarget } from '@/shared/pageHtml/patterns'
 import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
@@ -8,9 +9,9 @@ import type { ConvertedRecord, RenewedPage } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
+import { changeFileReferences } from './links/changeFileReferences'
 import { findMovedFiles, mayHoldOutdatedLinks, type MovedFiles } from './links/mayHoldOutdatedLinks'
-import { renewHeader } from './links/renewHeader'
-import { createFollowAddress, renewAddresses, renewPictures, type FollowAddress } from './links/renewAddresses'
+import { followFiles } from './links/followFiles'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
 import { readMarkdown } from './reader/readMarkdown'
@@ -39,7 +40,7 @@ export class MarkdownConverter {
     return records.map(record => this.readPage(record, this.contextOf(vaultId, record)))
   }
 
-  /** Renews the links in pages after files have got other paths. For these see `createFollowAddress`. */
+  /** Renews the links in pages after files have got other paths. For these see `followFiles`. */
   renewLinks(
     vaultId: string,
     records: readonly ConvertedRecord[],
@@ -49,7 +50,7 @@ export class MarkdownConverter {
     const movedFiles = findMovedFiles(formerPaths, { storage: this.storage, vaultId })
     return records.map(record => {
       const context = this.contextOf(vaultId, record)
-      const follow = createFollowAddress(formerPaths, otherFiles, context)
+      const follow = followFiles(formerPaths, otherFiles, movedFiles, context)
       return this.renewPage(record, follow, movedFiles, (record.id ?? '') in formerPaths, context)
     })
   }
@@ -83,16 +84,16 @@ export class MarkdownConverter {
 
   private renewPage(
     record: ConvertedRecord,
-    follow: FollowAddress,
+    follow: ChangeTarget,
     movedFiles: MovedFiles,
     hasMoved: boolean,
     context: ConversionContext,
   ): RenewedPage {
     const header = typeof record.yamlHeader === 'string' ? record.yamlHeader : undefined
-    const yamlHeader = header && renewHeader(header, movedFiles, context)
+    const yamlHeader = header && changeHeaderReferences(header, follow)
     const page = { content: record.content ?? '', mdContent: record.mdContent ?? '', yamlHeader }
-    const content = renewAddresses(page.content, follow)
-    const source = renewPictures(page.mdContent, follow)
+    const content = changeReferences(page.content, follow)
+    const source = changeFileReferences(page.mdContent, follow, context)
     const isSame = content === page.content && source === page.mdContent
     if (isSame && !mayHoldOutdatedLinks(page.mdContent, movedFiles, hasMoved, context)) return page
     try {

@@ -1,11 +1,12 @@
-import { partition } from 'lodash-es'
-import { ChangeType, type ChangeRecord, type StoredDocument } from '@/shared/records'
+import { groupBy, partition } from 'lodash-es'
+import { findNamedFile, listReferences, plainPath } from '@/shared/pageHtml/patterns'
+import { ChangeType, type ChangeRecord, type Image, type StoredDocument } from '@/shared/records'
 import type { BaseIndexedDB } from '../base/BaseIndexedDB'
 import type { Database } from '../layer/Database'
 import { reportUnlessClosed } from '../layer/errors'
 import { findAwaited } from './findAwaited'
 import { clearOwedLinks, listOwedLinks } from './owedLinks'
-import { PageLinks } from './PageLinks'
+import { fileKey, PageLinks } from './PageLinks'
 import { renewLinks } from './renewLinks'
 
 /**
@@ -89,13 +90,33 @@ export class LinkKeeper {
     }, GATHERING)
   }
 
-  /** The pages that show each of these pictures. */
-  async listShowing(vaultId: string, imageIds: readonly string[]): Promise<Map<string, string[]>> {
+  /** The pages that show or name each of these pictures, by the ids of the pictures. */
+  async listNeeding(vaultId: string, images: readonly Image[]): Promise<Map<string, string[]>> {
     const { links, isComplete } = this.of(vaultId)
-    if (imageIds.length > 0 && !isComplete) {
+    if (images.length > 0 && !isComplete) {
       for await (const pages of this.repository.listPaginated(vaultId)) this.learn(vaultId, pages)
     }
-    return new Map(imageIds.map(id => [id, links.listReferringTo(id)]))
+    const naming = new Set(images.flatMap(({ filepath }) => (filepath ? links.listNaming(filepath) : [])))
+    const named = await this.listNamed(vaultId, [...naming])
+    return new Map(images.map(({ id }) => [id, [...links.listReferringTo(id), ...(named.get(id) ?? [])]]))
+  }
+
+  /** The pages that mean a picture by the way to its file, by the id of the picture. */
+  private async listNamed(vaultId: string, pageIds: string[]): Promise<Map<string, string[]>> {
+    const named = new Map<string, string[]>()
+    if (pageIds.length === 0) return named
+    const all = await this.repository.context.$deviceService.Images.list(vaultId)
+    // There can be thousands of pages and pictures.
+    const namesakes = groupBy(all, ({ filepath }) => fileKey(filepath ?? ''))
+    const vaultFolder = this.repository.vault(vaultId)?.filepath
+    for (const page of await this.repository.listByIds(vaultId, pageIds)) {
+      for (const reference of listReferences(page)) {
+        const images = namesakes[fileKey(plainPath(reference))] ?? []
+        const image = findNamedFile(reference, images, page, vaultFolder)
+        if (image) named.set(image.id, [...(named.get(image.id) ?? []), page.id])
+      }
+    }
+    return named
   }
 
   /** Pages or files have got other paths. The files that refer to them are corrected in a moment. */

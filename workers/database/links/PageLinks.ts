@@ -1,11 +1,4 @@
-import { unescape } from 'lodash-es'
-import {
-  collectContentIds,
-  collectPictureAddresses,
-  decodePath,
-  findAddressedFile,
-  referencePatterns,
-} from '@/shared/pageHtml/patterns'
+import { findAddressedFile, listReferences, type Reference } from '@/shared/pageHtml/patterns'
 import { pathKey, withoutPageEnding } from '@/shared/vaultFolder'
 
 /**
@@ -26,15 +19,9 @@ export class PageLinks {
   }
 
   /** Links in the header count as well, since other programs read them. */
-  set(pageId: string, html = '', header: unknown = ''): void {
+  set(pageId: string, content = '', yamlHeader: unknown = ''): void {
     this.delete(pageId)
-    const ids = [referencePatterns.links, referencePatterns.images].flatMap(pattern => collectContentIds(html, pattern))
-    const links = new Set([
-      ...ids,
-      ...listFileNames(html).map(fileKey),
-      ...listAwaited(html).map(awaitedKey),
-      ...listNamed(header),
-    ])
+    const links = new Set(listReferences({ content, yamlHeader }).flatMap(keysOf))
     // Copied: an id that is cut out of a text keeps all of the text in memory.
     const linked = JSON.parse(JSON.stringify([...links])) as string[]
     this.linkedFrom.set(pageId, linked)
@@ -72,6 +59,11 @@ export class PageLinks {
     return [...new Set(links.flatMap(link => this.listReferringTo(link)))]
   }
 
+  /** The pages that name a file of this name. It may be another one. */
+  listNaming(path: string): string[] {
+    return this.listLinkingTo({ [path]: path })
+  }
+
   /** The pages whose text names a page or a file of which there was none. */
   listAwaiting(paths: readonly string[]): string[] {
     return [...new Set(paths.flatMap(path => this.listReferringTo(awaitedKey(path))))]
@@ -84,7 +76,8 @@ function namedKey(path: string): string {
   return `named ${pathKey(withoutPageEnding(nameOf(path)))}`
 }
 
-function fileKey(path: string): string {
+/** Equal for files of the same name. */
+export function fileKey(path: string): string {
   return FILE + pathKey(withoutPageEnding(nameOf(path)))
 }
 
@@ -96,34 +89,18 @@ function nameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
 
-function listFileNames(html: string): string[] {
-  const links = html.includes('<a ') ? listAttributes(html, /<a [^>]*?href="([^"]+)/g) : []
-  const addresses = [...links, ...listPictures(html), ...collectPictureAddresses(html)]
-  return addresses.flatMap(address => findAddressedFile(address, '') || [])
-}
-
-function listNamed(header: unknown): string[] {
-  if (typeof header !== 'string' || !header.includes('[[')) return []
-  return [...header.matchAll(/\[\[([^[\]|#\n]+)/g)].map(([, name = '']) => namedKey(name.trim()))
-}
-
-/** "[[Plan#Top]]" can mean the heading "Top" in "Plan", or a page that has a "#" in its name. Both are listed. */
-function listAwaited(html: string): string[] {
-  if (!html.includes('[[') && !html.includes('<img ')) return []
-  const names = [...html.matchAll(/\[\[([^[\]<>\n|]+)/g)].flatMap(([, text = '']) => {
-    const name = unescape(text).trim()
-    const anchors = [...name.matchAll(/#/g)].map(({ index }) => name.slice(0, index).trim())
-    return [name, ...anchors].filter(Boolean)
-  })
-  return [...names, ...listPictures(html).map(decodePath)]
-}
-
-/** Only pictures whose files were not found have addresses. The others have ids. */
-function listPictures(html: string): string[] {
-  const addresses = html.includes('<img ') ? listAttributes(html, /<img [^>]*?src="([^"]+)/g) : []
-  return addresses.filter(address => !/^[a-z]+:/i.test(address))
-}
-
-function listAttributes(html: string, pattern: RegExp): string[] {
-  return [...html.matchAll(pattern)].map(([, value = '']) => unescape(value))
+function keysOf({ by, target, isPicture, place }: Reference): string[] {
+  if (by === 'id') return [target]
+  if (by === 'address') {
+    const file = findAddressedFile(target, '', '')
+    // Only a picture whose file was not found has an address. The others have ids.
+    const isAwaited = place === 'element' && isPicture
+    return file ? [fileKey(file), ...(isAwaited ? [awaitedKey(file)] : [])] : []
+  }
+  // "[[Plan#Top]]" can mean the heading "Top" in "Plan", or a page that has a "#" in its name. Both are listed.
+  const anchors = [...target.matchAll(/#/g)].map(({ index }) => target.slice(0, index).trim())
+  const names = [target, ...anchors].filter(Boolean)
+  // What a text names may be a page that is still to come. Only files that are no pages are known to be meant.
+  const isFile = place === 'header' || /\.\w+$/.test(withoutPageEnding(target))
+  return [...(place === 'text' ? names.map(awaitedKey) : []), ...(isFile ? names.map(namedKey) : [])]
 }

@@ -1,5 +1,4 @@
-import { unescape } from 'lodash-es'
-import { findAddressedFile } from '@/shared/pageHtml/patterns'
+import { findAddressedFile, listReferences } from '@/shared/pageHtml/patterns'
 import { withoutPageEnding } from '@/shared/vaultFolder'
 import type { WorkerContext } from '../context'
 
@@ -12,6 +11,7 @@ interface LinkingPage {
   id: string
   filepath?: string | null
   content?: string
+  yamlHeader?: unknown
 }
 
 /**
@@ -20,16 +20,20 @@ interface LinkingPage {
  */
 export async function findOtherFiles(
   context: WorkerContext,
+  vaultFolder: string,
   pages: readonly LinkingPage[],
   formerPaths: Record<string, string>,
   movedFolders: readonly MovedFolder[],
 ): Promise<Record<string, string>> {
   const { sep } = context.$config
   const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
-  const named = pages.flatMap(({ id, filepath, content = '' }) => {
-    const from = withSlashes(formerPaths[id] ?? filepath ?? '')
-    const addresses = content.includes('<a ') ? [...content.matchAll(/<a [^>]*?href="([^"]+)/g)] : []
-    return addresses.flatMap(([, address = '']) => findAddressedFile(unescape(address), from) ?? [])
+  const top = withSlashes(vaultFolder)
+  const named = pages.flatMap(page => {
+    const from = withSlashes(formerPaths[page.id] ?? page.filepath ?? '')
+    return listReferences(page).flatMap(({ by, target }) => {
+      if (by === 'id') return []
+      return (by === 'address' ? findAddressedFile(target, from, top) : `${top}/${target}`) ?? []
+    })
   })
   const others = [...new Set(named)].filter(path => /\.\w+$/.test(path) && withoutPageEnding(path) === path)
   const found = others.map(async path => {

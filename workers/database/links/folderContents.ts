@@ -24,7 +24,7 @@ export async function clearDirectory(
 
 /**
  * The images that are still needed, each with the page to which it belongs from now on: its own page, or else another
- * one that shows it.
+ * one that shows or names it.
  */
 async function findNewOwners(
   { $deviceService: { Documents } }: WorkerContext,
@@ -32,14 +32,11 @@ async function findNewOwners(
   images: Image[],
   goneIds: ReadonlySet<string>,
 ): Promise<Image[]> {
-  const showing = await Documents.links.listShowing(
-    vaultId,
-    images.map(({ id }) => id),
-  )
-  const pageIds = images.flatMap(({ id, entityId }) => [entityId, ...showing.get(id)!]).filter(id => !goneIds.has(id))
+  const needing = await Documents.links.listNeeding(vaultId, images)
+  const pageIds = images.flatMap(({ id, entityId }) => [entityId, ...needing.get(id)!]).filter(id => !goneIds.has(id))
   const staying = new Set((await Documents.table(vaultId).getExisting([...new Set(pageIds)])).map(({ id }) => id))
   return images.flatMap(image => {
-    const owner = [image.entityId, ...showing.get(image.id)!].find(id => staying.has(id))
+    const owner = [image.entityId, ...needing.get(image.id)!].find(id => staying.has(id))
     return owner ? { ...image, entityId: owner } : []
   })
 }

@@ -49,7 +49,8 @@ async function draftPages(
       yamlHeader: typeof yamlHeader === 'string' ? yamlHeader : undefined,
     }
   })
-  const otherFiles = movedFolders && (await findOtherFiles(context, entity, formerPaths, movedFolders))
+  const vaultFolder = repository.vault(vaultId)?.filepath ?? ''
+  const otherFiles = movedFolders && (await findOtherFiles(context, vaultFolder, entity, formerPaths, movedFolders))
   const renewed = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths, otherFiles })
 
   const drafts = pages.flatMap((page, index) => {

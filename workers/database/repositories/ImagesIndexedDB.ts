@@ -144,7 +144,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   async moveBesidePages(vaultId: string, images: Image[]): Promise<number> {
     if (images.length === 0) return 0
     const ids = images.map(({ id }) => id)
-    const pageIds = images.map(({ entityId }) => entityId)
+    // The files of pages name no image that had no file. All others follow theirs by themselves.
+    const pageIds = images.flatMap(({ entityId, filepath }) => (filepath ? [] : entityId))
     const pageOf = new Map(images.map(({ id, entityId }) => [id, entityId]))
     const settings = completeSettings({ clientId: TOLD_TO_ALL, updatedAt: false })
     // Only stored ones: one that was deleted meanwhile must not come back.
@@ -154,7 +155,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
         return { ...draft, given: owner, fields: { ...owner } }
       }),
     )
-    await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
+    if (pageIds.length > 0) await this.context.$deviceService.Documents.rewrite(vaultId, pageIds)
     return this.files.settle(vaultId, ids)
   }
 

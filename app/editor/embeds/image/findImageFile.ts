@@ -1,7 +1,7 @@
-import { maxBy, partition } from 'lodash-es'
-import { decodePath, findImageByName } from '@/shared/pageHtml/patterns'
+import { partition } from 'lodash-es'
+import { findImageByName, findNamedFile } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
-import { useImageStore } from '@/store'
+import { useImageStore, useVaultStore } from '@/store'
 
 /**
  * The image to which a path in a page leads, such as "photos/lake.png". A path may lack its first folders; if several
@@ -9,14 +9,8 @@ import { useImageStore } from '@/store'
  */
 export function findImageFile(src: string, page?: Pick<Document, 'id' | 'filepath'> | null): Image | null {
   if (/^[a-z]+:/i.test(src)) return null
-  const end = `/${decodePath(src).replace(/^(?:\.{0,2}\/)+/, '')}`
   const [files, others] = partition(useImageStore().list, ({ filepath }) => filepath)
-  const named = files.filter(({ filepath }) => `/${filepath!.replaceAll('\\', '/')}`.endsWith(end))
-  const nearest = maxBy(named, ({ filepath }) => sharedLength(filepath!, page?.filepath ?? ''))
-  return nearest ?? findImageByName(others, src, page?.id) ?? null
-}
-
-function sharedLength(one: string, other: string): number {
-  const end = [...one].findIndex((character, at) => character !== other[at])
-  return end < 0 ? one.length : end
+  const picture = { by: 'address', target: src, isPicture: true } as const
+  const found = findNamedFile(picture, files, page, useVaultStore().active?.filepath)
+  return found ?? findImageByName(others, src, page?.id) ?? null
 }

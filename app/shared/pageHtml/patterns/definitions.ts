@@ -1,18 +1,22 @@
 /** A line that gives an address a name, `[p]: Plan.md "My plan"`. Links refer to it: `[see here][p]`. */
 export const definitionPattern =
-  /^ {0,3}\[((?:\\.|[^\\\]^])(?:\\.|[^\\\]])*)\]:[ \t]*<?([^\s>]+)>?(?:[ \t]+["'(](.*)["')])?[ \t]*$/
+  /^( {0,3}\[((?:\\.|[^\\\]^])(?:\\.|[^\\\]])*)\]:[ \t]*)(<[^<>]+>|<?[^\s>]+>?)(?:[ \t]+["'(](.*)["')])?[ \t]*$/
 
 export interface LinkDefinition {
   name: string
   href: string
   title: string | undefined
+  /** The indexes of the address in the line, as it is written. */
+  hrefFrom: number
+  hrefTo: number
 }
 
 export function readDefinition(line: string): LinkDefinition | null {
   const match = line.includes(']:') ? definitionPattern.exec(line) : null
   if (!match) return null
-  const [, text = '', address = '', title] = match
-  return { name: text.trim().replace(/\s+/g, ' '), href: address.replace(/\\([()_*~])/g, '$1'), title }
+  const [, { length: hrefFrom } = '', text = '', written = '', title] = match
+  const href = written.replace(/^<|>$/g, '').replace(/\\([()_*~])/g, '$1')
+  return { name: text.trim().replace(/\s+/g, ' '), href, title, hrefFrom, hrefTo: hrefFrom + written.length }
 }
 
 const LONG_LINE = 10_000

@@ -25,6 +25,9 @@ const pieces = [
     '![[a.png]]',
     '[![a](b)](c)',
     '[a]:',
+    '[[a#',
+    '![[[a]',
+    'srcset="a,b ',
   ],
   ...[
     '`',
@@ -56,6 +59,8 @@ const readers: Record<string, (text: string) => unknown> = {
   findLinkedFile: text => patterns.findLinkedFile(text, 'a/b.md'),
   findPictures: text => patterns.findPictures(text, patterns.findAddresses([text])),
   collectPictureAddresses: patterns.collectPictureAddresses,
+  listReferences: text => patterns.listReferences({ content: text, yamlHeader: `a: ${text}` }),
+  findWrittenReferences: patterns.findWrittenReferences,
   findImageByName: text => patterns.findImageByName(images, text),
   readAttribute: text => patterns.readAttribute(text, 'id'),
   taskElementPattern: text => [...text.matchAll(taskElementPattern)],

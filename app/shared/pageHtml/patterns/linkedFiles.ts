@@ -1,15 +1,21 @@
+import { maxBy } from 'lodash-es'
+import { pathKey } from '../../vaultFolder/ReservedPaths'
 import { decodePath } from './pictures'
+import type { Reference } from './writtenReferences'
 
 /**
- * The file to which an address leads: "../img/a.png" in the file "/v/Work/Plan.md" (`from`) is "/v/img/a.png". Null for
- * an absolute path or an address on the web.
+ * The file to which an address leads: "../img/a.png" in the file "/v/Work/Plan.md" (`from`) is "/v/img/a.png". An
+ * address that begins with "/" starts at the top of the vault, "/v". Null for an address on the web, and where that top
+ * is not known.
  */
-export function findAddressedFile(address: string, from: string): string | null {
+export function findAddressedFile(address: string, from: string, vaultFolder?: string | null): string | null {
   const [path = ''] = address.split(/[?#]/, 1)
-  if (!path || /^(?:\/|[a-z][\w+.-]*:)/i.test(path)) return null
+  if (!path || /^[a-z][\w+.-]*:/i.test(path)) return null
+  const isFromTop = path.startsWith('/')
+  if (isFromTop && typeof vaultFolder !== 'string') return null
 
-  const segments = from.split('/').slice(0, -1)
-  for (const segment of decodePath(path).split('/')) {
+  const segments = isFromTop ? vaultFolder!.replace(/\/$/, '').split('/') : from.split('/').slice(0, -1)
+  for (const segment of decodePath(isFromTop ? path.slice(1) : path).split('/')) {
     if (segment === '..') segments.pop()
     else if (segment !== '.') segments.push(segment)
   }
@@ -19,4 +25,46 @@ export function findAddressedFile(address: string, from: string): string | null 
 /** The same for the file of a page: the address "Plan" leads to "Plan.md", too. */
 export function findLinkedFile(address: string, from: string): string | null {
   return findAddressedFile(address, from)?.replace(/(?:\.md)?$/, '.md') ?? null
+}
+
+interface FileRecord {
+  filepath?: string | null
+}
+
+/**
+ * The file that a page means: the one at exactly that path, else the nearest whose path ends so. Only for links it has
+ * to be exact, since other programs find nothing else. Paths can have either separator.
+ */
+export function findNamedFile<Named extends FileRecord>(
+  { by, target, isPicture, place }: Omit<Reference, 'place'> & Partial<Pick<Reference, 'place'>>,
+  files: readonly Named[],
+  page: FileRecord | null | undefined,
+  vaultFolder: string | null | undefined,
+): Named | undefined {
+  if (by === 'id' || /^[a-z][\w+.-]+:/i.test(target)) return undefined
+  const from = withSlashes(page)
+  const address = by === 'address' ? findAddressedFile(target, from, vaultFolder?.replaceAll('\\', '/')) : null
+  const exact = address === null ? undefined : files.find(file => withSlashes(file) === address)
+  if (exact || (by === 'address' && !isPicture && place !== 'header')) return exact
+
+  const end = `/${plainPath({ by, target }).replace(/^(?:\.{0,2}\/)+/, '')}`
+  const endsSo = (keyOf: (path: string) => string) =>
+    files.filter(file => keyOf(`/${withSlashes(file)}`).endsWith(keyOf(end)))
+  const named = end === '/' ? [] : endsSo(path => path)
+  // Not every system tells small letters from capitals.
+  return maxBy(named.length > 0 || end === '/' ? named : endsSo(pathKey), file => sharedLength(withSlashes(file), from))
+}
+
+/** What a reference names, without anything that is escaped or stands behind the path. */
+export function plainPath({ by, target }: Pick<Reference, 'by' | 'target'>): string {
+  return by === 'address' ? decodePath(target.split(/[?#]/, 1)[0]!) : target
+}
+
+function withSlashes(file: FileRecord | null | undefined): string {
+  return file?.filepath?.replaceAll('\\', '/') ?? ''
+}
+
+function sharedLength(one: string, other: string): number {
+  const end = [...one].findIndex((character, at) => character !== other[at])
+  return end < 0 ? one.length : end
 }

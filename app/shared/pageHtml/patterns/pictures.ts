@@ -1,6 +1,7 @@
-import { unescape } from 'lodash-es'
+import { sortBy, unescape } from 'lodash-es'
 import type { Image } from '../../records'
 import { readDefinition } from './definitions'
+import { findWrittenReferences, type WrittenReference } from './writtenReferences'
 
 /** An image within a line, such as `![bay](bay.png)`. A page holds it as text, since only blocks can be images. */
 export interface Picture {
@@ -19,15 +20,10 @@ export interface Picture {
 /** The addresses that lines such as `[photo]: bay.png` define, by their names in lower case. */
 export type Addresses = ReadonlyMap<string, string>
 
-const target = String.raw`(?:\((?<address>[^()\n]*(?:\([^()\n]*\)[^()\n]*)*)\)|\[(?<name>[^[\]\n]*)\])`
-const image = new RegExp(
-  String.raw`<!--.*?(?:-->|$)|<img(?<attributes>\s[^<>\n]*)>|!\[\[(?<file>[^[\]|\n]+)(?:\|[^[\]\n]*)?\]\]|!\[(?<alt>[^[\]\n]*(?:\[[^[\]\n]*\][^[\]\n]*)*)\]${target}`,
-  'gim',
-)
 const linkBefore = /^<a(\s[^<>]*)>\s*$/i
 const linkEnd = /^\s*<\/a>/i
 const imageFile = /[^]\.(?:png|jpe?g|gif|webp|avif|bmp|svg)$/i
-const link = new RegExp(String.raw`^\]${target}`)
+const wordsWithWidth = /^(.*?)\|(\d{1,5})$/
 
 export function findAddresses(lines: Iterable<string>): Addresses {
   const addresses = new Map<string, string>()
@@ -45,39 +41,32 @@ export function mayHoldPictures(text: string): boolean {
 
 export function findPictures(text: string, addresses: Addresses): Picture[] {
   if (!mayHoldPictures(text)) return []
+  const written = findWrittenReferences(text)
+  const links = new Map(written.map(link => [link.from, link]))
+  const hrefOf = ({ by, target }: WrittenReference) =>
+    by === 'label' ? addresses.get(target.trim().replace(/\s+/g, ' ').toLowerCase()) : target
 
-  function addressOf({ groups: { address, name } = {} }: RegExpMatchArray, ownName: string): string | undefined {
-    if (address === undefined) return addresses.get((name || ownName).trim().replace(/\s+/g, ' ').toLowerCase())
-    return /^\s*<?([^\s<>]*)/.exec(address)![1]
-  }
-
-  return [...text.matchAll(image)].flatMap(match => {
-    const { file, alt = '', attributes } = match.groups!
-    if (attributes) return readImageTag(text, match.index, match[0], attributes)
-    const src = file ? imageFileOf(file) : addressOf(match, alt)
-    if (!src) return []
-    const from = match.index
-    const to = from + match[0].length
-    const around = text[from - 1] === '[' ? link.exec(text.slice(to)) : null
-    if (!around) return [{ from, to, src, alt, href: null }]
-    return [{ from: from - 1, to: to + around[0].length, src, alt, href: addressOf(around, match[0]) ?? null }]
+  const pictures = written.flatMap((picture): Picture[] => {
+    const src = picture.isPicture ? hrefOf(picture) : undefined
+    if (!src || (picture.by === 'name' && !imageFile.test(src))) return []
+    const { from, to, tag, words = '' } = picture
+    if (tag) return readImageTag(text, from, tag, src)
+    const [, alt = picture.by === 'name' ? '' : words, width] = wordsWithWidth.exec(words) ?? []
+    const shown = { src, alt, ...(width && { width }) }
+    const around = links.get(from - 1)
+    return around?.words === text.slice(from, to) && !around.isPicture
+      ? [{ ...shown, from: around.from, to: around.to, href: hrefOf(around) ?? null }]
+      : [{ ...shown, from, to, href: null }]
   })
-}
-
-function imageFileOf(name: string): string | undefined {
-  const file = name.trim()
-  return imageFile.test(file) ? file : undefined
+  // Words between the brackets can hold a picture themselves.
+  return sortBy(pictures, 'from').filter((picture, at, all) => !(at > 0 && picture.from < all[at - 1]!.to))
 }
 
 /** An image that is written as HTML, with the link that is written around it. */
-function readImageTag(text: string, from: number, tag: string, attributes: string): Picture[] {
-  const src = readHtmlAttribute(attributes, 'src')
-  if (!src) return []
+function readImageTag(text: string, from: number, tag: string, src: string): Picture[] {
   const to = from + tag.length
-  const [width, height] = (['width', 'height'] as const).map(
-    name => /^\d+/.exec(readHtmlAttribute(attributes, name))?.[0],
-  )
-  const picture = { src, alt: readHtmlAttribute(attributes, 'alt'), width, height }
+  const [width, height] = (['width', 'height'] as const).map(name => /^\d+/.exec(readHtmlAttribute(tag, name))?.[0])
+  const picture = { src, alt: readHtmlAttribute(tag, 'alt'), width, height }
   const start = Math.max(text.lastIndexOf('<', from - 1), 0)
   const [before, end] = [linkBefore.exec(text.slice(start, from)), linkEnd.exec(text.slice(to))]
   if (!before || !end) return [{ ...picture, from, to, href: null }]
@@ -86,7 +75,6 @@ function readImageTag(text: string, from: number, tag: string, attributes: strin
 
 const attributePattern = (name: string) => new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, 'i')
 const attributePatterns = {
-  src: attributePattern('src'),
   alt: attributePattern('alt'),
   width: attributePattern('width'),
   height: attributePattern('height'),

@@ -22,6 +22,8 @@ export interface InlineReading {
   context: ConversionContext
   /** Those that the page has so far. A copied line must not make a second task with the same id. */
   taskIds: Set<string>
+  /** Only the blocks are asked for, and their text is left as it is. */
+  isOutline?: boolean
 }
 
 type Marks = readonly Mark[]
@@ -38,7 +40,7 @@ export function mayHoldMarkup(text: string): boolean {
  */
 export function readInline(text: string, reading: InlineReading): Node[] {
   if (!text) return []
-  if (!mayHoldMarkup(text)) return [createText(text)]
+  if (reading.isOutline || !mayHoldMarkup(text)) return [createText(text)]
   return splitBySigns(text).flatMap(part => readTokens(lexInline(part, reading.context.definitions), [], reading))
 }
 
@@ -94,8 +96,8 @@ function isInBrokenLink(tokens: InlineToken[], at: number): boolean {
  * HTML that a page cannot hold, as text. The window draws the images in it all the same, and finds their files by the
  * records that `readImage` makes.
  */
-export function readHtmlText(html: string, marks: Marks, { context }: InlineReading): Node[] {
-  for (const { src } of findPictures(html, new Map())) readImage({ href: src, text: '' }, context)
+export function readHtmlText(html: string, marks: Marks, { context, isOutline }: InlineReading): Node[] {
+  if (!isOutline) for (const { src } of findPictures(html, new Map())) readImage({ href: src, text: '' }, context)
   return literal(html, marks)
 }
 
