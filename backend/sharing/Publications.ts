@@ -1,11 +1,12 @@
 import { pick } from 'lodash-es'
 import type { SharedPage } from '@/shared/cloud/sharing'
 import { settleSharing, type SharingChange } from '@/shared/folderSharing'
-import { decodePath, findAddressedFile, findImageByName, findLinkedFile } from '@/shared/pageHtml/patterns'
+import { decodePath, findAddressedFile, findImageByName } from '@/shared/pageHtml/patterns'
 import type { Document, Image } from '@/shared/records'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { pagePathBase } from '@/shared/vaultFolder/recordPaths'
 import { safeFileName } from '@/shared/vaultFolder/fileNames'
+import { withoutPageEnding } from '@/shared/vaultFolder/resolveFileType'
 import type { Tokens } from '../accounts/Tokens'
 import type { Records, Scope, StoredRecord } from '../records/Records'
 import type { Storage } from '../storage/Storage'
@@ -133,7 +134,11 @@ export class Publications {
     const pathOf = (folderId: string | null, name: string | null) =>
       `${this.pathOf({ userId, vaultId }, folderId)}${name}`
     const ownPath = pathOf(parentId, file)
-    const paths = addresses.map(address => findLinkedFile(address, ownPath))
+    // A page's file is named here as it would be made, whatever ending it has on a device.
+    const paths = addresses.map(address => {
+      const path = findAddressedFile(address, ownPath, '')
+      return path && `${withoutPageEnding(path)}.md`
+    })
     const names = paths.flatMap(path => (path ? [path, path.split('/').at(-1)] : []))
     const rows = this.storage.all<Pick<Publication, 'sharingUuid' | 'parentId' | 'file'>>(
       `SELECT sharingUuid, parentId, file FROM shares WHERE userId = ? AND vaultId = ? AND kind = 'documents'
@@ -171,7 +176,7 @@ export class Publications {
 
     return new Map(
       addresses.flatMap(address => {
-        const path = findAddressedFile(address.replace(/^\//, ''), address.startsWith('/') ? '' : pagePath)
+        const path = findAddressedFile(address, pagePath, '')
         const folder = path?.slice(0, path.lastIndexOf('/') + 1)
         const there = images.filter(image => image.folder === folder)
         const image = findImageByName(there, address, id) ?? findImageByName(own, address, id)

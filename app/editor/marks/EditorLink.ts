@@ -4,8 +4,9 @@ import { Plugin, PluginKey, type Selection, type Transaction } from '@tiptap/pm/
 import type { EditorView } from '@tiptap/pm/view'
 import { find } from 'linkifyjs'
 import { Link } from '@/shared/pageHtml'
+import { findLinkedPage } from '@/shared/pageHtml/patterns'
+import { useVaultStore } from '@/store'
 import type { EditorContext } from '../EditorContext'
-import { findLinkedPage } from '../links/findLinkedPage'
 import { openLinkedFile } from '../links/openLinkedFile'
 import { openLinkedPage } from '../links/openLinkedPage'
 import { isTyping } from '../suggestions/isTyping'
@@ -131,7 +132,7 @@ function follow(context: EditorContext, address: string, event?: MouseEvent): bo
     return true
   }
   const from = entities.page.byId(context.documentId ?? '')
-  const page = findLinkedPage(address, from, entities.page.list())
+  const page = findLinkedPage(address, entities.page.list(), from, useVaultStore().active?.filepath)
   if (page) void openLinkedPage(context.services, page, { event })
   return page !== undefined || openLinkedFile(context.services, address, from)
 }

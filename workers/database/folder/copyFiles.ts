@@ -1,6 +1,6 @@
 import { partition } from 'lodash-es'
 import { createId } from '@/shared/createId'
-import { decodePath } from '@/shared/pageHtml/patterns'
+import { listReferences, plainPath } from '@/shared/pageHtml/patterns'
 import type { Image, StoredDocument } from '@/shared/records'
 import { isInsideFolder, lastSegment, type FolderEntry } from '@/shared/vaultFolder'
 import type { Fields } from '../base/BaseIndexedDB'
@@ -48,6 +48,7 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   const isAsItWas = [...newFolders, ...copies].every(([from, to]) => nameOf(from) === nameOf(to))
   const copiedTasks = new CopiedTasks(tools)
   const copiedLinks = await CopiedLinks.begin(tools)
+  // Such a file, for example a PDF, is copied along with the pages.
   const linkedNames = new Set<string>()
   for (const chunk of makeChunks(pages, tools.batchSize)) {
     const read = await readPages(tools, chunk)
@@ -57,7 +58,10 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
     const records = read.map((page, index) => toRecord(tools, page, contents[index] ?? ''))
     await savePages(tools, records, isAsItWas)
     copiedLinks.add(read, contents)
-    for (const { file } of read) for (const name of listLinkedNames(file.content)) linkedNames.add(name)
+    for (const { content, yamlHeader } of records) {
+      for (const reference of listReferences({ content, yamlHeader }))
+        linkedNames.add(lastSegment(plainPath(reference), '/'))
+    }
     tools.reporter.progress(chunk.length)
   }
   await copiedLinks.renew()
@@ -83,14 +87,6 @@ async function leaveSources(tools: ImportTools, sources: FolderEntry[], copies: 
   await indexAttachments(
     tools,
     copied.map(entry => ({ ...entry, id: createId(), filepath: copies.get(entry.filepath)! })),
-  )
-}
-
-/** The names of the files that a text links to. Such a file, for example a PDF, is copied along with the pages. */
-function listLinkedNames(markdown: string): string[] {
-  const links = markdown.matchAll(/\]\(<?([^()<>\n"]+)|\[\[([^[\]|#\n]+)/g)
-  return [...links].flatMap(([, address = '', name = '']) =>
-    (address ? decodePath(address) : name).trim().split('/').at(-1)!,
   )
 }
 

@@ -37,9 +37,9 @@ export class PageLinks {
     this.linkedFrom.delete(pageId)
   }
 
-  /** Whether the page has links with addresses, which the window shows as they stand in the text. */
+  /** Whether the page names files by their paths, which the window shows as they stand in the text. */
   hasAddresses(pageId: string): boolean {
-    return Boolean(this.linkedFrom.get(pageId)?.some(link => link.startsWith(FILE)))
+    return Boolean(this.linkedFrom.get(pageId)?.some(link => link.startsWith(FILE) || link.startsWith(NAMED)))
   }
 
   listWithAddresses(): string[] {
@@ -71,9 +71,10 @@ export class PageLinks {
 }
 
 const FILE = 'file '
+const NAMED = 'named '
 
 function namedKey(path: string): string {
-  return `named ${pathKey(withoutPageEnding(nameOf(path)))}`
+  return NAMED + pathKey(withoutPageEnding(nameOf(path)))
 }
 
 /** Equal for files of the same name. */

@@ -80,7 +80,8 @@ function createImageForMedia(media: IndexedRecord, context: ConversionContext): 
   return image
 }
 
-function pathFromPage(path: string, { storage, entity }: ConversionContext): string {
+function pathFromPage(path: string, { storage, vaultFolder, entity }: ConversionContext): string {
+  if (path.startsWith('/')) return (vaultFolder + path.slice(1)).replaceAll('/', storage.sep)
   const segments = withSlashes(entity.filepath ?? '', storage.sep)
     .split('/')
     .slice(0, -1)

@@ -56,7 +56,7 @@ const readers: Record<string, (text: string) => unknown> = {
   isSafeImageAddress: patterns.isSafeImageAddress,
   readDefinition: patterns.readDefinition,
   extractLabels: patterns.extractLabels,
-  findLinkedFile: text => patterns.findLinkedFile(text, 'a/b.md'),
+  findLinkedPage: text => patterns.findLinkedPage(text, [], { filepath: 'a/b.md' }, 'a'),
   findPictures: text => patterns.findPictures(text, patterns.findAddresses([text])),
   collectPictureAddresses: patterns.collectPictureAddresses,
   listReferences: text => patterns.listReferences({ content: text, yamlHeader: `a: ${text}` }),

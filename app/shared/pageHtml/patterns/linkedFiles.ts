@@ -1,4 +1,5 @@
 import { maxBy } from 'lodash-es'
+import { withoutPageEnding } from '../../vaultFolder/resolveFileType'
 import { pathKey } from '../../vaultFolder/ReservedPaths'
 import { decodePath } from './pictures'
 import type { Reference } from './writtenReferences'
@@ -12,9 +13,11 @@ export function findAddressedFile(address: string, from: string, vaultFolder?: s
   const [path = ''] = address.split(/[?#]/, 1)
   if (!path || /^[a-z][\w+.-]*:/i.test(path)) return null
   const isFromTop = path.startsWith('/')
-  if (isFromTop && typeof vaultFolder !== 'string') return null
+  const top = vaultFolder && vaultFolder.replace(/\/?$/, '/')
+  const start = isFromTop ? top : from
+  if (typeof start !== 'string') return null
 
-  const segments = isFromTop ? vaultFolder!.replace(/\/$/, '').split('/') : from.split('/').slice(0, -1)
+  const segments = start.split('/').slice(0, -1)
   for (const segment of decodePath(isFromTop ? path.slice(1) : path).split('/')) {
     if (segment === '..') segments.pop()
     else if (segment !== '.') segments.push(segment)
@@ -22,9 +25,17 @@ export function findAddressedFile(address: string, from: string, vaultFolder?: s
   return segments.join('/')
 }
 
-/** The same for the file of a page: the address "Plan" leads to "Plan.md", too. */
-export function findLinkedFile(address: string, from: string): string | null {
-  return findAddressedFile(address, from)?.replace(/(?:\.md)?$/, '.md') ?? null
+/** The page to which a link leads. The address "Plan" leads to "Plan.md", too. */
+export function findLinkedPage<Page extends FileRecord>(
+  address: string,
+  pages: readonly Page[],
+  from: FileRecord | null | undefined,
+  vaultFolder: string | null | undefined,
+): Page | undefined {
+  const file = from?.filepath ? findAddressedFile(address, withSlashes(from), vaultFolder?.replaceAll('\\', '/')) : null
+  if (!file) return undefined
+  const exact = pages.find(page => withSlashes(page) === file)
+  return exact ?? pages.find(page => page.filepath && withoutPageEnding(withSlashes(page)) === file)
 }
 
 interface FileRecord {

@@ -18,9 +18,9 @@ export function listReferences({ content, yamlHeader }: PageTexts): Reference[] 
   return references
 }
 
-const mayBeReference = /\[|&lt;|(?:src|href|poster|srcset)=/
-const mayRefer = new RegExp(`<(?:a|img|image-component|inline-document-link|vue-document) |${mayBeReference.source}`)
-const LONGEST_NAME = 24
+/** Tags that refer to something, code, and the signs of what a text can refer to. All else is passed over. */
+const marks =
+  /<(?:a|img|image-component|inline-document-link|vue-document)(?=\s)|<\/?code(?=[\s>])|\[|&lt;|(?:src|href|poster|srcset)=/g
 const elements: Record<string, { attribute: RegExp; by: 'id' | 'address'; isPicture: boolean }> = {
   a: { attribute: /(\shref=([\"']))(.*?)\2/, by: 'address', isPicture: false },
   img: { attribute: /(\ssrc=([\"']))(.*?)\2/, by: 'address', isPicture: true },
@@ -31,7 +31,6 @@ const elements: Record<string, { attribute: RegExp; by: 'id' | 'address'; isPict
 
 /** The content of a page in which its references name what `change` answers for them. */
 export function changeReferences(html: string, change: ChangeTarget): string {
-  if (!mayRefer.test(html)) return html
   let changed = ''
   let end = 0
   let codeDepth = 0
@@ -40,18 +39,19 @@ export function changeReferences(html: string, change: ChangeTarget): string {
     changed += html.slice(end, from) + text
     end = to
   }
-  for (let at = 0; at < html.length;) {
-    const tagFrom = html.indexOf('<', at)
-    const textTo = tagFrom < 0 ? html.length : tagFrom
-    const text = codeDepth === 0 ? html.slice(at, textTo) : ''
-    if (mayBeReference.test(text)) replace(at, textTo, changeText(text, change))
-    if (tagFrom < 0) break
+  marks.lastIndex = 0
+  for (let match = marks.exec(html); match; match = marks.exec(html)) {
+    const { index, 0: mark } = match
+    const textFrom = html.lastIndexOf('>', index) + 1
+    const isTag = mark.startsWith('<')
+    const isText = !isTag && html.lastIndexOf('<', index) < textFrom
+    const to = isText ? html.indexOf('<', index) : html.indexOf('>', index) + 1
+    const next = to > 0 ? to : html.length
 
-    at = html.indexOf('>', tagFrom) + 1 || html.length
-    const [, slash, name = ''] = /^<(\/?)([a-z-]+)/.exec(html.slice(tagFrom, tagFrom + LONGEST_NAME)) ?? []
-    if (name === 'code') codeDepth = Math.max(0, codeDepth + (slash ? -1 : 1))
-    else if (!slash && Object.hasOwn(elements, name))
-      replace(tagFrom, at, changeTag(html.slice(tagFrom, at), name, change))
+    if (mark.endsWith('code')) codeDepth = Math.max(0, codeDepth + (mark === '</code' ? -1 : 1))
+    else if (isTag) replace(index, next, changeTag(html.slice(index, next), mark.slice(1), change))
+    else if (isText && codeDepth === 0) replace(textFrom, next, changeText(html.slice(textFrom, next), change))
+    marks.lastIndex = next
   }
   return changed + html.slice(end)
 }
