@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { extractWikilinks, resolveWikilink } from '@/shared/pageHtml/patterns'
+import { extractWikilinks, findWrittenReferences, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { replaceEmptyLinks } from '../links/emptyLinks'
 
 /**
@@ -12,6 +12,7 @@ export class Spellings {
   private readonly links: ReadonlySet<string>
   private readonly escapedLinks: ReadonlySet<string>
   private readonly linksInText = new Set<string>()
+  private readonly picturesInText: ReadonlySet<string>
   private readonly emptyLinks = new Set<string>()
 
   constructor(markdown: string, page: Node) {
@@ -22,6 +23,7 @@ export class Spellings {
       this.emptyLinks.add(link)
       return link
     })
+    this.picturesInText = new Set(markdown.includes('![') ? listPicturesInText(markdown, page) : [])
     if (!this.links.size) return
     page.descendants(({ text, marks, type }) => {
       if (text && !marks.some(mark => mark.type.spec.code))
@@ -36,6 +38,14 @@ export class Spellings {
    */
   isLinkInText(link: string): boolean {
     return this.links.has(link) && this.linksInText.has(link) && !this.escapedLinks.has(link)
+  }
+
+  /**
+   * Whether the page holds this picture as text, where it could hold the picture itself. Its file was read when that was
+   * not there yet, or by an earlier version. Escaped, it would be no picture for anybody any more.
+   */
+  isPictureInText(spelling: string): boolean {
+    return this.picturesInText.has(spelling)
   }
 
   /** Whether the file says that this is text and no link: `\[\[Plan\]\]`. */
@@ -70,6 +80,19 @@ export class Spellings {
 function listLinks(text: string): string[] {
   if (!text.includes('[[')) return []
   return text.split('\n').flatMap(line => extractWikilinks(line).map(link => link.replaceAll('\\|', '|')))
+}
+
+function listPicturesInText(markdown: string, page: Node): string[] {
+  const source = markdown.replaceAll('\\|', '|')
+  const spellings: string[] = []
+  page.descendants(({ type, text }) => {
+    if (text?.includes('![')) {
+      const pictures = findWrittenReferences(text).filter(({ isPicture, tag }) => isPicture && !tag)
+      spellings.push(...pictures.map(({ from, to }) => text.slice(from, to)))
+    }
+    return !type.spec.code && type.name !== 'heading' && !type.name.endsWith('List')
+  })
+  return spellings.filter(spelling => source.includes(spelling))
 }
 
 function keyOf({ type, attrs }: Node): string {

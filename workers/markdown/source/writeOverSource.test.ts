@@ -31,6 +31,7 @@ const texts = [
   '[[Notes]] is written as \\[\\[Notes\\]\\]\n\nword',
   'Click ![[pic.png]] to word on.',
   '- ![[pic.png]]\n\n![[pic.png]]\n\nword',
+  '![[pic.png#x]] word ![[pic.png#y|300]]',
   'Title\r\n=====\r\n\r\n* a\r\n\t+ __word__\r\n  goes on\r\n* c\n  \r\n***\r\n',
   '1) a\n1) word\n1) c\n# Close #',
   'a\n\n    word\n\n[b]: <https://c.d>\n[b] &copy; <b>e</b>  \nf',
@@ -41,6 +42,14 @@ test.each(texts)('one letter changes nothing else in %j', text => {
   expect(write(read(text), text)).toBe(text)
   expect(write(read(text).replace('word', 'words'), text)).toBe(text.replace('word', 'words'))
 })
+
+test.each(['![[pic.png#x]]', '![](../img/pic.png)'])(
+  'the picture %s stays one in the file of a page that has it as text',
+  picture => {
+    const { write } = openVault()
+    expect(write(`<p>${picture}</p><p>words</p>`, `${picture}\nword`)).toBe(`${picture}\nwords`)
+  },
+)
 
 const item = (text: string) => `<li><p>${text}</p></li>`
 

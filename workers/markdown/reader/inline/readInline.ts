@@ -140,7 +140,8 @@ function readToken(token: InlineToken, marks: Marks, reading: InlineReading): No
       // Called in a list item too, for the record that it makes: the window draws the text as an image and needs its
       // file.
       const nodes = readImage(withPlainTexts(token), reading.context)
-      return reading.place !== 'line' ? noteSpelling(nodes, token, reading) : null
+      const isText = reading.place === 'line' || reading.context.spellings?.isPictureInText(token.raw)
+      return isText ? null : noteSpelling(nodes, token, reading)
     }
     case 'link':
       return readMention(token, reading.context)?.map(node => node.mark(marks)) ?? readLink(token, marks, reading)

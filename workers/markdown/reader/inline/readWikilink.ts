@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { EntityType } from '@/shared/constants'
-import { resolveWikilink } from '@/shared/pageHtml/patterns'
+import { findWrittenReferences, resolveWikilink } from '@/shared/pageHtml/patterns'
 import { findLinkedRecord } from '../../links/findLinkedRecord'
 import { createNode } from '../../pageNodes'
 import type { WikilinkToken } from './lexInline'
@@ -8,11 +8,11 @@ import { readImage } from './readImage'
 import type { InlineReading } from './readInline'
 
 /** Reads `[[Plan]]` or `![[Plan]]`. Null when no such page, event, issue or image is known. */
-export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
+export function readWikilink({ raw, text, isEmbed }: WikilinkToken, { place, context }: InlineReading): Node[] | null {
   const { storage, vaultId } = context
   const readFile = () => {
     const file = isEmbed ? readEmbeddedFile(text, context) : null
-    return place !== 'line' ? file : null
+    return place !== 'line' && !context.spellings?.isPictureInText(raw) ? file : null
   }
   // `![[photo.png]]` is text in a list item, which cannot hold it, and may still be an image elsewhere in the page.
   if (context.spellings?.isLinkInText(`[[${text}]]`)) return readFile()
@@ -33,9 +33,10 @@ export function readWikilink({ text, isEmbed }: WikilinkToken, { place, context 
   return readFile()
 }
 
-/** "photo.png", "photo.png|300" or "photo.png|The harbour". */
+/** "photo.png", "photo.png|300", "photo.png|The harbour" or "photo.png#right|300". */
 function readEmbeddedFile(text: string, context: InlineReading['context']): Node[] | null {
-  const [target = '', alt = ''] = text.split('|', 2)
-  const isFile = /\.[A-Za-z0-9]{2,5}$/.test(target.trim())
-  return isFile ? readImage({ href: target.trim(), text: alt && `|${alt}`, title: null }, context) : null
+  const [{ target, words = '' } = { target: '' }] = findWrittenReferences(`![[${text}]]`)
+  const [, alt] = words.split('|', 2)
+  const isFile = /\.[A-Za-z0-9]{2,5}$/.test(target)
+  return isFile ? readImage({ href: target, text: alt ? `|${alt}` : '', title: null }, context) : null
 }
