@@ -24,6 +24,7 @@ test.each([
   ['emptied', (file: string) => truncate(file, 0), 'is gone'],
   ['cut short', (file: string) => truncate(file, 5000), 'is damaged'],
   ['written over', (file: string) => writeFile(file, 'x'.repeat(100_000)), 'is damaged'],
+  ['written by a newer version', (file: string) => new Database(file).exec('PRAGMA user_version = 999'), 'A newer'],
 ])('a database that was %s is told of, and not taken for a new one', async (_name, damage, reason) => {
   const folder = await dataFolder()
   const file = join(folder, 'velnor.sqlite')

@@ -82,6 +82,11 @@ export class Storage {
           'Put the folder back from a backup; to begin anew, delete the file "secret" in it.',
       )
     }
+    if (version > schemaSteps.length) {
+      throw new DataFolderError(
+        `A newer version of velnor has written the data in ${this.folder}. Start that one, or put back a backup from before.`,
+      )
+    }
     for (const [index, step] of schemaSteps.entries()) {
       if (index >= version) this.together(() => this.database.exec(`${step}; PRAGMA user_version = ${index + 1}`))
     }

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { AuthService, CloudHttp, UserService, type SessionTokens } from '@/shared/cloud'
+import { version } from '../../package.json'
 
 const script = fileURLToPath(new URL('../../scripts/backend.mjs', import.meta.url))
 
@@ -54,7 +55,7 @@ export class BackendProcess {
   /** Asks the backend with this token, or with none. */
   http(token: string | null = null): CloudHttp {
     return new CloudHttp(
-      { baseUrl: this.url },
+      { baseUrl: this.url, version },
       { current: () => Promise.resolve(token), renew: () => Promise.resolve(null) },
     )
   }
