@@ -21,7 +21,7 @@ export type Settings = ReturnType<typeof readSettings>
 /** Everything about a deployment. Nothing has to be set for a trial on one machine. */
 export function readSettings(environment: Environment, call: { port?: string; data?: string } = {}) {
   const text = (name: string, otherwise = '') => environment[`VELNOR_${name}`] || otherwise
-  const address = (name: string, otherwise = '') => text(name, otherwise).replace(/\/+$/, '')
+  const address = (name: string, otherwise = '') => text(name, otherwise).replace(/(?<!\/)\/+$/, '')
 
   /** Null while the keys are not set. */
   function oauth(name: string, authorizeUrl: string, tokenUrl: string): OAuthSettings | null {

@@ -9,6 +9,7 @@ import { Tokens } from './accounts/Tokens'
 import type { Backend } from './Backend'
 import { forAnybody, guardRoutes } from './http/guardRoutes'
 import { limitHeldAnswers } from './http/heldAnswers'
+import { limitHeldBodies } from './http/heldBodies'
 import { Refusal } from './http/Refusal'
 import { LiveSockets } from './live/LiveSockets'
 import { Records } from './records/Records'
@@ -111,6 +112,7 @@ function shapeAnswers({ server, settings, records }: Backend): void {
     done()
   })
   limitHeldAnswers(server)
+  limitHeldBodies(server)
   server.addHook('preValidation', ({ raw }, _reply, done) => {
     raw.socket.setTimeout(0)
     done()

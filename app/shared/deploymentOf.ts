@@ -3,7 +3,7 @@ import type { RuntimeConfig } from './config'
 
 /** The addresses of the services behind the application. Without them it works on this machine alone. */
 export function deploymentOf(environment: Record<string, string | undefined>): Partial<RuntimeConfig> {
-  const baseUrl = environment['VELNOR_BASE_URL']?.replace(/\/+$/, '') ?? ''
+  const baseUrl = environment['VELNOR_BASE_URL']?.replace(/(?<!\/)\/+$/, '') ?? ''
   return {
     baseUrl,
     githubProxyUrl: baseUrl && `${baseUrl}/proxy/github`,

@@ -10,7 +10,7 @@ const DEEPEST = 1000
 const notice =
   '<svg xmlns="http://www.w3.org/2000/svg" width="310" height="24"><text y="17" font-family="sans-serif" font-size="14" fill="#888">This drawing is too large to be shown here.</text></svg>'
 
-const anyTag = /<(\/?)([a-z_][\w:.-]*)((?:"[^"<]*"|'[^'<]*'|[^"'<>])*)>/gi
+const anyTag = /<(\/?)([a-z_][\w:.-]*)(?![\w:.-])((?:"[^"<]*"|'[^'<]*'|[^"'<>])*)>/gi
 const reference = /(?:href\s*=\s*["']\s*|url\(\s*(?:["']|&quot;)?)#([^"')&\s]+)/gi
 const innerDrawing = /"\s*data:image\/svg\+xml([^"]*)|'\s*data:image\/svg\+xml([^']*)/gi
 /** Such a name can hide elements, or what they refer to. In real drawings names stand for addresses. */

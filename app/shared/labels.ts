@@ -29,7 +29,7 @@ export function labelSlug(name: string): string {
     .trim()
     .replace(/\s+/g, '-')
     .replace(labelPatterns.disallowedCharacter, '')
-    .replace(/^-+|-+$/g, '')
+    .replace(/^-+|(?<!-)-+$/g, '')
 }
 
 /** A label as it stands in a text, whether or not the given name has its "#". */

@@ -21,5 +21,5 @@ export function pageFacts(): Record<string, unknown> {
 
 /** Return pages and password resets carry their token behind the path. */
 function withoutSecrets(address: string): string {
-  return address.replace(/[?#].*$/s, '')
+  return address.replace(/[?#].*/s, '')
 }

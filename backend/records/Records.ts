@@ -1,3 +1,4 @@
+import { sortedLastIndexBy } from 'lodash-es'
 import type { DeletionTerms } from '@/shared/cloud/contract'
 import { Refusal } from '../http/Refusal'
 import type { Publications } from '../sharing/Publications'
@@ -71,8 +72,16 @@ export class Records {
     return row && !row.isDeleted ? (JSON.parse(this.open(row.body)) as StoredRecord) : undefined
   }
 
-  isDeleted(scope: Scope, kind: Kind, id: string): boolean {
-    return this.row(scope, kind, id)?.isDeleted === 1
+  /** By their ids; null for one that was deleted. */
+  findAll({ userId, vaultId }: Scope, kind: Kind, ids: string[]): Map<string, StoredRecord | null> {
+    const rows = this.storage.all<{ id: string; body: string; isDeleted: 0 | 1 }>(
+      `SELECT id, body, isDeleted FROM records
+       WHERE userId = ? AND vaultId = ? AND kind = ? AND id IN (SELECT value FROM json_each(?))`,
+      ...[userId, vaultId, kind, JSON.stringify(ids)],
+    )
+    return new Map(
+      rows.map(({ id, body, isDeleted }) => [id, isDeleted ? null : (JSON.parse(this.open(body)) as StoredRecord)]),
+    )
   }
 
   /**
@@ -84,12 +93,14 @@ export class Records {
     const rows = this.storage.all<{ revision: number }>(
       `SELECT revision FROM records
        WHERE userId = ? AND vaultId = ? AND kind = ? AND isDeleted = ? AND receivedAt >= ? AND revision > ?
-         AND NOT EXISTS (SELECT 1 FROM json_each(?) WHERE revision BETWEEN value ->> 0 AND value ->> 1)
        ORDER BY receivedAt, revision LIMIT ?`,
-      ...[userId, vaultId, kind, Number(isDeleted), since, after, JSON.stringify(except), limit],
+      // To compare them there would take seconds, in which nobody else is answered.
+      ...[userId, vaultId, kind, Number(isDeleted), since, after, except.length > 0 ? -1 : limit],
     )
-    const next = rows.length === limit ? rows.at(-1)?.revision : undefined
-    return { entries: this.textsOf(rows.map(({ revision }) => revision)), next }
+    const isExcepted = withinRuns(except)
+    const revisions = rows.flatMap(({ revision }) => (isExcepted(revision) ? [] : revision))
+    const given = limit < 0 ? revisions : revisions.slice(0, limit)
+    return { entries: this.textsOf(given), next: given.length === limit ? given.at(-1) : undefined }
   }
 
   private *textsOf(revisions: number[]): Generator<string> {
@@ -185,6 +196,18 @@ export class Records {
     const text = body.startsWith('{') ? body : this.box.open(body)
     if (!text) throw new Error('An integration cannot be opened: the secret is not the one that it was sealed with')
     return text
+  }
+}
+
+/** Whether a revision lies in one of the runs. */
+function withinRuns(runs: [number, number][]): (revision: number) => boolean {
+  const sorted = [...runs].sort(([a], [b]) => a - b)
+  // Up to where all runs reach that begin no later.
+  let reached = -Infinity
+  const ends = sorted.map(([, last]) => (reached = Math.max(reached, last)))
+  return revision => {
+    const next = sortedLastIndexBy(sorted, [revision, 0], ([first]) => first)
+    return next > 0 && ends[next - 1]! >= revision
   }
 }
 

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es'
+import { groupBy, pick } from 'lodash-es'
 import type { SharedPage } from '@/shared/cloud/sharing'
 import { settleSharing, type SharingChange } from '@/shared/folderSharing'
 import { decodePath, findAddressedFile, findImageByName } from '@/shared/pageHtml/patterns'
@@ -29,6 +29,8 @@ interface PublishedContent extends PublicContent {
   /** As the page remembers them. */
   events?: SharedPage['events'] | null
 }
+
+const deepestFolder = 200
 
 /** Of what is not public any more only the address stays, so that nobody else can take it. */
 const withdrawn = 'parentId = NULL, place = NULL, link = NULL, content = NULL, file = NULL'
@@ -131,8 +133,8 @@ export class Publications {
   /** The published pages that a page links by the way to their files: the public address of each. */
   pagesAt({ userId, vaultId, parentId, file }: Publication, addresses: string[]): Map<string, string> {
     if (addresses.length === 0) return new Map()
-    const pathOf = (folderId: string | null, name: string | null) =>
-      `${this.pathOf({ userId, vaultId }, folderId)}${name}`
+    const pathOfFolder = this.folderPaths({ userId, vaultId })
+    const pathOf = (folderId: string | null, name: string | null) => `${pathOfFolder(folderId)}${name}`
     const ownPath = pathOf(parentId, file)
     // A page's file is named here as it would be made, whatever ending it has on a device.
     const paths = addresses.map(address => {
@@ -167,18 +169,17 @@ export class Publications {
        AND json_extract(body, '$.name') IN (SELECT value FROM json_each(?))`,
       ...[userId, vaultId, JSON.stringify([...new Set([...names, ...plainNames])])],
     )
-    const images = rows.map(({ body }) => {
-      const image = JSON.parse(body) as Image
-      return { ...image, folder: this.folderOf({ userId, vaultId }, image) }
-    })
+    const pathOf = this.folderPaths({ userId, vaultId })
+    const images = rows.map(({ body }) => JSON.parse(body) as Image)
+    const byFolder = groupBy(images, image => this.folderOf({ userId, vaultId }, image, pathOf))
     const own = images.filter(({ entityId, sharedBy }) => entityId === id || sharedBy === id)
-    const pagePath = `${this.pathOf({ userId, vaultId }, parentId)}${file}`
+    const pagePath = `${pathOf(parentId)}${file}`
 
     return new Map(
-      addresses.flatMap(address => {
+      [...new Set(addresses)].flatMap(address => {
         const path = findAddressedFile(address, pagePath, '')
         const folder = path?.slice(0, path.lastIndexOf('/') + 1)
-        const there = images.filter(image => image.folder === folder)
+        const there = (folder !== undefined && byFolder[folder]) || []
         const image = findImageByName(there, address, id) ?? findImageByName(own, address, id)
         return image ? [[address, image.id]] : []
       }),
@@ -186,31 +187,52 @@ export class Publications {
   }
 
   /** Null where nobody can tell. An image without a folder lies beside its page, if that has none either. */
-  private folderOf({ userId, vaultId }: Scope, { folderId, entityId }: Image): string | null {
-    if (folderId) return this.pathOf({ userId, vaultId }, folderId)
+  private folderOf(
+    { userId, vaultId }: Scope,
+    { folderId, entityId }: Image,
+    pathOf: (folderId: string) => string,
+  ): string | null {
+    if (folderId) return pathOf(folderId)
     const row = this.storage.one<{ body: string }>(
       `SELECT body FROM records WHERE userId = ? AND vaultId = ? AND kind = 'documents' AND id = ?`,
       ...[userId, vaultId, entityId ?? ''],
     )
     const page = row && (JSON.parse(row.body) as Partial<Document>)
-    return page && !page.projectId ? fileOf(page).replace(/[^/]*$/, '') : null
+    if (!page || page.projectId) return null
+    const file = fileOf(page)
+    return file.slice(0, file.lastIndexOf('/') + 1)
   }
 
-  /** With "/" at its end. The name of a private folder can be sealed, and its id is as good here. */
-  private pathOf({ userId, vaultId }: Scope, folderId: string | null): string {
-    const names: string[] = []
-    const seen = new Set<string>()
-    for (let next = folderId; next && !seen.has(next);) {
-      seen.add(next)
-      const folder = this.storage.one<{ name: string | null; parentId: string | null }>(
-        `SELECT json_extract(body, '$.name') AS name, json_extract(body, '$.parentId') AS parentId FROM records
-         WHERE userId = ? AND vaultId = ? AND kind = 'projects' AND id = ?`,
-        ...[userId, vaultId, next],
-      )
-      names.unshift(`${safeFileName(folder?.name, next)}/`)
-      next = folder?.parentId ?? null
+  /**
+   * Answers the paths of folders, with "/" at the end. The name of a private folder can be sealed, and its id is as good
+   * here. Below very many folders a path begins anew: it would take longer to write than anybody's folders are worth.
+   */
+  private folderPaths({ userId, vaultId }: Scope): (folderId: string | null) => string {
+    const top = { path: '', depth: 0 }
+    const known = new Map<string, typeof top>()
+    return folderId => {
+      const way: { id: string; name: string | null | undefined }[] = []
+      let id = folderId
+      while (id && !known.has(id)) {
+        const folder = this.storage.one<{ name: string | null; parentId: string | null }>(
+          `SELECT json_extract(body, '$.name') AS name, json_extract(body, '$.parentId') AS parentId FROM records
+           WHERE userId = ? AND vaultId = ? AND kind = 'projects' AND id = ?`,
+          ...[userId, vaultId, id],
+        )
+        way.push({ id, name: folder?.name })
+        // A folder that lies in itself ends there.
+        known.set(id, top)
+        id = folder?.parentId ?? null
+      }
+      let place = (id && known.get(id)) || top
+      for (const folder of way.reverse()) {
+        const { path, depth } = place.depth < deepestFolder ? place : top
+        const name = depth === place.depth ? safeFileName(folder.name, folder.id) : folder.id
+        place = { path: `${path}${name}/`, depth: depth + 1 }
+        known.set(folder.id, place)
+      }
+      return place.path
     }
-    return names.join('')
   }
 
   private links(where: string, ...values: string[]): PublicLink[] {

@@ -22,10 +22,12 @@ export function sharingRoutes(backend: Backend): void {
     const { parts, references, events: remembered } = publications.contentOf(page.sharingUuid)
     const named = (kind: Reference['kind']) => references.flatMap(({ kind: own, name }) => (own === kind ? name : []))
     const documents = publications.linksTo(page, 'documents', named('page'))
-    const events = [...new Set(named('event'))].flatMap(id => {
-      const known = remembered?.find(event => event.id === id)
-      const stored = records.find(page, 'events', id)
-      return (stored ?? (known && !records.isDeleted(page, 'events', id))) ? { ...known, ...stored, id } : []
+    const eventIds = [...new Set(named('event'))]
+    const storedEvents = records.findAll(page, 'events', eventIds)
+    const rememberedEvents = new Map(remembered?.map(event => [event.id, event]))
+    const events = eventIds.flatMap(id => {
+      const [known, stored] = [rememberedEvents.get(id), storedEvents.get(id)]
+      return (stored ?? (known && stored !== null)) ? { ...known, ...stored, id } : []
     })
     const known = new Set([...documents, ...events].map(({ id }) => id))
     const pages = publications.pagesAt(page, named('pageFile'))

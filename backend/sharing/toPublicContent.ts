@@ -34,11 +34,17 @@ const single = new Set([
   ...[...publicElements.keys()].filter(name => name.includes('-')),
 ])
 
+/** Everybody waits while a page is read. Long books have a tenth of this. */
+const mostTags = 200_000
+const tooLarge = '<p>This page is too large to be published.</p>'
+
 /** The one place that decides what of a page leaves for the public. */
 export function toPublicContent(html: string): PublicContent {
   const page = new PublicPage(html)
   let end = 0
+  let tags = 0
   for (const match of html.matchAll(markup)) {
+    if (++tags > mostTags) return { parts: [tooLarge], references: [], images: [] }
     page.addText(html.slice(end, match.index))
     end = match.index + match[0].length
     const { name = '', slash } = match.groups!

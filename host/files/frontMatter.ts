@@ -43,8 +43,8 @@ export function readHeader(header: string): Mapping | null {
 /** Lines that begin with a key, without a paragraph below a blank line: that is how text between two rules looks. */
 function looksLikeHeader(header: string): boolean {
   const parts = splitHeader(header)
-  const first = parts.find(({ lines }) => /^[^\n#]*[^\s#]/m.test(lines))
-  return first !== undefined && first.key !== null && !parts.some(({ lines }) => /\n\s*\n[^\s#\-]/.test(lines))
+  const first = parts.find(({ lines }) => /(?:^|\n)[^\S\n]*[^\s#]/.test(lines))
+  return first !== undefined && first.key !== null && !parts.some(({ lines }) => /\n[^\S\n]*\n[^\s#\-]/.test(lines))
 }
 
 function readByKey(header: string): Mapping {

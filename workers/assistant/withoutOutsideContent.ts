@@ -8,7 +8,7 @@ import { readAttribute } from '@/shared/pageHtml/patterns'
  */
 
 const fences = /```(?:mermaid)?/g
-const frontMatter = /^\s*---[^]*?\n\s*---/
+const frontMatter = /^\s*---[^]*?\n[^\S\n]*---/
 const settingsAndShapes = /%%\{[^]*?(?:\}%%|$)|@\{[^]*?(?:\}|$)/g
 const stylesWithFunctions = /(^|;)[ \t]*(?:style|classDef|linkStyle)\s.*\(.*/gim
 const links = /(^|;)[ \t]*(?:click|links?|properties|details)\s+\w.*/gim
@@ -17,7 +17,7 @@ const tags = /<(?!br\s*\/?>)(?=[a-z]\w*[\s/])/gi
 
 /** What the model says around a fence is no part of the diagram. */
 export function readDiagram(answer: string): string {
-  const fenced = /```[ \t]*(?:mermaid)?[ \t]*\n([^]*?)(?:```|$)/i.exec(answer)?.[1]
+  const fenced = /```[ \t]*(?:mermaid[ \t]*)?\n([^]*?)(?:```|$)/i.exec(answer)?.[1]
   return cleanDiagram(fenced ?? answer)
 }
 

@@ -12,7 +12,7 @@ function isHtml(description: string): boolean {
 
 /** A description as it may be shown: text, its form, and links to the web. Nothing in it loads anything. */
 export function descriptionFragment(description: string): DocumentFragment {
-  const html = isHtml(description) ? description.replace(/>\s*\n\s*</g, '><') : withLinks(description.trim())
+  const html = isHtml(description) ? description.replace(/>(?=[^\S\n]*\n)\s+</g, '><') : withLinks(description.trim())
   const fragment = DOMPurify.sanitize(html, {
     ALLOWED_TAGS: allowedTags,
     ALLOWED_ATTR: ['href'],

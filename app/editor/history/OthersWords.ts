@@ -82,7 +82,7 @@ function findNew({ doc, mapping }: Transaction): Words[] {
     map.forEach((_from, _to, from, to) => {
       for (const line of linesIn(doc, later.map(from, -1), later.map(to, 1))) {
         // When others correct a letter, the whole word is noted: a single letter could not be found again.
-        const start = line.text.slice(0, line.from + 1).search(/\S*$/)
+        const start = line.text.slice(0, line.from + 1).search(/(?<!\S)\S*$/)
         const end = line.to - 1 + line.text.slice(line.to - 1).search(/\s|$/)
         const text = line.text.slice(start, end).trim()
         if (text) words.push({ text })

@@ -39,7 +39,7 @@ export function isUnchangedSinceMade(pageId: string, originId: string | null): b
 
 /** Opening a page in an editor adds ids and an empty last line. These are no changes. */
 function textOf(content: PageHtml | undefined): string | undefined {
-  return content?.replace(/ (?:data-)?id="[^"]*"/g, '').replace(/(?:<p><\/p>)+$/, '')
+  return content?.replace(/ (?:data-)?id="[^"]*"/g, '').replace(/(?<!<p><\/p>)(?:<p><\/p>)+$/, '')
 }
 
 function wordsOf({ title, content = '' }: Partial<PageFields>): string[] {

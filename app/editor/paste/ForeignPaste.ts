@@ -9,13 +9,13 @@ import { readForeignCode } from './readForeignCode'
 import { readForeignFormulas } from './readForeignFormulas'
 import { readForeignLists } from './readForeignLists'
 
-const emptyLine = /<div\b[^>]*>\s*<br\b[^>]*>\s*<\/div>/gi
-const breakBetweenBlocks = /(?<=<\/(?:p|div|ul|ol|h\d)>\s*)<br\b[^>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
-const breakBeforeBreak = /<br\b[^>]*>(?=\s*<br\b)/gi
+const emptyLine = /<div\b[^<>]*>\s*<br\b[^<>]*>\s*<\/div>/gi
+const breakBetweenBlocks = /<br\b(?<=<\/(?:p|div|ul|ol|h\d)>\s*<br)[^<>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
+const breakBeforeBreak = /<br\b[^<>]*>(?=\s*<br\b)/gi
 /** Inside of these elements, an empty paragraph would end the element. */
 const endsAtLine = /<(?:p|li|pre|t[dh])\b/i
 /** Browsers write the blank beside a link or bold words like this. */
-const drawnBlank = /<span\b[^>]*>(?:&nbsp;|\u00a0)<\/span>/gi
+const drawnBlank = /<span\b[^<>]*>(?:&nbsp;|\u00a0)<\/span>/gi
 /** Has blocks already, so no `<div>` is needed around the lines. */
 const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
 

@@ -1,3 +1,4 @@
+import { isLineBreak } from '@/shared/pageHtml'
 import { languageOf } from '../embeds/code/languageOf'
 
 const ownLines = /^(?:address|article|div|dd|dl|dt|h\d|li|ol|p|section|table|tr|ul)$/
@@ -49,8 +50,7 @@ function linesOf(element: Element): string {
   }
   function read(node: Node): void {
     if (node.nodeType === Node.TEXT_NODE) {
-      const isBetweenLines =
-        /^\s*\n\s*$/.test(node.nodeValue!) && isLine(node.previousSibling) && isLine(node.nextSibling)
+      const isBetweenLines = isLineBreak(node.nodeValue!) && isLine(node.previousSibling) && isLine(node.nextSibling)
       if (!isBetweenLines) text += node.nodeValue
     } else if (node.nodeName === 'BR') text += '\n'
     else if (node.nodeName !== 'BUTTON') {

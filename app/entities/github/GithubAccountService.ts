@@ -91,7 +91,7 @@ export class GithubAccountService {
 
   /** Connects an account by a personal access token. Without an address it is one at the public site. */
   async connectEnterprise(url: string, token: string): Promise<boolean> {
-    const address = url.trim().replace(/\/+$/, '')
+    const address = url.trim().replace(/(?<!\/)\/+$/, '')
     const site = address ? address.replace(/^(?!https?:\/\/)/i, 'https://') : undefined
     const [vaultId, accessToken] = [useVaultStore().activeVaultId ?? '', token.trim()]
     return this.createIntegration({ accessToken, vaultId, baseUrl: site && (await this.safest(site, accessToken)) })

@@ -28,5 +28,5 @@ function beginWhole(text: string): string {
 }
 
 function endWhole(text: string): string {
-  return text.replace(/(?:\s+\S{0,15})?$/, '')
+  return text.replace(/(?:(?<!\s)\s+\S{0,15})?$/, '')
 }

@@ -8,7 +8,7 @@ export function chatServiceOf(
   environment: Record<string, string | undefined>,
 ): NonNullable<RuntimeConfig['chatService']> {
   return {
-    url: (environment['VELNOR_CHAT_URL'] || 'https://api.openai.com/v1').replace(/\/+$/, ''),
+    url: (environment['VELNOR_CHAT_URL'] || 'https://api.openai.com/v1').replace(/(?<!\/)\/+$/, ''),
     model: environment['VELNOR_CHAT_MODEL'] || 'gpt-4o-mini',
   }
 }

@@ -22,7 +22,7 @@ export function writeDates(storedStart: Dates, storedEnd?: Dates, rule?: string 
 
 const moment = String.raw`((?:date|datetime):-?\d+)`
 const taskDates = new RegExp(
-  String.raw` +start:${moment}(?: end:${moment})?(?: rrule:[\w-]+(?::(\S*))?)?(?=\s|$)`,
+  String.raw`(?<! ) +start:${moment}(?: end:${moment})?(?: rrule:[\w-]+(?::(\S*))?)?(?=\s|$)`,
   'gi',
 )
 

@@ -17,5 +17,5 @@ export interface SharedFolder extends SharedFolderLink {
 
 /** The public address of a page ("d") or a folder ("p"). A backend at "api.…" publishes at "sharing.…". */
 export function sharingLink(baseUrl: string, kind: 'd' | 'p', sharingUuid: string): string {
-  return `${baseUrl.replace(/\w*api-1\.|-api\.?|api\.|-1-api\.?/i, 'sharing.')}/${kind}/${sharingUuid}`
+  return `${baseUrl.replace(/(?<!\w)\w*api-1\.|-api\.?|api\.|-1-api\.?/i, 'sharing.')}/${kind}/${sharingUuid}`
 }

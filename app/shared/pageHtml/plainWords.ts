@@ -17,7 +17,7 @@ type Attributes = Partial<Record<string, string>>
 
 const tags = /(<\/?[a-z][^<>]*>|<!--[^<>]*-->)/i
 const tagName = /^<\/?([a-z][\w-]*)/i
-const attributePattern = /([\w:-]+)=(?:"([^"]*)"|'([^']*)')/g
+const attributePattern = /(?<![\w:-])([\w:-]+)=(?:"([^"]*)"|'([^']*)')/g
 const unreadable = new Set(['script', 'style'])
 /** Elements that do not separate words: `<b>W</b>ord` is one word. Any other tag does, as in `<p>a</p><p>b</p>`. */
 const inlineElements = new Set(

@@ -29,12 +29,17 @@ export function readPageHtml(html: string, schema: Schema, parseMarkup: (html: s
   return parser.parse(body, { preserveWhitespace: 'full' })
 }
 
+/** A text of nothing but blanks, which goes over the end of a line. */
+export function isLineBreak(text: string): boolean {
+  return text.includes('\n') && !text.trim()
+}
+
 function dropSpaceBetweenBlocks(parent: MarkupNode): void {
   if (!blockParents.test(parent.nodeName)) return
   for (let child = parent.firstChild; child;) {
     const next = child.nextSibling
     if (child.nodeType !== textNode) dropSpaceBetweenBlocks(child)
-    else if (/^\s*\n\s*$/.test(child.nodeValue ?? '')) parent.removeChild(child)
+    else if (isLineBreak(child.nodeValue ?? '')) parent.removeChild(child)
     child = next
   }
 }

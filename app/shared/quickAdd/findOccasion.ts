@@ -21,9 +21,9 @@ export interface Occasion {
 
 const leadingWord =
   /\b(?:due (?:on |by )?|no later than |coming |before |after |on (?:the )?|by (?:the )?|at |from |the (?=$))$/i
-const joiningWords = /^[\s,]*(?:(?:starting|beginning)(?: on| from)?|from|on(?: the)?|at|by)?\s*$/i
+const joiningWords = /^[\s,]*(?:(?:(?:starting|beginning)(?: on| from)?|from|on(?: the)?|at|by)\s*)?$/i
 /** Between two dates of which one alone is not what was said. */
-const listing = /^[\s,]*(?:and|or|&|\+|\/|in|from)?\s*$/i
+const listing = /^[\s,]*(?:(?:and|or|&|\+|\/|in|from)\s*)?$/i
 /** "Bake at 5 for friday" is done earlier. */
 const aim = /\b(?:about|for|re|regarding|of|with|to|from) $/i
 

@@ -39,5 +39,5 @@ function cutToFit(name: string, ending: string): string {
     if (room < 0) break
     cut += character
   }
-  return cut.replace(/[. ]+$/, '')
+  return cut.replace(/(?<![. ])[. ]+$/, '')
 }

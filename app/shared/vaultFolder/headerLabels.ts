@@ -73,6 +73,6 @@ function findEntries(lines: string): Entry[] {
 function withoutEntry(before: string, after: string): string {
   const start = before.replace(/["']$/, '')
   const end = after.replace(/^["']/, '')
-  if (/\n\s*-\s+$/.test(start)) return start.replace(/[^\n]*$/, '') + end.replace(/^[^\n]*\n/, '')
-  return /^\s*,/.test(end) ? start + end.replace(/^\s*,\s*/, '') : start.replace(/\s*,\s*$/, '') + end
+  if (/\n[^\S\n]*-\s+$/.test(start)) return start.slice(0, start.lastIndexOf('\n') + 1) + end.replace(/^[^\n]*\n/, '')
+  return /^\s*,/.test(end) ? start + end.replace(/^\s*,\s*/, '') : start.replace(/(?<!\s)\s*,\s*$/, '') + end
 }

@@ -16,7 +16,7 @@ export function splitHeader(header: string): HeaderPart[] {
     if (between) parts.push({ key: null, lines: between })
     between = ''
   }
-  for (const line of header.match(/[^\n]*\n|[^\n]+$/g) ?? []) {
+  for (const line of header.match(/[^\n]+\n?|\n/g) ?? []) {
     const key = keyOf(line)
     const last = parts.at(-1)
     if (key !== null) {

@@ -29,7 +29,7 @@ function endOfListItem(content: PageHtml, from: number): number {
 }
 
 export function removeEventElement(content: PageHtml, eventId: string): PageHtml {
-  return content.replace(/<inline-event id=["'](.*?)["'][^>]*>(?:<\/inline-event>)?/g, (element, id) =>
+  return content.replace(/<inline-event id=["']([^"'<>]*)["'][^<>]*>(?:<\/inline-event>)?/g, (element, id) =>
     id === eventId ? '' : element,
   )
 }

@@ -7,7 +7,7 @@ export function registerAssistantAssetHandlers(host: Host): void {
   const assets = new AssistantAssetManager({
     profile: host.profile,
     model: selectedModel,
-    storageUrl: process.env['VELNOR_MODELS_URL']?.replace(/\/+$/, '') ?? '',
+    storageUrl: process.env['VELNOR_MODELS_URL']?.replace(/(?<!\/)\/+$/, '') ?? '',
     send: (event, ...data) => host.appWindows.main?.send(event, ...data),
   })
   host.beforeQuit(() => assets.close())

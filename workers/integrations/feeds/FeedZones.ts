@@ -48,7 +48,7 @@ function zoneByPlace(name: string): string | undefined {
 
 /** "(UTC-05:00) Eastern Time (US & Canada)" or "(GMT+01:00) Amsterdam, Berlin, Bern" */
 function zoneByLabel(name: string): string | undefined {
-  const [, written, label = ''] = /^\(?(?:UTC|GMT) ?([+-][\d:.]+)?\)? ?(.*)$/.exec(name) ?? []
+  const [, written, label = ''] = /^\(?(?:UTC|GMT) ?([+-][\d:.]+(?![\d:.]))?\)? ?(.*)/.exec(name) ?? []
   const cities = label.split(/[,:] */).map(city => `/${city.replaceAll(' ', '_')}`)
   const ofCity = Intl.supportedValuesOf('timeZone').find(zone => cities.some(city => zone.endsWith(city)))
   const offset = readOffset(written ?? '')

@@ -83,7 +83,7 @@ export class GithubClient {
 
   async fetchUsingURL<Entry>(url: string, cache = false): Promise<GithubPage<Entry>> {
     const { data, headers } = await this.request<Entry[] | { check_runs: Entry[] }>(`GET ${url}`, { cache })
-    const nextUrl = /<([^>]+)>;\s*rel="next"/.exec(headers?.link ?? '')?.[1] ?? null
+    const nextUrl = /<([^<>]+)>;\s*rel="next"/.exec(headers?.link ?? '')?.[1] ?? null
     return { data: Array.isArray(data) ? data : data.check_runs, nextUrl }
   }
 

@@ -134,7 +134,7 @@ function readBlockAt(
 function readHeading(line: string, at: number, reading: InlineReading): ReadBlocks | null {
   const match = headingPattern.exec(line)
   if (!match) return null
-  const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').replace(/[ \t]+$/, '')
+  const text = (match[2] ?? '').replace(/(?:^|[ \t])#+[ \t]*$/, '').replace(/(?<![ \t])[ \t]+$/, '')
   const attributes = { level: match[1]!.length, id: createId() }
   return {
     blocks: [createNode('heading', attributes, readInline(text, { ...reading, place: 'line' }))],

@@ -25,6 +25,6 @@ function createDiagram(code: string[]): Node {
 }
 
 function createCode(code: string, description: string): Node {
-  const [, language, info] = /^(\S+)\s*(.*)$/.exec(description.trim()) ?? []
+  const [, language, info] = /^(\S+)\s*(.*)/.exec(description.trim()) ?? []
   return createNode('codeBlock', { language: language ?? null, info: info || null }, code ? [createText(code)] : [])
 }

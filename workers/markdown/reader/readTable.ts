@@ -60,7 +60,7 @@ function splitCells(line: string): string[] {
 
 /** Unlike `trim`, this leaves the spaces that people mean: a cell can hold nothing but one that does not break. */
 export function trimCell(text: string): string {
-  return text.replace(/^[ \t]+|[ \t]+$/g, '')
+  return text.replace(/^[ \t]+|(?<![ \t])[ \t]+$/g, '')
 }
 
 function alignmentOf(cell: string): string | null {

@@ -17,7 +17,7 @@ export class Spellings {
 
   constructor(markdown: string, page: Node) {
     this.links = new Set(listLinks(markdown))
-    const escaped = markdown.includes('\\[') ? markdown.replace(/\[\[[^\n]*?\]\]/g, '') : ''
+    const escaped = markdown.includes('\\[') ? markdown.replace(/\[\[(?:(?!\[\[)[^\n])*?\]\]/g, '') : ''
     this.escapedLinks = new Set(listLinks(escaped.replace(/\\(?=[[\]|#_*])/g, '')))
     replaceEmptyLinks(markdown, link => {
       this.emptyLinks.add(link)

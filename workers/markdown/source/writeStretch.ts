@@ -151,7 +151,7 @@ function createModel({ list, parent }: Unit, models: ListModels): string | undef
 
 function withMarker(line: string, number: number, model = line): string {
   const sign = listItemPattern.exec(model)?.[2]?.at(-1) ?? ''
-  return line.replace(/(\d*)[-*+.)]/, (_marker, digits: string) => {
+  return line.replace(/(?<!\d)(\d*)[-*+.)]/, (_marker, digits: string) => {
     return (digits && Number(digits) !== number ? number : digits) + sign
   })
 }

@@ -23,5 +23,5 @@ function mayBeChanged(text: string): boolean {
 
 /** Unlike `trim`, this leaves no-break spaces, which people mean. */
 function trimBlanks(line: string): string {
-  return line.replace(/^[ \t]+|[ \t]+$/g, '')
+  return line.replace(/^[ \t]+|(?<![ \t])[ \t]+$/g, '')
 }

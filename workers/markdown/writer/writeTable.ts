@@ -54,7 +54,9 @@ function writeCell(cell: Node, context: ConversionContext): string {
       const isText = block.type.name === 'paragraph'
       const written = isText ? writeInline(meant[at]!, { context, caution, htmlNames }) : writeImage(block, context)
       const isLineBelow = isText && blocks[at - 1]?.type.name === 'paragraph'
-      text = isLineBelow ? `${text}<br>${written}` : `${text.replace(/[ \t]+$/, '')} ${written.replace(/^[ \t]+/, '')}`
+      text = isLineBelow
+        ? `${text}<br>${written}`
+        : `${text.replace(/(?<![ \t])[ \t]+$/, '')} ${written.replace(/^[ \t]+/, '')}`
     })
     if (readsBack(text, meant, context)) break
   }

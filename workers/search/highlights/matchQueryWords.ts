@@ -13,7 +13,7 @@ export interface QueryWordMatch {
 
 const wordCharacter = /[\p{L}\p{N}]/u
 /** Signs around a word, such as quotation marks and commas. The "#" of a label stays. */
-const marksAround = /^(?:(?!#)[\p{P}\p{Sm}])+|[\p{P}\p{Sm}]+$/gu
+const marksAround = /^(?:(?!#)[\p{P}\p{Sm}])+|(?<![\p{P}\p{Sm}])[\p{P}\p{Sm}]+$/gu
 
 /**
  * Finds the word of the query for which each term of the index was found, and its position. In the order of the text.

@@ -106,11 +106,12 @@ function findPictures(doc: Node, from = 0, to = doc.content.size): Map<string, s
 
 /** Null if the address does not contain an image. */
 function readFile(src: string, alt: string | null): File | null {
-  const [, type = '', isBase64, data = ''] = /^data:(image\/[\w.+-]+)[^,]*?(;base64)?,([^]*)$/i.exec(src) ?? []
+  const [start = '', type = '', parameters = ''] = /^data:(image\/[\w.+-]+)(?![\w.+-])([^,]*),/i.exec(src) ?? []
   if (!type) return null
+  const data = src.slice(start.length)
   const name = /\.(?:png|jpe?g|gif|webp|avif|bmp|svg)$/i.test(alt ?? '') ? alt! : 'image'
   try {
-    const bytes = isBase64
+    const bytes = /;base64$/i.test(parameters)
       ? base64ToBytes(decodeURIComponent(data))
       : new TextEncoder().encode(decodeURIComponent(data))
     return new File([bytes as BlobPart], name, { type })

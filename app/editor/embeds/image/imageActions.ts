@@ -32,5 +32,6 @@ export async function downloadImage({ utils }: AppServices, src: string): Promis
 /** The name of the file, or "image.png" (by its type) if the address has none. */
 function nameOf(src: string, { type }: Blob): string {
   const path = src.startsWith('data:') ? '' : decodeURIComponent(new URL(src, location.href).pathname)
-  return /[^/\\]+\.\w+$/.exec(path)?.[0] ?? `image.${extensionOf({ name: '', type })}`
+  const name = path.split(/[/\\]/).at(-1)!
+  return /.\.\w+$/.test(name) ? name : `image.${extensionOf({ name: '', type })}`
 }

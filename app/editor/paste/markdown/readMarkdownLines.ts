@@ -16,7 +16,7 @@ type Reader = (lines: readonly Line[], at: number, schema: Schema) => ReadBlock 
 const headingPattern = /^ {0,3}(#{1,6})(?:\s+|$)/
 const rulePattern = /^ {0,3}(?:-{3,}|\*{3,}|_{3,})$/
 const quotePattern = /^ {0,3}>\s/
-const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*).*$/
+const fencePattern = /^([ \t]*)(`{3,}(?=[^`]*$)|~{3,})[ \t]*(\S*)/
 /** Lines that end a list even without an empty line before them. */
 const otherBlocks = [headingPattern, rulePattern, quotePattern, taskPattern]
 /** Code and formulas also end a list, and may be indented like the text of an item. */

@@ -1,7 +1,7 @@
 import type { Node, Schema } from '@tiptap/pm/model'
 import type { Line } from './Line'
 
-const belowHeader = /^(?=.*\|)\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/
+const belowHeader = /^(?=.*\|)\s*(?:\|\s*)?:?-+:?\s*(?:\|\s*:?-+:?\s*)*(?:\|\s*)?$/
 
 /**
  * The number of lines of the table that begins here, or 0. A table needs a header and a line such as "| --- | --- |"

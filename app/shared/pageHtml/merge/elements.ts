@@ -7,7 +7,7 @@ export interface PageElement {
 }
 export type PageNode = PageElement | string
 
-const tagPattern = /<(\/?)([a-z][\w-]*)((?:"[^"]*"|'[^']*'|[^"'>])*)>/gi
+const tagPattern = /<(\/?)([a-z][\w-]*)(?![\w-])((?:"[^"<]*"|'[^'<]*'|[^"'<>])*)>/gi
 const attributePattern = /([^\s=/]+)(?:=("[^"]*"|'[^']*'|\S+))?/g
 const voidElements = new Set(['br', 'col', 'hr', 'img', 'input', 'wbr'])
 

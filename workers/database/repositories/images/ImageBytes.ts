@@ -49,7 +49,7 @@ export class ImageBytes implements ImageSource {
     if (isOnDisk) await this.copyFromDisk(vaultId, [{ id, filepath, encryptionKey }])
     const data = await this.imageData.retrieveDecryptedImage(vaultId, image)
     if (!data) return null
-    if (Math.floor((data.replace(/=+$/, '').length * 3) / 4) > largestUpload) throw new TooLargeForCloud()
+    if (Math.floor((data.replace(/={1,2}$/, '').length * 3) / 4) > largestUpload) throw new TooLargeForCloud()
     if (staysOpen || !(await encryption.shouldEncrypt(vaultId))) return base64ToBytes(data)
     return (
       (await encryption.encryptContent<ImageData>(vaultId, { id, data, encryptionKey }, null)).encryptedData ?? null

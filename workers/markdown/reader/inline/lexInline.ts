@@ -40,11 +40,11 @@ export type InlineToken =
 
 const highlightPattern = new RegExp(`^${markSource('==')}`, 'u')
 const mathPattern = new RegExp(`^${formulaSource}`, 'u')
-const masked = new RegExp(`\\[\\[[^\\n]*?\\]\\]|(?<![\\\\$])${formulaSource}`, 'gu')
+const masked = new RegExp(`\\[\\[(?:(?!\\[\\[)[^\\n])*?\\]\\]|(?<![\\\\$])${formulaSource}`, 'gu')
 /** In how many letters the end of a `[[link]]` is looked for. More would take very long in a text full of "[[". */
 const longestLink = 2000
 /** `![](my photo.png)`: strictly an address has no blanks, but people write the names of their files as they are. */
-const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+?)(?: +"([^"\n]*)")?\)/
+const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+)(?:(?<= )"([^"\n]*)")?\)/
 
 const wikilink: TokenizerExtension = {
   name: 'wikilink',

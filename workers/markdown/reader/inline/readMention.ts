@@ -31,7 +31,7 @@ function readPagePath(href: string, text: string, { storage, vaultId, entity, sp
   const page = file ? storage.getByFilepath(vaultId, EntityType.DOCUMENT, file) : undefined
   if (!page || (spellings && page.filepath !== file)) return null
   const name = text.replace(/\\([\\[\]])/g, '$1')
-  const anchor = /#.*$/.exec(href)?.[0].replaceAll('%20', ' ') ?? ''
+  const anchor = /#.*/.exec(href)?.[0].replaceAll('%20', ' ') ?? ''
   const oc = anchor + (name === page.title ? '' : `|${name}`)
   return [createNode('inlineDocumentLink', { id: page.id, title: page.title ?? '', oc: oc || null, preview: null })]
 }
