@@ -57,6 +57,27 @@ test('typing goes on in the page of a day that is merged into that of another de
   )
 })
 
+test('two people type in one page, each where their caret is', async () => {
+  const shared = { id: 'shared', title: 'Shared', content: '<p>Ada:</p><p>Bob:</p><p>End</p>', projectId: null }
+  await create(documents, shared)
+  const other = await (await browser.createBrowserContext()).newPage()
+  await other.goto(backend.url)
+  await logIn(other, account)
+  const write = async (page: Page, name: string) => {
+    await page.locator('#sidebar ::-p-text(Shared)').click()
+    await page.locator(`.ProseMirror ::-p-text(${name})`).click()
+    await page.keyboard.press('End')
+    await page.keyboard.type(` ${sentence} ${sentence}`, { delay: 50 })
+  }
+  await Promise.all([write(web, 'Ada:'), write(other, 'Bob:')])
+
+  const lines = ['Ada:', 'Bob:'].map(name => `<p>${name} ${sentence} ${sentence}</p>`)
+  await eventually(async () =>
+    expect((await listPages()).find(({ id }) => id === 'shared')?.content).toBe(`${lines.join('')}<p>End</p>`),
+  )
+  await other.close()
+})
+
 test('no letter is lost of a page that another device deletes', async () => {
   await web.locator('#sidebar ::-p-text(Plan)').click()
   await web.locator('.ProseMirror ::-p-text(Plan:)').click()

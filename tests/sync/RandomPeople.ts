@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { sample } from 'lodash-es'
+import { countBy, sample } from 'lodash-es'
 import type { Folder } from '@/shared/records'
 import { parentsFirst, subtreeOf } from '../../workers/database/repositories/folderTree'
 import type { Device, Row } from './Device'
@@ -53,14 +53,16 @@ export class RandomPeople {
     await Promise.race([work, wait(PATIENCE, undefined, { ref: false })])
   }
 
-  /** The words that are in no page and in no version of one, although nobody deleted their page. */
-  async listLost(device: Device): Promise<string[]> {
-    const pages = await device.list('documents')
-    const versions = (await device.list('versions')).filter(({ entityId }) => pages.some(({ id }) => id === entityId))
-    const kept = JSON.stringify([pages, versions])
-    return [...this.words].flatMap(([word, id]) =>
-      kept.includes(word) || this.deletedIds.has(id) ? [] : `${word} of ${id}`,
+  /** The words that do not stand in a page once, although nobody deleted it, and parts of words beside the whole ones. */
+  async listWrong(device: Device): Promise<string[]> {
+    const pages = (await device.list('documents')).map(({ content }) => content).join()
+    const found = countBy(pages.match(/word\d+x?/g))
+    const wrong = [...this.words].flatMap(([word, id]) =>
+      found[word] === 1 || (this.deletedIds.has(id) && !found[word])
+        ? []
+        : `${word} of ${id} ${found[word] ?? 0} times`,
     )
+    return [...wrong, ...Object.keys(found).filter(word => !word.endsWith('x') && found[`${word}x`])]
   }
 
   /** What the tree of the sidebar does not lead to. */
@@ -91,10 +93,22 @@ export class RandomPeople {
     return true
   }
 
-  private async write(device: Device, { content: basedOn, ...page }: Row): Promise<void> {
+  /** In a line of its own or behind others, often with a save before the last letter. */
+  private async write(device: Device, { content: shown, ...page }: Row): Promise<void> {
     const word = `word${this.count++}x`
-    const fields = typeof basedOn === 'string' ? { id: page.id, basedOn } : page
-    const saved = await device.save('documents', { ...fields, content: `${(basedOn as string) ?? ''}<p>${word}</p>` })
+    let basedOn = typeof shown === 'string' ? shown : undefined
+    const lines = basedOn?.match(/<p>.*?<\/p>/g) ?? []
+    const line = Math.random() < 0.5 ? sample(lines) : undefined
+    const withText = (text: string) =>
+      line ? basedOn!.replace(line, line.replace('</p>', ` ${text}</p>`)) : `${basedOn ?? ''}<p>${text}</p>`
+    const [begun, content] = [withText(word.slice(0, -1)), withText(word)]
+    if (basedOn !== undefined && Math.random() < 0.5) {
+      await device.save('documents', { id: page.id, basedOn, content: begun })
+      await wait(Math.random() * 100)
+      basedOn = begun
+    }
+    const fields = basedOn === undefined ? page : { id: page.id, basedOn }
+    const saved = await device.save('documents', { ...fields, content })
     if (String(saved['content']).includes(word)) this.words.set(word, page.id)
   }
 

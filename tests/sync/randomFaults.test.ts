@@ -105,7 +105,7 @@ test.each(['plain', 'encrypted'])(
       expect(known[1]).toEqual(known[0])
     }
     await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
-    expect(await people.listLost(first)).toEqual([])
+    expect(await people.listWrong(first)).toEqual([])
 
     const countWrites = () => devices.map(({ line }) => line.writes.length)
     await wait(500)

@@ -52,7 +52,7 @@ test('folders, pages, images and deletions reach the other device and its folder
   expect(JSON.stringify(laptop.line.requests)).not.toContain(laptop.folder)
 })
 
-test('of two edits the later text stays and the other is a version; other fields are both kept', async () => {
+test('of the same words both versions stay in the page, and one is a version; other fields are both kept', async () => {
   const { laptop, phone } = await start()
   laptop.line.cut()
   await laptop.save('documents', { id: 'plan', content: '<p>offline</p>', pinned: true })
@@ -60,9 +60,9 @@ test('of two edits the later text stays and the other is a version; other fields
   await phone.synced()
   laptop.line.mend()
 
-  await agreeOn('documents', [{ content: '<p>later</p>', pinned: true }])
-  await expect.poll(async () => texts(await phone.list('versions')), patiently).toContain('<p>offline</p>')
-  await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later')
+  await agreeOn('documents', [{ content: '<p>later offline</p>', pinned: true }])
+  await expect.poll(async () => texts(await phone.list('versions')), patiently).toContain('<p>later</p>')
+  await expect.poll(() => laptop.files()['plan.md'], patiently).toContain('later offline')
 })
 
 test('a page is public like its folder, also when its device has not heard that the folder is published', async () => {

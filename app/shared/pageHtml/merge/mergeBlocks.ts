@@ -15,24 +15,32 @@ import { holdsLine, mergeLines } from './mergeLines'
 type Blocks = readonly PageNode[]
 
 /** Joins what both sides made of the blocks of a page, or of those in a list, a quote or a table. */
-export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks): PageNode[] {
+export function mergeBlocks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () => void): PageNode[] {
   const [our, their] = [alignBlocks(base, ours), alignBlocks(base, theirs)]
   return our.insertions.flatMap((inserted, place) => [
     ...joinInsertions(inserted, their.insertions[place]!),
-    ...(place < base.length ? mergeBlock(base[place]!, our.versions[place]!, their.versions[place]!) : []),
+    ...(place < base.length ? mergeBlock(base[place]!, our.versions[place]!, their.versions[place]!, onSameWords) : []),
   ])
 }
 
 /** A block that one side changed and the other removed stays. If two changes cannot be joined, both versions stay. */
-function mergeBlock(base: PageNode, ours: PageNode | null, theirs: PageNode | null): PageNode[] {
+function mergeBlock(
+  base: PageNode,
+  ours: PageNode | null,
+  theirs: PageNode | null,
+  onSameWords: () => void,
+): PageNode[] {
   const isSame = (one: PageNode | null, other: PageNode | null) => (one && htmlOf(one)) === (other && htmlOf(other))
   if (isSame(ours, base)) return theirs ? [theirs] : []
   if (isSame(theirs, base) || isSame(ours, theirs)) return ours ? [ours] : []
   if (!ours || !theirs) return [ours ?? theirs!]
 
   const areElements = typeof base === 'object' && typeof ours === 'object' && typeof theirs === 'object'
-  const merged = areElements ? mergeElement(base, ours, theirs) : null
-  if (!merged) return [ours, theirs]
+  const merged = areElements ? mergeElement(base, ours, theirs, onSameWords) : null
+  if (!merged) {
+    onSameWords()
+    return [ours, theirs]
+  }
   // A list is empty when each side removed the items that the other kept.
   return isContainer(merged) && !merged.children.length && !/^t[dh]$/.test(merged.name) ? [] : [merged]
 }
@@ -41,16 +49,25 @@ function mergeBlock(base: PageNode, ours: PageNode | null, theirs: PageNode | nu
  * Null when the changes cannot be joined in one element, for example because one made a paragraph a large heading and
  * the other a small one.
  */
-export function mergeElement(base: PageElement, ours: PageElement, theirs: PageElement): PageElement | null {
+export function mergeElement(
+  base: PageElement,
+  ours: PageElement,
+  theirs: PageElement,
+  onSameWords = () => {},
+): PageElement | null {
   const all = [base, ours, theirs]
   const name = pick(base.name, ours.name, theirs.name)
   const attributes = mergeAttributes(base, ours, theirs)
   if (!name || !attributes || new Set(all.map(kindOf)).size > 1) return null
 
   if (isLine(base)) {
-    return { name, attributes, children: readElements(mergeLines(base.children, ours.children, theirs.children)) }
+    return {
+      name,
+      attributes,
+      children: readElements(mergeLines(base.children, ours.children, theirs.children, onSameWords)),
+    }
   }
-  const children = mergeBlocks(base.children, ours.children, theirs.children)
+  const children = mergeBlocks(base.children, ours.children, theirs.children, onSameWords)
   const isList = (node: PageNode) => typeof node === 'object' && kindOf(node) === 'list'
   // An item is one line and the lists below it.
   if (name === 'li' && !children.every((child, at) => isList(child) === at > 0)) return null

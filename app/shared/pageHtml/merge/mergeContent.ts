@@ -15,24 +15,26 @@ type Tasks = Map<string | undefined, PageElement>
  * lost.
  *
  * Tasks are joined first, by their ids, then blocks (`mergeBlocks`), and within a line its words (`mergeLines`).
+ * `onSameWords` is called when both have changed the same words.
  */
-export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml): PageHtml {
+export function mergeContent(base: PageHtml, ours: PageHtml, theirs: PageHtml, onSameWords = () => {}): PageHtml {
   if (theirs === base || ours === theirs) return ours
   if (ours === base) return theirs
   const pages = [readElements(base), readElements(ours), readElements(theirs)] as const
   // All three pages get the joined tasks. A task that was moved here and ticked there is then only a moved one.
-  const tasks = mergeTasks(...pages)
-  const merged = mergeBlocks(withTasks(pages[0], tasks), withTasks(pages[1], tasks), withTasks(pages[2], tasks))
+  const tasks = mergeTasks(...pages, onSameWords)
+  const [former, our, their] = pages.map(blocks => withTasks(blocks, tasks)) as [Blocks, Blocks, Blocks]
+  const merged = mergeBlocks(former, our, their, onSameWords)
   return withEachTaskOnce(merged, new Map()).map(htmlOf).join('') || '<p></p>'
 }
 
-function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks): Tasks {
+function mergeTasks(base: Blocks, ours: Blocks, theirs: Blocks, onSameWords: () => void): Tasks {
   const [ourTasks, theirTasks] = [findTasks(ours), findTasks(theirs)]
   const merged: Tasks = new Map()
   for (const [id, task] of findTasks(base)) {
     const [our, their] = [ourTasks.get(id), theirTasks.get(id)]
     if (!id || !our || !their || (htmlOf(our) === htmlOf(task) && htmlOf(their) === htmlOf(task))) continue
-    const joined = mergeElement(task, our, their)
+    const joined = mergeElement(task, our, their, onSameWords)
     if (joined) merged.set(id, joined)
   }
   return merged

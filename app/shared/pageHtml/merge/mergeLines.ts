@@ -16,7 +16,7 @@ const markNames = /^(?:a|b|code|del|em|i|kbd|mark|s|span|strong|sub|sup|u)$/
  * Joins two changes of a line word by word and answers its HTML. "Call Ada" that became "Call Ada today" and
  * "Phone Ada" is "Phone Ada today". A word that neither side changed gets the marks of both.
  */
-export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line): string {
+export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line, onSameWords: () => void): string {
   const base = wordsOf(baseLine)
   const sides = [new Side(base, wordsOf(ourLine)), new Side(base, wordsOf(theirLine))] as const
   const [ours, theirs] = sides
@@ -27,7 +27,7 @@ export function mergeLines(baseLine: Line, ourLine: Line, theirLine: Line): stri
       merged.push([{ text: base[at]!.text, marks: mergeMarks(base[at]!.marks, ours.marksAt(at), theirs.marksAt(at)) }])
       at++
     } else {
-      merged.push(keepBoth(ours.take(at, end), theirs.take(at, end)))
+      merged.push(keepBoth(ours.take(at, end), theirs.take(at, end), end > at ? onSameWords : undefined))
       at = end
     }
   }
@@ -89,10 +89,11 @@ function findEndOfChanges(at: number, sides: readonly Side[]): number | null {
 }
 
 /** What both sides have in place of the same words. If one holds the other, it is enough. */
-function keepBoth(ours: Word[] | null, theirs: Word[] | null): Word[] {
+function keepBoth(ours: Word[] | null, theirs: Word[] | null, onSameWords?: () => void): Word[] {
   if (!ours || !theirs) return ours ?? theirs ?? []
   if (holds(ours, theirs)) return ours
   if (holds(theirs, ours)) return theirs
+  onSameWords?.()
   const [last, first] = [ours.at(-1)!, theirs[0]!]
   if (/\s$/.test(last.text) || /^\s/.test(first.text)) return [...ours, ...theirs]
   const marks = last.marks.filter(mark => first.marks.includes(mark))

@@ -1,6 +1,7 @@
 import type { Database } from '../../layer/Database'
 import type { WriteTransaction } from '../../layer/Transaction'
 import { recordKey } from '../changeSets/readChangesSince'
+import type { SyncedRecord } from '../services/SyncableService'
 
 export const CLOUD_STATES = '_cloudStates'
 export const cloudStatesSchema = { indexes: { isOwed: {} } }
@@ -14,6 +15,13 @@ export interface CloudState {
   key: string
   /** Null when the cloud has no row; undefined when nobody knows. */
   revision?: number | null
+  /**
+   * The row of that revision as it travelled, so sealed where the vault is. What both this device and another have
+   * changed since then can be joined. Only of records that `keepsRows`.
+   */
+  row?: SyncedRecord
+  /** A row that was sent after that one and not answered. The cloud may have it. */
+  sentRow?: SyncedRecord
   /** The row had the proof of an encrypted vault. A later row without one is not from a device of the account. */
   isSealed?: boolean
   /**

@@ -22,6 +22,9 @@ export interface Held {
   state: CloudState
   /** Changes of it that the cloud has not got yet. */
   edit?: Edit
+  /** What the cloud had last, and what was sent after it without an answer, in the clear. Only for a changed record. */
+  cloudRow?: SyncedRecord
+  sentRow?: SyncedRecord
 }
 
 /** What a pull decides for one record. `storeArrivals` then stores it. */
@@ -49,11 +52,31 @@ export async function readHeld(pull: Pull, service: SyncableService, ids: string
   const edits = new Map((await readEdits(service, vaultId, changes)).map(edit => [edit.key, edit]))
   const opened = await openRecords(service, vaultId, rows)
   const places = new Map(idsOf(rows).map((id, index) => [id, index]))
-  return ids.map(id => {
+  const held = ids.map((id): Held => {
     const place = places.get(id) ?? -1
     const state = states.get(id) ?? { table, key: id }
     return { id, read: rows[place] ?? null, stored: opened[place] ?? null, state, edit: edits.get(id) }
   })
+  await openCloudRows(pull, service, held)
+  return held
+}
+
+async function openCloudRows({ vaultId }: Pull, service: SyncableService, held: Held[]): Promise<void> {
+  const changed = held.filter(({ edit, state }) => edit || state.owed)
+  const [rows, sentRows] = await Promise.all(
+    (['row', 'sentRow'] as const).map(async name => {
+      const opened = await openRecords(
+        service,
+        vaultId,
+        changed.flatMap(({ state }) => state[name] ?? []),
+      )
+      return new Map(opened.map(row => [row.id, row]))
+    }),
+  )
+  for (const record of changed) {
+    record.cloudRow = rows!.get(record.id)
+    record.sentRow = sentRows!.get(record.id)
+  }
 }
 
 /** Leaves the record as it is and only notes what the cloud has. */

@@ -56,7 +56,7 @@ export function dayOf(page: SyncedRecord | null): string {
 /** Adds the text of a page, unless another device has merged it already. Then only its changes since are added. */
 function append(content: string, page: Arrival): string {
   if (content.includes(textOf(page))) return content
-  const sent = page.state.revision === null ? bodyOf(page.edit?.base ?? {}, 'content') : ''
+  const sent = page.state.revision === null ? bodyOf(page.cloudRow ?? page.edit?.base ?? {}, 'content') : ''
   return sent ? takeChanges(content, sent, textOf(page)) : joinDays(content, textOf(page))
 }
 

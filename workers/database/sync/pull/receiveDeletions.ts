@@ -7,7 +7,7 @@ import { dayOf, listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
-const gone = { revision: null, isSealed: false }
+const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined }
 /** How often a deletion is prepared again when a person has changed something in between. */
 const ATTEMPTS = 5
 
@@ -55,5 +55,5 @@ async function depart(pull: Pull, service: SyncableService, held: Held): Promise
   const pageOfDay = (await listPagesOfDays(pull, service, [stored])).find(id => id !== held.id)
   if (pageOfDay) return { ...arrival, overwritten: { ...stored, id: pageOfDay } }
   const { record, owed } = keepDeleted(stored)
-  return { ...arrival, record, state: { ...arrival.state, owed } }
+  return { ...arrival, record, state: { ...arrival.state, row: held.state.row, owed } }
 }

@@ -2,6 +2,7 @@ import { chunk } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
+import { keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { followMergedDays, moveAttachments } from './followMergedDays'
@@ -59,7 +60,11 @@ function arrive(pull: Pull, service: SyncableService, held: Held, revision: numb
     ...held,
     ...resolution,
     row,
-    state: { ...held.state, revision, isSealed: row.isProved, owed },
+    state: {
+      ...held.state,
+      ...{ revision, isSealed: row.isProved, owed },
+      ...{ row: keptRow(service, row.sealed), sentRow: undefined },
+    },
   }
 }
 

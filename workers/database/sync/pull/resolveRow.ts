@@ -1,10 +1,9 @@
 import { ChangeType } from '@/shared/records'
-import { joinHeaders } from '@/shared/vaultFolder'
 import { bodyOf } from '../../base/Fields'
 import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
-import { joinTexts, joinValues } from './joinValues'
+import { joinChanges, mergeTexts } from './joinChanges'
 
 const STALE_AFTER = 7 * 24 * 3600_000
 /** These two belong together, so both come from the cloud's row. */
@@ -12,60 +11,70 @@ const sealFields = ['encryptionKey', 'encryptedData']
 /** Milliseconds. Somebody may still be typing in a page that was saved so recently. */
 const IN_USE = 10_000
 
-/**
- * Fields that hold many values, such as the repeating tasks that were done on a day. Changes of both devices are
- * joined.
- */
-const joinedFields = { properties: joinValues, yamlHeader: joinLines }
-
 type Resolution = Pick<Arrival, 'record' | 'overwritten'> & { owed?: string[] }
 
 /**
  * Decides what becomes of a record when the cloud has a newer row of it. A field that only one side has changed keeps
- * that change. Where both have changed it, the record with the later `updatedAt` wins. Example: the title was changed
- * here and the icon on the phone: the result has both. If both changed the text, the older one is answered as
- * `overwritten`, and becomes a version of the page. `owed` are the fields that have to be sent back to the cloud.
+ * that change. Of a page's text both changes are joined, and of other fields the one with the later `updatedAt` stays.
+ * Example: here the title was changed and a task was ticked; on the phone the icon was changed and a line was added. The
+ * result has all four.
+ *
+ * `owed` are the fields that have to be sent back to the cloud. `overwritten` becomes a version of the page: of a text
+ * or title that another replaces, and where both have changed the same words.
  */
 export function resolveRow(service: SyncableService, held: Held, row: SyncedRecord, lastPush: number): Resolution {
   const { stored, edit } = held
   if (!stored) return edit?.type === ChangeType.DELETE ? resolveDeleted(held, row, lastPush) : { record: row }
 
+  const formerRow = findFormerRow(service, held, row)
+  const base = formerRow ?? edit?.base
   const isLater = timeOf(stored.updatedAt) > timeOf(row.updatedAt)
-  const isChangedThere = (field: string) => !edit?.base || !isSame(edit.base[field], row[field])
-  const changedHere = listChangedHere(service, held).filter(field => !isSame(stored[field], row[field]))
+  const isChangedThere = (field: string) => !base || !isSame(base[field], row[field])
+  const changedHere = listChangedHere(service, held, formerRow).filter(field => !isSame(stored[field], row[field]))
   const kept = changedHere.filter(field => isLater || !isChangedThere(field))
+  const both = base ? changedHere.filter(isChangedThere) : []
+  const { joined, hasSameWords } = joinChanges(service, both, base, isLater ? [stored, row] : [row, stored])
 
   const record = { ...row }
   for (const field of Object.keys(stored)) if (isOwnField(service, field)) record[field] = stored[field]
   for (const field of kept) record[field] = stored[field]
   if (kept.length > 0 && isLater) record.updatedAt = stored.updatedAt
-  for (const [field, join] of Object.entries(joinedFields)) {
-    if (!edit?.base || !changedHere.includes(field) || !isChangedThere(field)) continue
-    const [first, second] = isLater ? [stored, row] : [row, stored]
-    record[field] = join(edit.base[field], first[field], second[field])
-    if (!isLater && !isSame(record[field], row[field])) kept.push(field)
-  }
-  for (const [field, separator] of Object.entries(service.joinedTexts ?? {})) {
-    if (!edit?.base || !changedHere.includes(field) || !isChangedThere(field)) continue
-    const [first, second] = isLater ? [stored, row] : [row, stored]
-    record[field] = joinTexts(first[field], second[field], separator)
-    if (!isLater && record[field] !== row[field]) kept.push(field)
-  }
+  Object.assign(record, joined)
+  const owed = [...new Set([...kept, ...Object.keys(joined)])].filter(field => !isSame(record[field], row[field]))
 
-  const keepsText = kept.includes('content')
-  if (keepsText) record.mdContent = stored.mdContent
-  // An older text replaces ours only if its writer never saw ours, or if a clock is wrong. Either way ours is kept.
-  const isContested = changedHere.includes('content') ? isChangedThere('content') : isLater
-  const isTextLost = isContested && !isSame(stored['content'], row['content'])
+  const keepsText = owed.includes('content')
+  if (keepsText) record.mdContent = isSame(record['content'], stored['content']) ? stored.mdContent : undefined
+  if ('content' in joined) record.updatedAt = new Date().toISOString()
+
+  // Without a base, an older text replaces ours only if its writer never saw ours, or if a clock is wrong.
+  const isChosen = changedHere.includes('content') ? !base : isLater && !held.state.row
+  const isTextLost = 'content' in joined ? hasSameWords : isChosen && !isSame(stored['content'], row['content'])
   const isTitleLost = changedHere.includes('title') && isChangedThere('title')
   const hasLost = isTextLost ? !keepsText : !isLater
   const overwritten = isTextLost || isTitleLost ? (hasLost ? stored : row) : undefined
-  return { record, overwritten, owed: kept.length > 0 ? kept : undefined }
+  return { record, overwritten, owed: owed.length > 0 ? owed : undefined }
+}
+
+/**
+ * The row on which both changes are based. That is the last one that this device knows, or one that it has sent without
+ * getting an answer, if this row holds what was changed in that.
+ */
+function findFormerRow(
+  service: SyncableService,
+  { cloudRow, sentRow }: Held,
+  row: SyncedRecord,
+): SyncedRecord | undefined {
+  if (!sentRow) return cloudRow
+  const holds = (field: string) =>
+    isSame(row[field], sentRow[field]) ||
+    (field === 'content' && mergeTexts(cloudRow?.[field], sentRow[field], row[field]) === row[field])
+  const changes = differingFields(cloudRow ?? {}, sentRow).filter(field => isWritten(service, field))
+  return changes.every(holds) ? sentRow : cloudRow
 }
 
 /** Whether the record holds a text that no other device has. */
 export function hasUnsentText(service: SyncableService, held: Held): boolean {
-  return listChangedHere(service, held).includes('content')
+  return listChangedHere(service, held, held.cloudRow).includes('content')
 }
 
 /**
@@ -90,15 +99,17 @@ export function keepDeleted(page: SyncedRecord): Required<Pick<Resolution, 'reco
   return { record: { ...page, ...changes }, owed: Object.keys(changes) }
 }
 
-function listChangedHere(service: SyncableService, { stored, state, edit }: Held): string[] {
+function listChangedHere(
+  service: SyncableService,
+  { stored, state, edit }: Held,
+  formerRow: SyncedRecord | undefined,
+): string[] {
   const isNeverSent = typeof state.revision !== 'number' || edit?.type === ChangeType.CREATE
   const fields = isNeverSent ? differingFields(stored ?? {}, {}) : [...(edit?.fields ?? []), ...(state.owed ?? [])]
-  return [...new Set(fields)].filter(field => isNews(service, field) && !sealFields.includes(field))
+  const isSent = (field: string) => formerRow && isSame(stored?.[field], formerRow[field])
+  return [...new Set(fields)].filter(field => isWritten(service, field) && !isSent(field))
 }
 
-/** Joins front matter, into which other programs may have written on either device. */
-function joinLines(base: unknown, first: unknown, second: unknown): unknown {
-  const [before, ours, theirs] = [base, first, second].map(header => header ?? '')
-  const areTexts = typeof before === 'string' && typeof ours === 'string' && typeof theirs === 'string'
-  return areTexts ? joinHeaders(before, ours, theirs) || null : first
+function isWritten(service: SyncableService, field: string): boolean {
+  return isNews(service, field) && !sealFields.includes(field)
 }

@@ -3,7 +3,7 @@ import { bodyOf } from '../../base/Fields'
 import { isInCloud, readCloudStates, type CloudState } from '../protocol/cloudStates'
 import type { Session } from '../protocol/Session'
 import type { Edit } from '../services/readEdits'
-import { filterOutProperties, isNews } from '../services/recordFields'
+import { filterOutProperties, isNews, keptRow } from '../services/recordFields'
 import type { LocalChange, SyncableService, SyncedRecord } from '../services/SyncableService'
 import { encryptChanges } from './encryptChanges'
 import { refuseForSize } from './refuseForSize'
@@ -53,8 +53,11 @@ export async function prepareSendings(session: Session, service: SyncableService
   const travelling = written.map(({ obj }) => filterOutProperties(service, obj!))
   for (const [index, record] of (await encryptChanges(session, service, travelling)).entries()) {
     const sending = written[index]!
-    sending.isWhole = sending.type === ChangeType.CREATE || 'sealProof' in record
+    const isRowUnknown = service.keepsRows && !sending.state.row
+    sending.isWhole = sending.type === ChangeType.CREATE || 'sealProof' in record || isRowUnknown
     sending.body = toBody(service, sending, record)
+    const { isWhole, state, body } = sending
+    sending.state = { ...state, sentRow: keptRow(service, isWhole ? body : { ...state.row, ...body }) }
   }
   return prepared
 }

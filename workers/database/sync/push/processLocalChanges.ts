@@ -79,7 +79,8 @@ async function pushEdits(
   if (edits.length === 0) return
   for (const { key } of edits) seen.add(key)
   const { sendings, settled } = await prepareSendings(session, service, edits)
-  await storeCloudStates(session.database, settled)
+  const sent = sendings.flatMap(({ state }) => (state.sentRow ? state : []))
+  await storeCloudStates(session.database, [...settled, ...sent])
 
   // Folders are sent first, or another device could not place the record.
   async function pushParents(): Promise<void> {

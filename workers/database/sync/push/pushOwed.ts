@@ -1,4 +1,5 @@
 import { ChangeType } from '@/shared/records'
+import type { OutgoingChange } from '../changeSets/changes'
 import { recordKey } from '../changeSets/readChangesSince'
 import { listOwedStates, type CloudState } from '../protocol/cloudStates'
 import { CONFLICT } from '../protocol/replies'
@@ -8,30 +9,41 @@ import { fetchAndApplyRemoteChanges } from '../pull/fetchAndApplyRemoteChanges'
 import { giveUp } from './noteOutcomes'
 import { processLocalChanges } from './processLocalChanges'
 
-/** How often in a row a change may be refused because another device was faster. */
+/**
+ * How often in a row other devices may be faster. Then the next attempt follows their last change, of which the live
+ * socket tells.
+ */
 const ROUNDS = 10
-/** When a change is still refused after so many pulls, they do not bring the row. From then on everything is pulled. */
-const ROUND_OF_WHOLE_PULL = 5
+/**
+ * A change that is refused so often over one revision is of a row that pulls do not bring. So everything is pulled, and
+ * if that does not help, it is given up.
+ */
+const REFUSALS = 3
 
 /**
  * Sends changes that are noted as owed: those that a pull has joined, and those that the cloud refused because another
  * device was faster. Before the latter a pull brings what the other device wrote.
  */
 export async function pushOwed(session: Session, hasJustPulled: boolean): Promise<void> {
-  for (let round = 1; ; round++) {
-    const owed = await listOwed(session)
-    if (owed.length === 0) return
-    if (round > ROUNDS) return owed.forEach(state => giveUp(session, state, CONFLICT))
-    if (round === ROUND_OF_WHOLE_PULL)
-      Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {} })
+  const attempts = new Map<string, number>()
+  for (let round = 1; round <= ROUNDS; round++) {
+    if ((await listOwed(session)).length === 0) return
     if (round > 1 || !hasJustPulled) await fetchAndApplyRemoteChanges(session)
 
-    const changes = await Promise.all(
-      (await listOwed(session)).map(async ({ table, key }) => {
-        const isStored = await session.database.table(table).get(key)
-        return { type: isStored ? ChangeType.UPDATE : ChangeType.DELETE, table, key }
-      }),
-    )
+    const changes: OutgoingChange[] = []
+    for (const state of await listOwed(session)) {
+      const { table, key, revision } = state
+      const attempt = `${recordKey(state)} ${revision}`
+      const count = (attempts.get(attempt) ?? 0) + 1
+      attempts.set(attempt, count)
+      if (count === REFUSALS) Object.assign(session.syncContext, { lastFetchTimestamp: NEVER, ownRevisions: {} })
+      if (count > 2 * REFUSALS) {
+        giveUp(session, state, CONFLICT)
+        continue
+      }
+      const isStored = await session.database.table(table).get(key)
+      changes.push({ type: isStored ? ChangeType.UPDATE : ChangeType.DELETE, table, key })
+    }
     await processLocalChanges(session, changes)
   }
 }

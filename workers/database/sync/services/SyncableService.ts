@@ -36,6 +36,11 @@ export interface SyncableService {
   /** Fields that are sent along with a change, but not by themselves. */
   quietFields?: readonly string[]
   /**
+   * Two people can write in one of these records at the same time. Of each this device remembers what it says in the
+   * cloud (`CloudState.row`).
+   */
+  keepsRows?: boolean
+  /**
    * Texts without versions, with a separator. When two devices have changed one, both texts are kept, one behind the
    * other.
    */

@@ -34,6 +34,11 @@ export function filterOutProperties(service: SyncableService, record: SyncedReco
   return { ...Object.fromEntries(Object.entries(record).filter(travels)), id: record.id }
 }
 
+/** What is remembered of a row in the cloud. Its markdown can be made again from the text. */
+export function keptRow(service: SyncableService, row: SyncedRecord): SyncedRecord | undefined {
+  return service.keepsRows ? { ...filterOutProperties(service, row), mdContent: undefined } : undefined
+}
+
 /** The cloud takes null for a field that is gone. */
 export function isSame(value: unknown, other: unknown): boolean {
   return isEqual(value ?? null, other ?? null)

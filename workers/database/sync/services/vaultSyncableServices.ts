@@ -39,6 +39,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
       ...describe('document', 'documents', Documents),
       ownFields: ['status'],
       quietFields: ['sequence'],
+      keepsRows: true,
       parentField: 'projectId',
       onRemoteFetch: pages => Images.placeAgain(vaultId, idsOf(pages)),
     },
@@ -54,6 +55,7 @@ export function vaultSyncableServices(context: WorkerContext, vaultId: string): 
     { ...describe('view', 'views', Views), ownFields: ['editing'], quietFields: ['filters'] },
     {
       ...describe('event', 'events', Events),
+      keepsRows: true,
       joinedTexts: { summary: ' / ', location: ' / ', description: '\n\n' },
       filter: isEventSent,
     },

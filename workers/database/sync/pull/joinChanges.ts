@@ -1,0 +1,44 @@
+import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
+import { joinHeaders } from '@/shared/vaultFolder'
+import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import { joinTexts, joinValues } from './joinValues'
+
+type Join = (base: unknown, first: unknown, second: unknown, onSameWords: () => void) => unknown
+
+/**
+ * The text of a page, and fields that hold many values, such as the repeating tasks that were done on a day. Their names
+ * mean the same in every table.
+ */
+const joins: Partial<Record<string, Join>> = { content: mergeTexts, properties: joinValues, yamlHeader: joinLines }
+
+/**
+ * Of fields that both sides have changed, those in which both changes can stay. `hasSameWords` tells that some words of
+ * a page were changed on both sides.
+ */
+export function joinChanges(
+  { joinedTexts = {} }: SyncableService,
+  fields: readonly string[],
+  base: SyncedRecord | undefined,
+  [first, second]: [later: SyncedRecord, earlier: SyncedRecord],
+): { joined: Partial<SyncedRecord>; hasSameWords: boolean } {
+  const joined: Partial<SyncedRecord> = {}
+  let hasSameWords = false
+  for (const field of fields) {
+    const [separator, join] = [joinedTexts[field], joins[field]]
+    if (separator) joined[field] = joinTexts(first[field], second[field], separator)
+    else if (join) joined[field] = join(base?.[field], first[field], second[field], () => (hasSameWords = true))
+  }
+  return { joined, hasSameWords }
+}
+
+export function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords?: () => void): unknown {
+  if (typeof first !== 'string' || typeof second !== 'string') return first
+  return mergeContent(typeof base === 'string' ? base : '', first, second, onSameWords)
+}
+
+/** Joins front matter, into which other programs may have written on either device. */
+function joinLines(base: unknown, first: unknown, second: unknown): unknown {
+  const [before, ours, theirs] = [base, first, second].map(header => header ?? '')
+  const areTexts = typeof before === 'string' && typeof ours === 'string' && typeof theirs === 'string'
+  return areTexts ? joinHeaders(before, ours, theirs) || null : first
+}
