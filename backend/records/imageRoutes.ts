@@ -1,5 +1,6 @@
 import multipart from '@fastify/multipart'
 import type { FastifyRequest } from 'fastify'
+import { cloudPicturePath } from '@/shared/cloud/cloudPictures'
 import { apiRoot } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import { read, Refusal } from '../http/Refusal'
@@ -11,7 +12,7 @@ import { largeBody, recordShape, withId } from './shapes'
 const root = `${apiRoot}/:vaultId/images`
 
 export function imageRoutes(backend: Backend): void {
-  const { server, settings, storage, records, live } = backend
+  const { server, storage, records, live } = backend
   server.register(multipart, { limits: { fileSize: largeBody.bodyLimit, files: 1, fields: 1 } })
 
   server.get(`${root}/:id`, { config: { takesTokenInQuery: true } }, ({ caller, params }, reply) =>
@@ -28,8 +29,7 @@ export function imageRoutes(backend: Backend): void {
 
       const written = storage.together(() => {
         const hadBytes = storage.one('SELECT 1 FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', ...key)
-        const path = `${encodeURIComponent(caller.vaultId)}/images/${encodeURIComponent(id)}`
-        if (bytes || hadBytes) image['remoteUri'] = `${settings.baseUrl}${apiRoot}/${path}`
+        if (bytes || hadBytes) image['remoteUri'] = cloudPicturePath(caller.vaultId, id)
         const [result] = records[action](caller, 'images', [image])
         if (bytes && result?.revision) storage.run('REPLACE INTO imageBytes VALUES (?, ?, ?, ?)', ...key, bytes)
         return result

@@ -67,7 +67,7 @@ test('an image goes up and comes down as bytes', async () => {
   await device.save('vaults', '', { id: 'v' })
   const payload = { vaultId: 'v', entities: [{ id: 'i', ext: 'png', data }], options: { create: true } }
   expect(await device.ask('save batch', { entity: 'images', payload })).toMatchObject([
-    { status: 200, data: { remoteUri: `${backend.url}/api/v1/v/images/i` } },
+    { status: 200, data: { remoteUri: '/api/v1/v/images/i' } },
   ])
   expect(await device.ask('retrieve', { entity: 'images', payload: { vaultId: 'v', id: 'i' } })).toEqual(data)
   expect(await device.ask('retrieve', { entity: 'images', payload: { vaultId: 'v', id: 'x' } })).toMatchObject({

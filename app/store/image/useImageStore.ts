@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
 import { useServices } from '@/services'
+import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import type { Image, Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
 import { lookup } from '../records/getters'
@@ -27,7 +28,7 @@ export const useImageStore = defineStore('image', () => {
     return table.rows.get(id)
   }
   function bySrc(address: string): Image | null {
-    return addressIndex.first(address)
+    return byId(findCloudPicture(address)?.id ?? '') ?? addressIndex.first(address)
   }
 
   /** The record is found under its id once the bytes are stored. */

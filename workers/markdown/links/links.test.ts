@@ -19,6 +19,8 @@ test('links are found with those inside them', () => {
   expect(extractWikilinks('a [[b]] ]] [[c [[d]] e]] [[f')).toEqual(['[[b]]', '[[c [[d]] e]]'])
 })
 
+const cloudPicture = '/api/v1/0b3ce1f4-5a3b-4c6d-8e7f-0123456789ab/images/cloud'
+
 function createContext(os: 'linux' | 'windows') {
   const sep = os === 'windows' ? '\\' : '/'
   const path = (...segments: string[]) => segments.join(sep)
@@ -29,6 +31,7 @@ function createContext(os: 'linux' | 'windows') {
   storage.set('v', 'image', [
     ...images.map(image => ({ id: image.replaceAll(sep, '/'), filepath: path(root, 'v', image) })),
     { id: 'web', remoteUri: 'https://example.org/a%b.png' },
+    { id: 'cloud', remoteUri: cloudPicture },
     { id: 'escaped', remoteUri: 'https://example.org/o%2Fa.png?token=1' },
   ])
   storage.set('v', 'document', [
@@ -47,6 +50,8 @@ test.each([
   { target: 'Old/b.png', found: 'Work/Old/b.png', name: 'by the end of its path' },
   { target: 'https://example.org/a%b.png', found: 'web', name: 'by its whole address' },
   { target: 'https://example.org/o%2Fa.png?token=1', found: 'escaped', name: 'by its address as it is written' },
+  { target: cloudPicture, found: 'cloud', name: 'the one in the cloud' },
+  { target: `http://old.example:1${cloudPicture}?at=1`, found: 'cloud', name: 'the same after a move' },
   { target: 'example.org/a%b.png', found: undefined, name: 'not by a part of its address' },
 ])('the image $target is $name', ({ target, found }) => {
   for (const os of ['linux', 'windows'] as const) {

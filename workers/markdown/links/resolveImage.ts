@@ -1,4 +1,5 @@
 import type { IndexedRecord } from '@/shared/bus/requests/utils'
+import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { EntityType } from '@/shared/constants'
 import { createId } from '@/shared/createId'
 import { resolveWikilink } from '@/shared/pageHtml/patterns'
@@ -16,6 +17,9 @@ export type ImageTarget = { image: IndexedRecord } | { page: IndexedRecord; oc: 
 
 export function resolveImageLink(target: string, context: ConversionContext): ImageTarget {
   const { storage, vaultId } = context
+  const cloudPicture = findCloudPicture(target)
+  const known = cloudPicture && storage.getById(vaultId, EntityType.IMAGE, cloudPicture.id)
+  if (known) return { image: known }
   const address = decodeAddress(target)
   if (/^https?:\/\//.test(address)) {
     // The record may have the address with "%20" or with a blank.

@@ -1,4 +1,5 @@
 import { isHttpAddress } from '@/shared/addresses'
+import { findCloudPicture } from '@/shared/cloud/cloudPictures'
 import { picturesPath, sharedPicturesPath } from '@/shared/cloud/contract'
 import type { RuntimeConfig } from '@/shared/config'
 import { decodePath } from '@/shared/pageHtml/patterns'
@@ -22,8 +23,13 @@ export function addressAsOf(updatedAt: string | undefined, address: string): str
   return `${address}${address.includes('?') ? '&' : '?'}at=${Date.parse(updatedAt)}`
 }
 
-/** What follows the address of our backend; null for an address elsewhere. The login goes to our backend only. */
+/**
+ * What follows the address of our backend; null for an address elsewhere. The login goes to our backend only, whatever
+ * it was called when the address of an image was stored.
+ */
 export function pathAtBackend(address: string, baseUrl: string): string | null {
+  const cloudPicture = findCloudPicture(address)
+  if (cloudPicture) return cloudPicture.path
   return baseUrl && address.startsWith(`${baseUrl}/`) ? address.slice(baseUrl.length) : null
 }
 
@@ -52,7 +58,7 @@ export function mayBackendSee({ isNativeApp }: RuntimeConfig, user: User | null 
  * file of the page.
  */
 export function writtenImageAddress(src: string, pagePath: string | null | undefined, config: FileConfig): string {
-  if (/^(?:https?:|data:image\/|blob:)/i.test(src)) return src
+  if (/^(?:https?:|data:image\/|blob:)/i.test(src) || findCloudPicture(src)) return src
   const path = decodePath(src)
   if (/^(?:file:|\/|[a-z]:[\\/])/i.test(path)) return localFileAddress(path, config)
   if (!path || !pagePath) return ''

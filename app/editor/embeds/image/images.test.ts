@@ -19,8 +19,12 @@ test.each([
   expect(extensionOf({ name, type })).toBe(ext)
 })
 
+const cloudPicture = '/api/v1/0b3ce1f4-5a3b-4c6d-8e7f-0123456789ab/images/i'
+
 test.each([
   ['https://cloud.example/api/images/1', '/api/images/1'],
+  [`http://old.example:1${cloudPicture}?at=5`, cloudPicture],
+  [`${cloudPicture}?at=5`, cloudPicture],
   ['https://cloud.example.evil.test/1', null],
   ['http://cloud.example/1', null],
 ])('the login goes to the backend only: %s', (address, path) => {
