@@ -109,7 +109,10 @@ function listParts(doc: Node, range: Range): string[] {
   doc.nodesBetween(from, to, (node, start) => {
     const isWhole = start >= from && start + node.nodeSize <= to
     if (isWhole) parts.push(Fragment.from(node))
-    else if (node.isTextblock) parts.push(node.content.cut(Math.max(0, from - start - 1), to - start - 1))
+    else if (node.isTextblock) {
+      const end = Math.min(node.content.size, to - start - 1)
+      parts.push(node.content.cut(Math.max(0, from - start - 1), end))
+    }
     return !isWhole && !node.isTextblock
   })
   return parts.map(content => writePageHtml({ content })).filter(Boolean)
