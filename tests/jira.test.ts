@@ -110,6 +110,7 @@ test('an account that is connected again while another vault is open keeps its p
   }, jira.accessToken)
   expect(projects).toEqual([['MOON']])
   await counts(3)
+  jira.sites.length = 0
 })
 
 test('keys alone change an issue over there, and what Jira refuses is taken back', async () => {

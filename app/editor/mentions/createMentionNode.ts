@@ -12,7 +12,7 @@ export function createMentionNode(
   stored: NodeExtension,
   context: EditorContext,
   view: Component,
-  open?: (id: string, url: unknown) => unknown,
+  open?: (id: string, url: string) => unknown,
 ): NodeExtension {
   context.bubbleMenuExceptions.add(stored.name)
   return stored.extend({
@@ -25,7 +25,7 @@ export function createMentionNode(
         if (!open || node?.type.name !== stored.name || !node.attrs.id) return false
         context.utils?.setLastFocusPosition(selection.anchor)
         context.services.dropdown.hideAll()
-        open(String(node.attrs.id), node.attrs.url)
+        open(String(node.attrs.id), String(node.attrs.url ?? ''))
         return true
       }
       return { Space: openSelected, Enter: openSelected }

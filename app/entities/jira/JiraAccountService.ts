@@ -48,8 +48,7 @@ export class JiraAccountService extends JiraRecordService {
         updatedAt: now,
       },
     )
-    const account = record && siteOf(record) && (await this.fetchUser(record))
-    if (!record || !account) return this.refuse('Error connecting account')
+    if (!record || !siteOf(record)) return this.refuse('Error connecting account')
     // The person may have gone on to another vault while signing in.
     await reachVault(vaultId)
     if (vaultId !== useVaultStore().activeVaultId) return this.refuse('Error connecting account')
@@ -60,6 +59,8 @@ export class JiraAccountService extends JiraRecordService {
     const existing = this.getIntegration()
     const known = siteOf(existing)
     const connected = withSiteFirst(record, known)
+    const account = await this.fetchUser(connected)
+    if (!account) return this.refuse('Error connecting account')
     const isSame = this.getMyself()?.accountId === account.accountId && known?.id === siteOf(connected)?.id
     if (existing && isSame) return this.reauthorize(existing, connected, connection)
 

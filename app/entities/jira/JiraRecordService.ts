@@ -61,14 +61,14 @@ export class JiraRecordService {
   }
 
   /** The issue that a page mentions. Other sites have issues with the same keys. */
-  getMentioned(key: string, address: unknown): JiraIssueRecord | undefined {
+  getMentioned(key: string, address: string): JiraIssueRecord | undefined {
     return this.isOnSite(address) ? this.getByKey(key) : undefined
   }
 
   /** Whether an address can lead to the connected site. Old mentions have none. */
-  isOnSite(address: unknown): boolean {
+  isOnSite(address: string): boolean {
     const site = siteOf(this.getIntegration())
-    return !site || !address || String(address).startsWith(`${site.url}/`)
+    return !site || !address || address.startsWith(`${site.url}/`)
   }
 
   getStatusById(id: string): JiraStatusRecord | undefined {

@@ -36,7 +36,7 @@ test('what is looked at in a renamed repository stays one item, under the name b
   expect(answers.map(({ id }) => id)).toEqual(ids)
   expect(await window.list(vaultId, 'integrationsData')).toMatchObject(ids.map(id => ({ id, title: 'Now' })))
   // Its new address leads to it as well.
-  await window.save(vaultId, 'integrationsData', { id: ids[0], number: 1, created_at })
+  await window.save(vaultId, 'integrationsData', { id: ids[0]!, number: 1, created_at })
   expect((await controller.fetchIssue('acme/new', '1')).id).toBe(ids[0])
   // One that is not stored is stored as GitHub calls it.
   expect((await controller.fetchIssue('acme/old', '3')).id).toBe('github_Issue/acme/new/issues/3')

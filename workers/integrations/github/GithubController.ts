@@ -70,8 +70,9 @@ export class GithubController {
     const others = open.filter(({ repositoryId }) => !chosen.includes(repositoryId))
     for (const { id, type, number } of orderBy(others, 'updated_at', 'desc')) {
       if (this.client.isScarce) return
-      const read = type === GithubIntegrationDataType.PR ? this.fetchPullRequest : this.fetchIssue
-      await read.call(this, getRepositoryName(id), String(number)).catch((error: unknown) => {
+      const asked = [getRepositoryName(id), String(number)] as const
+      const isPull = type === GithubIntegrationDataType.PR
+      await (isPull ? this.fetchPullRequest(...asked) : this.fetchIssue(...asked)).catch((error: unknown) => {
         if (!(error instanceof GithubFailure) || error.reason || error.answer.retryAt) throw error
       })
     }

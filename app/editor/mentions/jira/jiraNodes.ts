@@ -21,7 +21,7 @@ addressOwners.push((address, { entities: { jira } }) =>
  */
 export function createJiraLink(context: EditorContext) {
   const { jira } = context.services.entities
-  const open = (key: string, url: unknown) =>
+  const open = (key: string, url: string) =>
     jira.openFromPage(jira.getMentioned(key, url)?.id, context.tabId ?? '', 'Editor')
 
   return createMentionNode(JiraLink, context, JiraMention, open).extend({
