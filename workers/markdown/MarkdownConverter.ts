@@ -21,6 +21,10 @@ import { writeAsLines } from './source/writeAsLines'
 import { writeOverSource } from './source/writeOverSource'
 import { writeMarkdown } from './writer/writeMarkdown'
 
+/** Fields in a line in which nothing was chosen or written yet. They are shown in the text, and are no part of it. */
+const openFields =
+  /<(template-picker|inline-(?:document-link|event|katex-component)|(?:github|jira|linear)-search)(?: (?:id="new"|expression=""))?><\/\1>/g
+
 /** Turns pages into the text of their files and back. */
 export class MarkdownConverter {
   private readonly lineEnd: string
@@ -61,7 +65,7 @@ export class MarkdownConverter {
 
   private parse(html: string, { vaultId }: ConversionContext): Node {
     const labelOf = (id: string) => this.storage.getById(vaultId, EntityType.LABEL, id)?.name
-    return readPageHtml(replaceOlderElements(html, labelOf), pageSchema(), parseMarkup)
+    return readPageHtml(replaceOlderElements(html.replace(openFields, ''), labelOf), pageSchema(), parseMarkup)
   }
 
   private writePage({ content, mdContent, storedContent }: ConvertedRecord, context: ConversionContext): string {

@@ -59,6 +59,11 @@ test.each([
     markdown: '- [x] a \n    - [ ] b \n',
   },
   {
+    name: 'a line in which a template or an issue is being searched',
+    html: '<p>#lima <template-picker id="new"></template-picker></p><p><jira-search></jira-search></p>',
+    markdown: '#lima \n',
+  },
+  {
     name: 'a link to a page that was deleted long ago',
     html: '<p><inline-document-link id="gone" oc="#May|our days" title="Trip"></inline-document-link></p>',
     markdown: '[[Trip#May|our days]]',
