@@ -169,15 +169,21 @@ test('a summary and a diagram are complete in a page that was left meanwhile', a
   await expectText('.ProseMirror', 'Pay')
 })
 
-test('a diagram that could not be made leaves nothing in the page', async () => {
-  chat.answers.push(['Not possible'])
+test('a summary and a diagram that could not be made leave nothing in the page', async () => {
+  chat.answers.push([{ fault: 'error' }], ['Not possible'])
   await page.locator('.sidebar ::-p-text(Garden)').click()
   await expectText('.ProseMirror', 'Beans are sown')
-  const before = await textOf('.ProseMirror')
-  await page.locator('.ProseMirror ::-p-text(Beans are sown)').click({ count: 3 })
-  await page.locator('.bubble-menu.visible [aria-label="Mermaid Wizard"]').click()
-  await expectText('body', 'Could not generate chart')
-  await eventually(async () => expect(await textOf('.ProseMirror')).toBe(before))
+  const listBlocks = () => page.$$eval('.ProseMirror > *', blocks => blocks.map(({ textContent }) => textContent))
+  const before = await listBlocks()
+  for (const [button, message] of [
+    ['TL;DR', 'could not answer'],
+    ['Mermaid Wizard', 'Could not generate chart'],
+  ] as const) {
+    await page.locator('.ProseMirror ::-p-text(Beans are sown)').click({ count: 3 })
+    await page.locator(`.bubble-menu.visible [aria-label="${button}"]`).click()
+    await expectText('body', message)
+    await eventually(async () => expect(await listBlocks()).toEqual(before))
+  }
 })
 
 test('switched off, it has neither a key nor a way in', async () => {

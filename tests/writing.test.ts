@@ -102,6 +102,15 @@ test.each([
   await holds(after)
 })
 
+test('"/image" leaves nothing behind when no image is chosen', async () => {
+  await write('<p>bay |</p>')
+  await type('/image')
+  await offers('Image')
+  const [chooser] = await Promise.all([page.waitForFileChooser(), press('Enter')])
+  await chooser.cancel()
+  await holds('<p>bay </p>')
+})
+
 test('"/code" keeps what a link and a formula say', async () => {
   await write('<p>see <inline-document-link id="gone" title="Plan"></inline-document-link> |</p>')
   await type('/code\n')

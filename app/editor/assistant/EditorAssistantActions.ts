@@ -46,7 +46,11 @@ export class EditorAssistantActions {
       if (!page.isShown && type !== 'end') return
       const text = unwritten
       unwritten = ''
-      page.change(transaction => insertContentInBlockquote(transaction, id, text, position))
+      page.change(transaction => {
+        insertContentInBlockquote(transaction, id, text, position)
+        const found = type === 'end' && findById(transaction.doc, 'blockquote', id)
+        if (found && !found.node.textContent) removeInserted(transaction, found, { above: [''] })
+      })
     })
     utils.assistant.generateSummary(prompt, id)
   }
@@ -69,7 +73,7 @@ export class EditorAssistantActions {
     page.change(transaction => {
       const found = findDiagram(transaction.doc, id)
       if (!found) return
-      if (!answer || isImpossible) removeDiagram(transaction, found)
+      if (!answer || isImpossible) removeInserted(transaction, found, { above: [CAPTION, ''], hasLineBelow: true })
       else transaction.setNodeAttribute(found.pos, 'expression', toExpression(answer.trim()))
     })
   }
@@ -118,16 +122,20 @@ function findDiagram(doc: Node, id: string): FoundNode | undefined {
   return findById(doc, DIAGRAM, id) ?? (waiting.length === 1 ? waiting[0] : undefined)
 }
 
-/** Removes the diagram with the caption and empty lines that were inserted with it, if they are unchanged. */
-function removeDiagram(transaction: Transaction, { node, pos }: FoundNode): void {
+/** Removes what no answer came for, with the caption and empty lines that were inserted with it, if unchanged. */
+function removeInserted(
+  transaction: Transaction,
+  { node, pos }: FoundNode,
+  { above, hasLineBelow = false }: { above: string[]; hasLineBelow?: boolean },
+): void {
   let [from, to] = [pos, pos + node.nodeSize]
-  for (const text of [CAPTION, '']) {
+  for (const text of above) {
     const before = transaction.doc.resolve(from).nodeBefore
     if (!before?.isTextblock || before.textContent !== text) break
     from -= before.nodeSize
   }
   const after = transaction.doc.resolve(to).nodeAfter
-  if (after?.isTextblock && after.content.size === 0) to += after.nodeSize
+  if (hasLineBelow && after?.isTextblock && after.content.size === 0) to += after.nodeSize
   transaction.delete(from, to)
 }
 

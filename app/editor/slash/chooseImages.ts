@@ -1,19 +1,16 @@
 import { followChanges } from '../followChanges'
 import type { TypedCommand } from './slashCommands'
 
-/**
- * Lets the person choose images and puts them in place of the typed command. If the dialog is cancelled, "/image" stays
- * as text.
- */
+/** Lets the person choose images and puts them in place of the typed command. If they cancel, it goes all the same. */
 export async function chooseImages({ editor, range, context }: TypedCommand): Promise<void> {
   const { documentId } = context
   const typed = editor.state.doc.textBetween(range.from, range.to)
   const [files, mapping] = await followChanges(editor, chooseFiles('image/*'))
-  if (files.length === 0 || editor.isDestroyed || context.documentId !== documentId) return
+  if (editor.isDestroyed || context.documentId !== documentId) return
 
   const [from, to] = [mapping.map(range.from), mapping.map(range.to, -1)]
   if (from < to && editor.state.doc.textBetween(from, to) === typed) editor.commands.deleteRange({ from, to })
-  editor.commands.uploadImage(files)
+  if (files.length) editor.commands.uploadImage(files)
 }
 
 function chooseFiles(accept: string): Promise<File[]> {
