@@ -51,7 +51,9 @@ beforeAll(async () => {
       'Photos.md': '',
       'Hostile.md': hostile,
       'art/drawing.svg': hostileDrawing,
-      'Trip/Notes.md': '![the bay](../art/bay%20%231.png)\n\n![[harbour.PNG]]\n\n![](../art/link.png)\n',
+      'art/sizeless.svg': '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10"><path d="M0 0h20v10z"/></svg>',
+      'Trip/Notes.md':
+        '![the bay](../art/bay%20%231.png)\n\n![[harbour.PNG]]\n\n![](../art/link.png)\n\n![[sizeless.svg]]\n',
       'Badges.md': badges,
     },
     answers: {
@@ -308,7 +310,7 @@ test('all of it is there after a restart, also an image that was still being sto
 
 test('notes of another program show the images of their folder, and none from outside', async () => {
   await open('Notes')
-  await expectImages([300, 300])
+  await expectImages([300, 300, 300])
   await expectCount('.missing', 1)
 })
 
