@@ -5,6 +5,7 @@ import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { boxOf } from './harness/boxOf'
 import { eventually } from './harness/eventually'
+import { exposeServices } from './harness/exposeServices'
 import { openFirstVault } from './harness/openFirstVault'
 import { pressTogether } from './harness/pressTogether'
 import { type Application, startApplication } from './harness/startApplication'
@@ -149,6 +150,15 @@ test('a new view is kept when it is saved, and only then', async () => {
   expect(await titles()).not.toContain('Oslo')
 })
 
+test('a view that was deleted by mistake comes back', async () => {
+  await page.locator('nav ::-p-text(With tasks)').click({ button: 'right' })
+  await click('[role="menuitem"] ::-p-text(Delete View)')
+  await eventually(async () => expect(await tilesNamed('With tasks')).toBe(0))
+  await click('::-p-text(Undo)')
+  await openView('With tasks')
+  await page.waitForSelector('.page-row[title="Rome"]')
+})
+
 test('the date of a task is reached by keys, keeps its time on another day, and repeats by pointer', async () => {
   const written = () => readFile(join(application.folder, 'Rome.md'), 'utf8')
   async function openDates(): Promise<void> {
@@ -185,4 +195,18 @@ test('a built-in view that is shown differently becomes one of its own, with the
   await press('Escape')
   await page.waitForSelector('[aria-label="Remove filter Tasks"]')
   await expectTitles('Rome')
+})
+
+test('an archived day is in the archive, and can be restored there', async () => {
+  await exposeServices(page)
+  await page.evaluate(async () => {
+    const { entities, utils } = window.services
+    const content = '<p>An old day</p>'
+    const day = await entities.page.create({ title: 'Tuesday, Mar 5, 2024', dailyDoc: '2024-03-05', content })
+    await utils.page.archivePage(day)
+  })
+  await openView('Archive')
+  await page.locator('.page-row ::-p-text(Mar 5, 2024)').click({ button: 'right' })
+  await click('[role="menuitem"] ::-p-text(Restore)')
+  await page.waitForSelector('.page-row ::-p-text(Mar 5, 2024)', { hidden: true })
 })

@@ -84,8 +84,8 @@ export function defaultViews(): View[] {
       icon: 'InterfaceContentArchive',
       color: '#626F83',
       display: true,
-      // Templates too: nowhere else could anybody find them again.
-      definition: allOf(isNoDay, { property: 'archived', operation: 'eq', value: true }),
+      // Days and templates too: nowhere else could anybody find them again.
+      definition: allOf({ property: 'archived', operation: 'eq', value: true }),
       viewOptions: viewOptions({
         sortBy: SortingOptions.UPDATED_AT,
         selectedDisplayProperties: ['icon', 'updated'],
