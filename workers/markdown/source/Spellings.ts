@@ -15,7 +15,10 @@ export class Spellings {
   private readonly picturesInText: ReadonlySet<string>
   private readonly emptyLinks = new Set<string>()
 
-  constructor(markdown: string, page: Node) {
+  constructor(
+    private readonly markdown: string,
+    page: Node,
+  ) {
     this.links = new Set(listLinks(markdown))
     const escaped = markdown.includes('\\[') ? markdown.replace(/\[\[(?:(?!\[\[)[^\n])*?\]\]/g, '') : ''
     this.escapedLinks = new Set(listLinks(escaped.replace(/\\(?=[[\]|#_*])/g, '')))
@@ -51,6 +54,12 @@ export class Spellings {
   /** Whether the file says that this is text and no link: `\[\[Plan\]\]`. */
   isEscaped(link: string): boolean {
     return this.escapedLinks.has(link)
+  }
+
+  /** Whether the file has this opening of a tag, "<table", as HTML and not as text. */
+  hasHtml(opening: string): boolean {
+    const before = this.markdown.split(opening).slice(0, -1)
+    return before.some(text => !text.endsWith('\\'))
   }
 
   /** Whether the file has this link without a text, `[](Plan.md)`, or this picture without an address, `![photo]()`. */

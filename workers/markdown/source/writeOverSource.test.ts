@@ -43,6 +43,18 @@ test.each(texts)('one letter changes nothing else in %j', text => {
   expect(write(read(text).replace('word', 'words'), text)).toBe(text.replace('word', 'words'))
 })
 
+test.each([
+  { text: '<table>\n<tr><td>word</td></tr>\n</table>\n\nb', bold: '<strong>word</strong>' },
+  { text: '<details>\n<summary>a</summary>\nword\n</details>', bold: '<strong>word</strong>' },
+  { text: '> <div align="center">word</div>', bold: '<strong>word</strong>' },
+  { text: '<script>\nlet word\n\nlet b\n</script>', bold: 'word' },
+  { text: '<!-- a\nword -->\n\nb', bold: 'word' },
+  { text: '**\\<details>** is a word', bold: '**word**' },
+])('a word that becomes bold changes nothing else in $text', ({ text, bold }) => {
+  const { read, write } = openVault()
+  expect(write(read(text).replace('word', '<strong>word</strong>'), text)).toBe(text.replace('word', bold))
+})
+
 test.each(['![[pic.png#x]]', '![](../img/pic.png)'])(
   'the picture %s stays one in the file of a page that has it as text',
   picture => {
@@ -54,6 +66,13 @@ test.each(['![[pic.png#x]]', '![](../img/pic.png)'])(
 const item = (text: string) => `<li><p>${text}</p></li>`
 
 test.each([
+  {
+    name: 'a whole line of HTML that becomes bold stays HTML',
+    text: '<table>a</table>\n\nb',
+    from: '&lt;table&gt;a&lt;/table&gt;',
+    to: '<strong>&lt;table&gt;a&lt;/table&gt;</strong>',
+    written: '<table>a</table>\n\nb',
+  },
   {
     name: 'a new item takes the sign of its list',
     text: '* a\n* _b_\n\nc',

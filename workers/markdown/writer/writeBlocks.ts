@@ -1,14 +1,13 @@
 import type { Node } from '@tiptap/pm/model'
-import { definitionPattern } from '@/shared/pageHtml/patterns'
-import { countHtmlLines, needsGapBelowText, setApart, startsBlock, startsWithLoneTag } from '../blockStarts'
+import { needsGapBelowText, setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { createNode, isEmptyParagraph, isText } from '../pageNodes'
 import { openColumnsOf } from '../reader/readList'
-import { findHtmlNames } from './htmlInText'
 import { writeCodeBlock, writeDiagram, writeFormula } from './writeCodeBlock'
 import { writeEmbed } from './writeEmbed'
 import { writeHeading } from './writeHeading'
 import { writeList } from './writeList'
+import { writeLiteralLines } from './writeLiteralLines'
 import { writeParagraphs } from './writeParagraphs'
 import { writeTable } from './writeTable'
 
@@ -53,7 +52,7 @@ function writeFrom(
   if (block.type.name !== 'paragraph' || isEmptyParagraph(block))
     return { written: writeBlock(block, context), count: 1 }
 
-  const literal = collectLiteralLines(parent, at)
+  const literal = writeLiteralLines(parent, at, context)
   if (literal.length) return { written: literal, count: literal.length }
   const run = collectParagraphs(parent, at, context)
   const below = blocksBelow(parent.maybeChild(at + run.length))
@@ -78,44 +77,10 @@ function collectParagraphs(parent: Node, start: number, context: ConversionConte
   for (let at = start; at < parent.childCount; at++) {
     const block = parent.child(at)
     if (block.type.name === 'paragraph' ? isEmptyParagraph(block) : !writeEmbed(block, context)) break
-    if (run.length && block.isTextblock && collectLiteralLines(parent, at).length) break
+    if (run.length && block.isTextblock && writeLiteralLines(parent, at, context).length) break
     run.push(block)
   }
   return run
-}
-
-/**
- * The lines of an HTML block, or a line such as `[p]: Plan.md`. The reader left them as they were, so nothing in them
- * is escaped.
- */
-function collectLiteralLines(parent: Node, start: number): string[] {
-  const first = parent.child(start).textContent
-  if (isUnmarked(parent.child(start)) && definitionPattern.test(first)) return [first]
-  if (!first.trimStart().startsWith('<') || isNameInText(first, parent)) return []
-  const lines: string[] = []
-  let at = start
-  for (; at < parent.childCount && isUnmarked(parent.child(at)); at++) lines.push(parent.child(at).textContent)
-  const count = lines.length ? countHtmlLines(lines, 0) : 0
-  // The HTML does not end here, so the next block would be read as a part of it.
-  const isOpen = count === lines.length && at < parent.childCount
-  return isOpen ? [] : lines.slice(0, count)
-}
-
-const htmlNamesIn = new WeakMap<Node, ReadonlySet<string>>()
-
-/** Whether a line such as "<commit>" is a name between angle brackets and no HTML: nothing in the page closes it. */
-function isNameInText(line: string, parent: Node): boolean {
-  if (startsBlock(line) || !startsWithLoneTag(line)) return false
-  if (!htmlNamesIn.has(parent)) htmlNamesIn.set(parent, findHtmlNames(parent.textContent))
-  return !htmlNamesIn.get(parent)!.has(/[\w-]+/.exec(line)![0].toLowerCase())
-}
-
-function isUnmarked(block: Node): boolean {
-  const { childCount, firstChild } = block
-  return (
-    block.type.name === 'paragraph' &&
-    (!childCount || (childCount === 1 && firstChild!.isText && !firstChild!.marks.length))
-  )
 }
 
 function writeBlock(block: Node, context: ConversionContext): string[] {

@@ -1,20 +1,12 @@
 import type { Mark, Node } from '@tiptap/pm/model'
 import { replaceEmptyLinks } from '../links/emptyLinks'
 import { escapeAngles, escapeNames, findTagsLeftAlone } from './htmlInText'
+import { markTags } from './markTags'
 import type { Caution, Writing } from './Writing'
 import { writeLink, writeOwnAddress } from './writeLink'
 import { writeMention } from './writeMention'
 
 const signs: Record<string, string> = { bold: '**', italic: '*', strike: '~~', highlight: '==' }
-const tags: Record<string, string> = {
-  bold: 'strong',
-  italic: 'em',
-  strike: 's',
-  highlight: 'mark',
-  underline: 'u',
-  subscript: 'sub',
-  superscript: 'sup',
-}
 
 /**
  * Writes text with its marks. A mark that goes on over several nodes is written once around all of them, and the
@@ -90,7 +82,7 @@ function wrap(mark: Mark, inner: string, writing: Writing): string {
   if (name === 'diff') return `<span class="diff--${mark.attrs.diffType}">${inner}</span>`
   const sign = writing.caution.tags ? undefined : signs[name]
   if (sign) return hug(inner, sign)
-  return tags[name] ? `<${tags[name]}>${inner}</${tags[name]}>` : inner
+  return markTags[name] ? `<${markTags[name]}>${inner}</${markTags[name]}>` : inner
 }
 
 /** `**a** ` and not `**a **`, which is not bold: the signs must touch the text. Nobody sees whether a blank is bold. */

@@ -1,0 +1,75 @@
+import type { Node } from '@tiptap/pm/model'
+import { escapeAttribute } from '@/shared/pageHtml/escapeHtml'
+import { definitionPattern } from '@/shared/pageHtml/patterns'
+import { countHtmlLines, startsBlock, startsWithLoneTag } from '../blockStarts'
+import type { ConversionContext } from '../ConversionContext'
+import { findHtmlNames } from './htmlInText'
+import { markTags } from './markTags'
+import { writeMention } from './writeMention'
+
+/**
+ * The lines of an HTML block, or a line such as `[p]: Plan.md`. The reader left them as they were, so nothing in them
+ * is escaped. None if the block here is something else.
+ */
+export function writeLiteralLines(parent: Node, start: number, context: ConversionContext): string[] {
+  const first = parent.child(start)
+  const text = first.textContent
+  if (isUnmarked(first) && definitionPattern.test(text)) return [text]
+  if (!text.trimStart().startsWith('<') || isNameInText(text, parent)) return []
+  const lines: string[] = []
+  let at = start
+  for (; at < parent.childCount && parent.child(at).type.name === 'paragraph'; at++)
+    lines.push(parent.child(at).textContent)
+  const count = countHtmlLines(lines, 0)
+  // The HTML does not end here, so the next block would be read as a part of it.
+  if (!count || (count === lines.length && at < parent.childCount)) return []
+
+  const block = parent.content.content.slice(start, start + count)
+  if (block.every(isUnmarked)) return lines.slice(0, count)
+  return isHtml(text, parent, context) ? block.map(line => writeHtmlLine(line, text, context)) : []
+}
+
+const htmlNamesIn = new WeakMap<Node, ReadonlySet<string>>()
+
+/** Whether a line such as "<commit>" is a name between angle brackets and no HTML: nothing in the page closes it. */
+function isNameInText(line: string, parent: Node): boolean {
+  if (startsBlock(line) || !startsWithLoneTag(line)) return false
+  return !isClosed(line, parent)
+}
+
+/** Whether the page also has the end of the element that this line begins. */
+function isClosed(line: string, parent: Node): boolean {
+  if (!htmlNamesIn.has(parent)) htmlNamesIn.set(parent, findHtmlNames(parent.textContent))
+  return htmlNamesIn.get(parent)!.has(/[\w-]+/.exec(line)?.[0].toLowerCase() ?? '')
+}
+
+function isUnmarked({ type, childCount, firstChild }: Node): boolean {
+  return (
+    type.name === 'paragraph' && (!childCount || (childCount === 1 && firstChild!.isText && !firstChild!.marks.length))
+  )
+}
+
+/** Whether lines with bold text in them are HTML all the same: the file has them so, or the page has a whole element. */
+function isHtml(line: string, parent: Node, { spellings }: ConversionContext): boolean {
+  const opening = /<[^<>\s]*/.exec(line)![0]
+  return spellings ? spellings.hasHtml(opening) : isClosed(line, parent)
+}
+
+/** HTML whose content is no text that could be bold. */
+const withoutText = /^\s*<(?:script|style|textarea|!|\?)/i
+
+/** Markdown means nothing within HTML, so bold text is written as HTML too, and nothing else changes. */
+function writeHtmlLine(line: Node, blockStart: string, context: ConversionContext): string {
+  return line.content.content
+    .map(node => {
+      const text = node.isText ? node.text! : writeMention(node, context)
+      return /[<>]/.test(text) || withoutText.test(blockStart) ? text : node.marks.reduceRight(withTag, text)
+    })
+    .join('')
+}
+
+function withTag(text: string, { type, attrs }: Node['marks'][number]): string {
+  if (type.name === 'link') return `<a href="${escapeAttribute(String(attrs.href))}">${text}</a>`
+  const tag = markTags[type.name]
+  return tag ? `<${tag}>${text}</${tag}>` : text
+}
