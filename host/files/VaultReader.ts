@@ -10,8 +10,10 @@ import type { VaultFolders } from './VaultFolders'
 export class VaultReader {
   constructor(private readonly folders: VaultFolders) {}
 
+  /** Whether the name is taken. A link counts as well, although what it leads to may lie outside and is never read. */
   async exists(path: string): Promise<boolean> {
-    return (await this.folders.mayRead(path)) && exists(path)
+    const mayLook = (await this.folders.mayRead(path)) || (await this.folders.mayRead(dirname(path)))
+    return mayLook && exists(path)
   }
 
   async isFolder(path: string): Promise<boolean> {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { lstatSync, type Stats } from 'node:fs'
-import { lstat, readdir } from 'node:fs/promises'
+import { lstat, readdir, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
+import { FileType } from '@/shared/constants'
 import { compareNames } from '@/shared/names/compareNames'
 import { FOLDER_CONFIG_FILE, isClosedName, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
 import { describeFailure, isMissing } from './FileError'
@@ -42,8 +43,9 @@ export async function listRecursive(
       continue
     }
     if (status) onEntry(path, status)
-    // Links are not followed: they may lead out of the vault, or in circles.
-    if (!status || isPassedOver(name) || !(status.isFile() || status.isDirectory())) continue
+    if (!status || isPassedOver(name)) continue
+    if (status.isSymbolicLink() && (await seemsUseful(path))) entries.push({ ...toEntry(path, status), isLink: true })
+    if (!status.isFile() && !status.isDirectory()) continue
 
     const entry = toEntry(path, status)
     // An order of 0 would count as none.
@@ -51,6 +53,18 @@ export async function listRecursive(
     if (status.isDirectory()) contents.push(listFolder(entry, onEntry))
   }
   return entries.concat(...(await Promise.all(contents)))
+}
+
+/**
+ * Links are not followed: they may lead out of the vault, or in circles. Those that a person would miss are listed: pages,
+ * pictures and folders.
+ */
+async function seemsUseful(link: string): Promise<boolean> {
+  const { base, ext } = parse(link)
+  if (base.startsWith('.')) return false
+  const target = await stat(link).catch(() => null)
+  const type = resolveFileType(ext)
+  return target?.isDirectory() || type === FileType.MARKDOWN || type === FileType.ATTACHMENT
 }
 
 /**
@@ -98,7 +112,7 @@ export function toEntry(
     ext: isDirectory ? '' : ext,
     parentId: null,
     filetype: resolveFileType(isDirectory ? '' : ext),
-    isFile: !isDirectory,
+    isFile: status?.isFile() ?? !isDirectory,
     isDirectory,
     ...(status && { ...fileTimes(status), changedAt: Math.floor(status.ctimeMs) }),
   }

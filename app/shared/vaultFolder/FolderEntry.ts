@@ -17,6 +17,8 @@ export interface FolderEntry {
   filetype: FileType
   isFile: boolean
   isDirectory: boolean
+  /** A symbolic link. What it leads to is no part of the vault. */
+  isLink?: boolean
   /** Its place by name among the entries of its folder, in steps of 500. */
   order?: number
   /** Birth and modification time, as ISO text; absent when the entry is gone. */

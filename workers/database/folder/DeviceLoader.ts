@@ -29,6 +29,8 @@ interface WaitingBatch {
 export class DeviceLoader {
   private port: MessagePort | null = null
   private readonly waiting = new Set<WaitingBatch>()
+  /** The symbolic links that listings left out, by their paths. */
+  readonly links = new Map<string, FolderEntry>()
 
   constructor(private readonly context: WorkerContext) {}
 
@@ -46,6 +48,7 @@ export class DeviceLoader {
     this.port?.close()
     this.port = null
     this.waiting.clear()
+    this.links.clear()
   }
 
   isDir(path: string): Promise<boolean> {
@@ -65,8 +68,9 @@ export class DeviceLoader {
     return this.ask('entity:exists', { filepath })
   }
 
+  /** False for a link, too. */
   async isFile(filepath: string): Promise<boolean> {
-    return (await this.exists(filepath)) && !(await this.isDir(filepath))
+    return (await this.exists(filepath)) && (await this.parseFilepath(filepath))?.isFile === true
   }
 
   parseFilepath(path: string): Promise<FolderEntry | null> {
@@ -76,7 +80,8 @@ export class DeviceLoader {
   /** All that lies below a folder; null when it cannot be told, because a disk is away. */
   async listDir(path: string): Promise<FolderEntry[] | null> {
     const entries = await this.ask('project:listRecursive', { id: null, filepath: path })
-    return entries?.filter(entry => !isIgnoredFolder(entry)) ?? null
+    for (const entry of entries ?? []) if (entry.isLink) this.links.set(entry.filepath, entry)
+    return entries?.filter(entry => !entry.isLink && !isIgnoredFolder(entry)) ?? null
   }
 
   /** One answer a request, in their order. Several calls may wait at the same time. */

@@ -19,7 +19,7 @@ import type { ImportTools } from './ImportTools'
 import { isFirstComparison, noteComparison, readLastComparison } from './lastComparison'
 import { findNewPath, followMoves, moveRecords, type Move } from './moveRecords'
 import { placeAnew } from './placeAnew'
-import { reasonOf } from './skipReasons'
+import { LINK, reasonOf } from './skipReasons'
 import { findStoredFiles, readStoredFiles, type StoredFiles, type StoredPage } from './StoredFiles'
 import { adoptFiles } from './adoptFiles'
 import { trashDeleted } from './trashDeleted'
@@ -82,7 +82,7 @@ export class VaultImporter {
       await this.importEntries(found, await readStoredFiles(this.context, this.vault.id), (page, entry) =>
         isAsStored(page, entry),
       )
-      if (entries && path === this.vault.filepath) await noteComparison(this.database, found)
+      if (entries && path === this.vault.filepath) await this.noteComparison(found)
     })
   }
 
@@ -111,7 +111,7 @@ export class VaultImporter {
       const entries = await trashDeleted(this.tools, placed, owners)
       const present = await readStoredFiles(this.context, id)
       await this.importEntries(await withoutLeftFiles(this.tools, entries, present), present, isAsStored)
-      await noteComparison(this.database, entries)
+      await this.noteComparison(entries)
     })
   }
 
@@ -229,7 +229,7 @@ export class VaultImporter {
       !changedPaths.has(entry.filepath) && isAsStored(page, entry, lastComparison)
     await this.importEntries(entries, stored, isUnchanged)
     await deleteMissing(this.tools, stored, entries)
-    await noteComparison(this.database, entries)
+    await this.noteComparison(entries)
   }
 
   /**
@@ -276,6 +276,7 @@ export class VaultImporter {
   ): Promise<void> {
     const { folders, pages, attachments, unreadable } = findChanges(entries, stored, isUnchanged)
     for (const { id, filepath, failure } of unreadable) this.reporter.skip({ id, filepath, reason: reasonOf(failure) })
+    for (const { id, filepath } of await this.listNewLinks()) this.reporter.skip({ id, filepath, reason: LINK })
     this.reporter.progress(0, pages.length)
     await importFolders(this.tools, folders)
     await indexAttachments(this.tools, attachments)
@@ -289,6 +290,13 @@ export class VaultImporter {
     if (this.reporter.skipped.length) this.tellSkipped(this.reporter.skipped)
   }
 
+  /** A link is meant to stay, so the person hears of it only once. */
+  private async listNewLinks(): Promise<FolderEntry[]> {
+    const links = [...this.tools.loader.links.values()]
+    const lastComparison = links.length > 0 ? await readLastComparison(this.database) : 0
+    return links.filter(({ changedAt = 0 }) => !Number.isFinite(lastComparison) || changedAt > lastComparison)
+  }
+
   private tellSkipped(skipped: readonly SkippedFile[]): void {
     const { name, filepath: folder } = this.vault
     const named = skipped
@@ -296,6 +304,10 @@ export class VaultImporter {
       .map(({ filepath, reason }) => `${filepath.slice(`${folder}/`.length)} (${reason})`)
     if (skipped.length > named.length) named.push(`and ${skipped.length - named.length} more`)
     this.tell(`Some files of "${name}" cannot be read and are left out: ${named.join(', ')}`)
+  }
+
+  private noteComparison(entries: readonly FolderEntry[]): Promise<void> {
+    return noteComparison(this.database, [...entries, ...this.tools.loader.links.values()])
   }
 
   private get database(): VaultDatabase {

@@ -16,7 +16,7 @@ import { keepOnePageADay } from './keepOnePageADay'
 import { makeChunks } from './Lanes'
 import { convertTexts, readPages, toRecord } from './readPages'
 import { fromDevice, fromImporter } from '../base/saveOptions'
-import { reasonOf, UNSUPPORTED } from './skipReasons'
+import { LINK, reasonOf, UNSUPPORTED } from './skipReasons'
 import { StoredFiles } from './StoredFiles'
 
 /**
@@ -33,6 +33,7 @@ export async function copyFiles(tools: ImportTools, paths: string[], folderId: s
   })
   const [folders, pages] = [found.folders.map(inFolder), found.pages.map(inFolder)]
   for (const { id, filepath, failure } of unreadable) tools.reporter.skip({ id, filepath, reason: reasonOf(failure) })
+  for (const { id, filepath } of tools.loader.links.values()) tools.reporter.skip({ id, filepath, reason: LINK })
   // A vault without a folder keeps only the images that its pages show.
   const copied = tools.vault.filepath ? attachments.length : 0
   tools.reporter.increaseTotal(pages.length + copied)

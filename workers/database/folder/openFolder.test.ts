@@ -559,6 +559,31 @@ test('what cannot be read costs nothing but itself', async () => {
   expect(application.window.sentTo('toast message')).toEqual([{ message }])
 })
 
+test('links are named once, and leave their names to nobody', async () => {
+  mkdirSync(join(disk.outside, 'Elsewhere'))
+  writeFileSync(join(disk.outside, 'Elsewhere/Plan.md'), 'of another program')
+  disk.put('a.md', 'Text')
+  symlinkSync(join(disk.outside, 'Elsewhere/Plan.md'), disk.in('Plan.md'))
+  symlinkSync(join(disk.outside, 'Elsewhere'), disk.in('Notes'))
+  symlinkSync(join(disk.outside, 'nowhere'), disk.in('.hidden.md'))
+  application = await FolderApplication.open(disk)
+  await load()
+  const { window, vault } = application
+  const message =
+    'Some files of "Notes" cannot be read and are left out: Notes (A symbolic link), Plan.md (A symbolic link)'
+  expect(window.sentTo('toast message')).toEqual([{ message }])
+
+  await window.save(disk.id, 'projects', { id: 'f', name: 'Notes', type: 'folder', parentId: null })
+  await window.save(disk.id, 'documents', { id: 'p', title: 'Plan', content: '<p>mine</p>' })
+  await vi.waitFor(() => expect(disk.files()).toEqual(expect.arrayContaining(['Notes 1', 'Plan 1.md'])))
+  expect(disk.read('Plan 1.md')).toBe('mine')
+  expect(disk.read('Plan.md')).toBe('of another program')
+
+  await window.ask('database load vault changes', { payload: vault })
+  expect((await application.pages()).map(({ title }) => title).sort()).toEqual(['Plan', 'a'])
+  expect(window.sentTo('toast message')).toHaveLength(1)
+})
+
 // Root may read everything, and Windows locks in another way.
 test.skipIf(!process.getuid?.())('a locked folder costs only what lies in it', async () => {
   for (const name of ['Locked/a.md', 'b.md']) disk.put(name, 'Text')

@@ -1,6 +1,7 @@
 import { FileFailureCode, type FileFailure } from '@/shared/vaultFolder'
 
 export const UNSUPPORTED = 'Unsupported file format'
+export const LINK = 'A symbolic link'
 
 const reasons: Record<FileFailureCode, string> = {
   [FileFailureCode.UNAVAILABLE]: 'Its disk is not there',
