@@ -579,11 +579,11 @@ test('what was typed last is kept when the page is left at once', async () => {
   expect(await shown()).toBe('<p>one a</p>')
 
   await press('Control+End', '"b"', 'Control+w')
-  await eventually(async () => expect(await file('Plan')).toBe('one ab'))
+  await eventually(async () => expect(await file('Plan')).toBe('one ab\n'))
   await open('Plan')
   await press('Control+End', '"c"')
   await application.quit()
-  expect(await file('Plan')).toBe('one abc')
+  expect(await file('Plan')).toBe('one abc\n')
   await application.start()
   await ready()
 })
@@ -663,7 +663,7 @@ test('two copies of a page and its file stay one text while somebody types', asy
   await press('Control+End', '" left"')
   await right!.click()
   await press('Control+End', '" right"')
-  await eventually(async () => expect(await file('Plan')).toBe('one left right'))
+  await eventually(async () => expect(await file('Plan')).toBe('one left right\n'))
 
   // In one go: a file that somebody has only begun to write may be replaced meanwhile.
   writeFileSync(join(application.folder, 'Plan.md'), 'zero\none left right')
@@ -676,5 +676,5 @@ test('two copies of a page and its file stay one text while somebody types', asy
     expect([await shown(0), await shown(1), await storedContent('Plan')]).toEqual([joined, joined, joined]),
   )
   await press('"!"')
-  await eventually(async () => expect(await file('Plan')).toBe('zero\none left right and on!'))
+  await eventually(async () => expect(await file('Plan')).toBe('zero\none left right and on!\n'))
 })

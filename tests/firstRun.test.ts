@@ -35,5 +35,5 @@ test('a new page takes its title and its text from the first letters typed', asy
   await page.keyboard.type('Apollo')
   await page.keyboard.press('Enter')
   await page.keyboard.type('To the moon')
-  await eventually(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon'))
+  await eventually(async () => expect(await readFile(join(folder, 'Notes', 'Apollo.md'), 'utf8')).toBe('To the moon\n'))
 })

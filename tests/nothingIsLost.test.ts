@@ -56,7 +56,7 @@ async function typeBehind(title: string, word: string, text: string): Promise<vo
 
 test('a letter changes nothing else in the file', async () => {
   await typeBehind('Plan', 'last', 's')
-  await expect.poll(() => read('Plan.md'), patience).toBe('\uFEFF---\r\ntags: [a]\r\n---\r\n* first\r\n\r\nlasts')
+  await expect.poll(() => read('Plan.md'), patience).toBe('\uFEFF---\r\ntags: [a]\r\n---\r\n* first\r\n\r\nlasts\r\n')
 })
 
 test('what another program adds while somebody types is in a file in the end, whenever it comes', async () => {
@@ -97,7 +97,7 @@ test('what is added right after the end is there at the next start, also under t
   await utimes(pathOf('Work/Log.md'), mtimeMs / 1000, mtimeMs / 1000)
   await application.start()
   await untilOpen()
-  await expect.poll(() => contentOf('Log'), patience).toBe('<p>log typed added</p>')
+  await expect.poll(() => contentOf('Log'), patience).toBe('<p>log typed</p><p> added</p>')
   expect(await application.page.evaluate(() => window.config.clientId)).toBe(clientId)
 })
 
@@ -130,7 +130,7 @@ test('a folder that is deleted is missed, and filled when it is there again', as
   await application.page.waitForSelector('::-p-text(The folder of this vault is not there)')
 
   await mkdir(application.folder)
-  await expect.poll(() => read('Job 750/Log.md'), patience).toBe('log typed added on')
+  await expect.poll(() => read('Job 750/Log.md'), patience).toBe('log typed on\n added')
   await expect.poll(() => read('Plan.md'), patience).toContain('* first typed20')
   await application.page.waitForSelector('.notice-bar', { hidden: true })
 })
@@ -140,7 +140,7 @@ test('a vault comes back from its folder when the databases are gone', async () 
   await rm(join(application.profile, 'browser/Default/IndexedDB'), { recursive: true })
   await application.start()
   await untilOpen()
-  await expect.poll(() => contentOf('Log'), patience).toBe('<p>log typed added on</p>')
+  await expect.poll(() => contentOf('Log'), patience).toBe('<p>log typed on</p><p> added</p>')
 })
 
 test('a window whose process is killed comes back', async () => {

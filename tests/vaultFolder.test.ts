@@ -77,5 +77,5 @@ test('files of other pages follow a page that is renamed here', async () => {
   await page.waitForFunction(() => window.services.entities.page.list().some(({ title }) => title === 'Menu'))
   const soup = await idOf('Soup')
   await page.evaluate(id => window.services.entities.page.update({ id, title: 'Broth' }), soup!)
-  await expect.poll(() => readFile(join(folder, 'Menu.md'), 'utf8'), { timeout: 10_000 }).toBe('* [[Broth]]')
+  await expect.poll(() => readFile(join(folder, 'Menu.md'), 'utf8'), { timeout: 10_000 }).toBe('* [[Broth]]\n')
 })

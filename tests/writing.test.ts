@@ -246,7 +246,7 @@ test('what is typed into an unfinished link outlives its page', async () => {
   await write('<p>|</p>')
   await type('see [[some words')
   await open('Garden plan')
-  await inFile('Notes', /^see \[\[some words$/)
+  await inFile('Notes', /^see \[\[some words\n$/)
 })
 
 test('"#" offers labels before a list takes the keys, and Ctrl with a click lists their pages', async () => {

@@ -33,7 +33,7 @@ describe('reading', () => {
 describe('writing', () => {
   test.each([
     { name: 'both parts', mapping: { a: 1 }, content: 'Hi', text: '---\na: 1\n---\nHi' },
-    { name: 'no body', mapping: { a: 1 }, content: '', text: '---\na: 1\n---' },
+    { name: 'no body', mapping: { a: 1 }, content: '', text: '---\na: 1\n---\n' },
     { name: 'no header', mapping: {}, content: 'Hi', text: 'Hi' },
   ])('$name', ({ mapping, content, text }) => {
     expect(serializeEntity(writeYaml(mapping), content)).toBe(text)

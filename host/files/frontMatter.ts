@@ -89,8 +89,8 @@ export function serializeEntity(header: string, content: string): string {
   if (header.trim()) {
     const lines = header.endsWith('\n') ? header : `${header}\n`
     // Without any key, lines with "#" would be read as headings of the text.
-    const block = `---\n${lines}${readHeader(lines) ? '' : `${emptyMapping}\n`}---`
-    return content ? `${block}\n${content}` : block
+    const block = `---\n${lines}${readHeader(lines) ? '' : `${emptyMapping}\n`}---\n`
+    return block + content
   }
   // A body that begins with a line between two rules would be read as front matter.
   return parseFileContent(content).metadata ? `---\n${emptyMapping}\n---\n${content}` : content

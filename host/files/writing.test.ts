@@ -39,7 +39,9 @@ describe('a page', () => {
     const before = vault.page('Plan.md', 'Hi', { pinned: true, start: { date: '2024-03-05' } })
     const mods = vault.page('Plan.md', '', { pinned: null, start: { date: '2024-03-06', timeZone: null } })
     await vault.ask['entity:update']({ mods, oldObj: before })
-    expect(vault.read('Plan.md')).toBe("---\n# mine\nversion: 1.10\nreviewed: false\nstart:\n  date: '2024-03-06'\n---")
+    expect(vault.read('Plan.md')).toBe(
+      "---\n# mine\nversion: 1.10\nreviewed: false\nstart:\n  date: '2024-03-06'\n---\n",
+    )
   })
 
   test('is written whole when it moves, at one place at a time', async () => {
@@ -228,7 +230,7 @@ test('a folder moves with all that lies in it and keeps its settings', async () 
     mods: { ...folder, filepath: vault.in('Journal'), properties: { a: { c: 2 } } },
   })
   expect(vault.files()).toEqual(['Journal', 'Journal/.velnor.yaml', 'Journal/Plan.md'])
-  expect(vault.read('Journal/.velnor.yaml')).toBe('---\ntype: project\na:\n  b: 1\n  c: 2\n---')
+  expect(vault.read('Journal/.velnor.yaml')).toBe('---\ntype: project\na:\n  b: 1\n  c: 2\n---\n')
 })
 
 test('a file that cannot be read is not taken for an empty page', async () => {

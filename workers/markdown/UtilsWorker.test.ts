@@ -41,7 +41,7 @@ test('converts for whoever asks, even before the window has begun', async () => 
   const [html] = (await invoke('utils parse md to html', { vaultId, entity: [{ content: '[[Plan]]' }] })) as string[]
   expect(html).toContain('id="p"')
   await invoke('utils remove entity', { vaultId, type: 'document', entity: [{ id: 'p', filepath: '' }] })
-  expect(await invoke('utils parse html to md', { vaultId, entity: [{ content: html }] })).toEqual(['[[Plan]]'])
+  expect(await invoke('utils parse html to md', { vaultId, entity: [{ content: html }] })).toEqual(['[[Plan]]\n'])
 
   await invoke('utils index entity', {
     vaultId,

@@ -32,15 +32,15 @@ test.each(files.map(file => [basename(file), file]))('"%s" is written as it was 
 
 test.each([
   { name: 'signs of lists and emphasis', text: '* a\n  + __b__ _c_\n', written: '- a\n    - **b** *c*\n' },
-  { name: 'paths longer than needed', text: '[[Journal/2024-05-01]]', written: '[[2024-05-01]]' },
+  { name: 'paths longer than needed', text: '[[Journal/2024-05-01]]', written: '[[2024-05-01]]\n' },
   { name: 'lines that go on', text: '- a\n  b\n\n> c\nd', written: '- a b\n\n> c\n> d\n' },
   { name: 'empty lines in a list', text: '1. a\n\n   - b\n\n2. c', written: '1. a\n    - b\n\n2. c\n' },
   { name: 'code by indent', text: 'a\n\n    b\n', written: 'a\n\n```\nb\n```\n' },
-  { name: 'text behind a formula', text: '$$x$$ __b__', written: '$$\nx\n$$\n**b**' },
+  { name: 'text behind a formula', text: '$$x$$ __b__', written: '$$\nx\n$$\n**b**\n' },
   {
     name: 'references in addresses',
     text: '[a](https://b.c/?d=1&amp;e=2 "f &amp; g")',
-    written: '[a](https://b.c/?d=1&e=2 "f & g")',
+    written: '[a](https://b.c/?d=1&e=2 "f & g")\n',
   },
   {
     name: 'signs beside what leads nowhere',
@@ -50,7 +50,7 @@ test.each([
   {
     name: 'linked images whose addresses are still to be written',
     text: '[![a][b]][c]\n[![a][c]][b]\n\n[b]: https://d.e',
-    written: '[![a][b]][c]\n[![a][c]][b]\n\n[b]: https://d.e',
+    written: '[![a][b]][c]\n[![a][c]][b]\n\n[b]: https://d.e\n',
   },
   { name: 'line ends', text: 'a\r\nb\r\n', written: 'a\nb\n' },
 ])('$name have one form', ({ text, written }) => {

@@ -23,7 +23,8 @@ describe.each(pageFixtures)('$name', ({ html, markdown }) => {
 
   test('is read back', () => {
     const [read = ''] = converter.parseMDtoHTML('vault', [{ ...page, content: markdown }])
-    expect(withoutMadeIds(read)).toBe(withoutMadeIds(html))
+    // The empty paragraph below a last line of text is the end of that line.
+    expect(withoutMadeIds(read)).toBe(withoutMadeIds(html).replace(/(?<=\s<\/p>)<p><\/p>$/, ''))
   })
 })
 
@@ -37,14 +38,14 @@ test.each([
   {
     name: 'a label',
     html: '<p>a <hashtag id="l1"></hashtag> <hashtag id="l2"></hashtag></p>',
-    markdown: 'a #garden #l2',
+    markdown: 'a #garden #l2\n',
   },
   {
     name: 'a callout',
     html:
       '<details><summary type="warning" open="false">Frost</summary><div data-type="detailsContent"><p>a</p><p>b</p></div>' +
       '</details><p>c</p>',
-    markdown: '> [!warning]- Frost\n> a\n> b\n\nc',
+    markdown: '> [!warning]- Frost\n> a\n> b\n\nc\n',
   },
   {
     name: 'a callout without an element around its text',
@@ -66,13 +67,13 @@ test.each([
   {
     name: 'a link to a page that was deleted long ago',
     html: '<p><inline-document-link id="gone" oc="#May|our days" title="Trip"></inline-document-link></p>',
-    markdown: '[[Trip#May|our days]]',
+    markdown: '[[Trip#May|our days]]\n',
   },
-  { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb' },
+  { name: 'a line break', html: '<p>a<br>b</p>', markdown: 'a\nb\n' },
   {
     name: 'a highlight in two colours',
     html: '<p><mark data-color="red">a</mark><mark data-color="blue">b</mark></p>',
-    markdown: '==ab==',
+    markdown: '==ab==\n',
   },
 ])('$name has one form', ({ html, markdown }) => {
   expect(converter.parseHTMLtoMD('vault', [{ content: html }])).toEqual([markdown])

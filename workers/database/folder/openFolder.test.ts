@@ -141,7 +141,7 @@ describe('what others do while the vault is open', () => {
       expect(paths.sort()).toEqual(files.slice(1).map(name => disk.in(name)))
     })
     const page = (await application.pages()).find(found => found.id === id)
-    expect(readFileSync(page?.filepath ?? '', 'utf8')).toBe(page?.content.replace(/<.*?>/g, ''))
+    expect(readFileSync(page?.filepath ?? '', 'utf8').trimEnd()).toBe(page?.content.replace(/<.*?>/g, ''))
   })
 
   test('a file that others move and change while we rename its page is not taken from the page made of it', async () => {
@@ -156,13 +156,13 @@ describe('what others do while the vault is open', () => {
     await application.window.controller.folders.importLocalChanges(application.vault)
     const made = await byTitle('c')
     await application.window.save(disk.id, 'documents', { id: made!.id, ...{ content: '<p>Theirs, and ours</p>' } })
-    await vi.waitFor(() => expect(disk.read('c.md')).toBe('Theirs, and ours'))
+    await vi.waitFor(() => expect(disk.read('c.md')).toBe('Theirs, and ours\n'))
     renameSync(disk.in('c.md'), disk.in('e.md'))
     await vi.waitFor(() => expect(disk.told()).toContain('rename document c.md > e.md'))
     create.mockRestore()
     await untilTold(async () => {
       expect(disk.files()).toEqual(['F', 'F/d.md', 'b.md', 'e.md'])
-      expect([disk.read('e.md'), disk.read('F/d.md')]).toEqual(['Theirs, and ours', 'Text of a'])
+      expect([disk.read('e.md'), disk.read('F/d.md')]).toEqual(['Theirs, and ours\n', 'Text of a'])
       expect(await application.pages()).toHaveLength(3)
     })
   })
@@ -173,7 +173,7 @@ describe('what others do while the vault is open', () => {
     await application.window.save(disk.id, 'documents', { id, ...{ content: '<p>Ours</p>' } })
     await vi.waitFor(() => expect(disk.told()).toContain('delete document F/a.md'), { timeout: 10_000 })
     await application.follow()
-    expect(disk.read('F/a.md')).toBe('Ours')
+    expect(disk.read('F/a.md')).toBe('Ours\n')
     expect(await application.folders()).toMatchObject([{ filepath: disk.in('F') }])
   })
 
@@ -189,7 +189,7 @@ describe('what others do while the vault is open', () => {
     const deletions = ['delete folder F', 'delete document F/a.md']
     await vi.waitFor(() => expect(disk.told()).toEqual(expect.arrayContaining(deletions)))
     await application.follow()
-    await vi.waitFor(() => expect(disk.read('F/a.md')).toBe('Ours'))
+    await vi.waitFor(() => expect(disk.read('F/a.md')).toBe('Ours\n'))
     expect(await application.folders()).toMatchObject([{ filepath: disk.in('F') }])
   })
 
@@ -255,7 +255,7 @@ describe('what others do while the vault is open', () => {
     for (const text of ['Ours', 'Ours, longer']) {
       await application.window.save(disk.id, 'documents', { id, ...{ content: `<p>${text}</p>` } })
     }
-    await vi.waitFor(() => expect(disk.read('b.md')).toBe('Ours, longer'))
+    await vi.waitFor(() => expect(disk.read('b.md')).toBe('Ours, longer\n'))
     for (const text of ['Ours, longer\nand more', 'Theirs', 'Theirs, too']) {
       disk.put('b.md', text)
       const content = `<p>${text.replace('\n', '</p><p>')}</p>`
@@ -293,7 +293,7 @@ describe('what others do while the vault is open', () => {
       ])
       expect(disk.files()).toEqual(['F', 'F/a.md', 'F/b.md'])
     })
-    expect(disk.read('F/b.md')).toBe('Newer')
+    expect(disk.read('F/b.md')).toBe('Newer\n')
   })
 
   test('a text that cannot be written stays, and so does what others write in its place', async () => {
@@ -308,7 +308,7 @@ describe('what others do while the vault is open', () => {
 
     update.mockRestore()
     await application.window.controller.Documents.files.settleAll(disk.id)
-    expect([disk.read('b.md'), disk.read('b 1.md')]).toEqual(['Ours', 'Theirs'])
+    expect([disk.read('b.md'), disk.read('b 1.md')]).toEqual(['Ours\n', 'Theirs'])
   })
 
   test('a page that is edited while a change of its file comes in keeps the edit, and the other text a file', async () => {
@@ -323,7 +323,7 @@ describe('what others do while the vault is open', () => {
     disk.put('b.md', 'Theirs')
     await untilTold(async () => expect((await byTitle('b 1'))?.content).toContain('Theirs'))
     expect((await byTitle('b'))?.content).toContain('Ours')
-    expect(disk.read('b.md')).toBe('Ours')
+    expect(disk.read('b.md')).toBe('Ours\n')
     expect(window.sentTo('toast message')).toEqual([{ message: expect.stringContaining('"b 1.md"') as string }])
   })
 
@@ -358,7 +358,7 @@ test('a page that is emptied and brought back has the file that it had', async (
   await load()
   const [{ id, content }] = (await application.pages()) as [StoredDocument]
   for (const [body, written] of [
-    ['<p>x</p>', 'x'],
+    ['<p>x</p>', 'x\n'],
     [content, text],
   ]) {
     await application.window.save(disk.id, 'documents', { id, ...{ content: body } })
@@ -400,7 +400,7 @@ test('links in the files of other pages follow a page that is renamed or moved, 
   await window.save(disk.id, 'documents', { id: plan.id, ...{ title: 'Aim' } })
   await vi.waitFor(
     () => {
-      expect(disk.read('code.md')).toBe('`[[Plan]]` is [[Aim]]')
+      expect(disk.read('code.md')).toBe('`[[Plan]]` is [[Aim]]\n')
       expect(disk.read('hand.md')).toBe('* [[Aim]] and ![[Aim#Top|the plan]]\n* [[Work/Trip]]')
     },
     { timeout: 5000 },
@@ -825,8 +825,8 @@ test('a vault that gets a folder names each page in its links as its file is cal
   const withFolder = await window.save('', 'vaults', { id: vault.id, filepath: disk.path })
   await window.ask('database sync content to device', { payload: { vault: withFolder } })
   await window.controller.folders.settleOwedWrites(vault.id)
-  expect(disk.read('Plan 1.md')).toBe('other')
-  expect(disk.read('Links.md')).toBe('[[Plan 1|Plan]]')
+  expect(disk.read('Plan 1.md')).toBe('other\n')
+  expect(disk.read('Links.md')).toBe('[[Plan 1|Plan]]\n')
 })
 
 test('a folder that a vault takes up again gives each page its file, also when the first attempt broke off', async () => {
@@ -878,7 +878,7 @@ test('a vault that lies in another one keeps its page of the day', async () => {
   const { id, title } = day!
   await application.window.save(disk.id, 'documents', { id, title, content: '<p>captured</p>' })
   await application.window.controller.folders.settleOwedWrites(disk.id)
-  expect(disk.read('Inner/My Day/2024-03-05.md')).toBe('captured')
+  expect(disk.read('Inner/My Day/2024-03-05.md')).toBe('captured\n')
 })
 
 test('what a page names comes alive when it is there, and the file stays as it is', async () => {

@@ -4,14 +4,18 @@ import { MarkdownConverter } from '../MarkdownConverter'
 
 test.each([
   { name: 'a list in its own style', before: '* a [[Plan]]\n+ b', after: '* a [[Aim]]\n+ b' },
-  { name: 'a name in a table', before: '| a |\n|:-:|\n| [[Plan\\|mine]] |', after: '| a |\n|:-:|\n| [[Aim\\|mine]] |' },
+  {
+    name: 'a name in a table',
+    before: '| a |\n|:-:|\n| [[Plan\\|mine]] |',
+    after: '| a |\n|:-:|\n| [[Aim\\|mine]] |\n',
+  },
   {
     name: 'a diagram of the same words',
     before: '```mermaid\nA[[Plan]]\n```\n[[Plan]]',
-    after: '```mermaid\nA[[Plan]]\n```\n[[Aim]]',
+    after: '```mermaid\nA[[Plan]]\n```\n[[Aim]]\n',
   },
-  { name: 'a namesake', before: '[[Old/Plan]] [[Work/Plan]]', after: '[[Old/Plan]] [[Aim]]' },
-  { name: 'a page that has the old name now', before: '[[Plan]]', taken: true, after: '[[Aim]]' },
+  { name: 'a namesake', before: '[[Old/Plan]] [[Work/Plan]]', after: '[[Old/Plan]] [[Aim]]\n' },
+  { name: 'a page that has the old name now', before: '[[Plan]]', taken: true, after: '[[Aim]]\n' },
   {
     name: 'its address',
     before:
@@ -19,7 +23,7 @@ test.each([
     after:
       '* [a](Work/Aim.md#b)  \n[b](./Work/Aim) [[Aim]] `[c](Work/Plan.md)` [d](Work.md) [see][e]\n\n[e]: Work/Aim.md "f"\n\n[^1]: Work/Plan.md\n\n[f]: Work/Plan',
   },
-  { name: 'the name that a link was given by itself', before: '[[Work/Plan|Plan]]', after: '[[Aim]]' },
+  { name: 'the name that a link was given by itself', before: '[[Work/Plan|Plan]]', after: '[[Aim]]\n' },
 ])('a link follows its page past $name', ({ before, after, taken }) => {
   const storage = new EntityStorage({ os: 'linux' })
   const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
@@ -40,7 +44,7 @@ test('the links of a page that moves itself lead where they led', () => {
   const converter = new MarkdownConverter(storage, error => expect.fail(error.message))
   storage.set('v', 'vault', { id: 'v', filepath: '/v' })
   storage.set('v', 'document', { id: 'p', title: 'My plan', filepath: '/v/Work/My plan.md' })
-  const mdContent = '[a](Work/My%20plan.md) [b](Work/sketch.pdf) [c](https://example.org/Work/My%20plan.md)'
+  const mdContent = '[a](Work/My%20plan.md) [b](Work/sketch.pdf) [c](https://example.org/Work/My%20plan.md)\n'
   const [content] = converter.parseMDtoHTML('v', [{ content: mdContent, filepath: '/v/Page.md' }])
 
   const moved = { id: 'own', content, mdContent, filepath: '/v/Work/Deep/Page.md' }
@@ -69,7 +73,7 @@ test.each([
   {
     name: 'is embedded by a name that is another one there',
     text: '![[image.png]]',
-    renewed: '![image.png](../Work/image.png)',
+    renewed: '![image.png](../Work/image.png)\n',
   },
 ])('the page that has moved leads to its own picture, which $name', ({ text, renewed }) => {
   const storage = new EntityStorage({ os: 'linux' })
@@ -97,11 +101,11 @@ test('a page whose name holds a "#" is linked so that other programs find it too
   const content = `<p>${link('')} ${link(' oc="#Top|him"')}</p>`
   const [mdContent] = converter.parseHTMLtoMD('v', [{ ...page, content }])
   expect(mdContent).toBe(
-    '[Bob #1](../Men/Bob%20%231.md "preview:velnor/page") [him](../Men/Bob%20%231.md#Top "preview:velnor/page")',
+    '[Bob #1](../Men/Bob%20%231.md "preview:velnor/page") [him](../Men/Bob%20%231.md#Top "preview:velnor/page")\n',
   )
   expect(converter.parseMDtoHTML('v', [{ ...page, content: mdContent }])).toEqual([content])
 
   storage.set('v', 'document', { id: 'b', title: 'Bob', filepath: '/v/Bob.md' })
   const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent }], { b: '/v/Men/Bob #1.md' })
-  expect(renewed?.mdContent).toBe('[[Bob]] [[Bob#Top|him]]')
+  expect(renewed?.mdContent).toBe('[[Bob]] [[Bob#Top|him]]\n')
 })

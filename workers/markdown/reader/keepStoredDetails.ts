@@ -1,6 +1,7 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
 import type { ConversionContext } from '../ConversionContext'
+import { isTextLine, withoutLineEnd } from '../lastLine'
 import { createNode, createParagraph } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
 
@@ -22,6 +23,13 @@ export function keepStoredDetails(read: Node, stored: Node, context: ConversionC
     unchanged.add(match)
     return match
   })
+
+  // Somebody may be about to write there.
+  const last = stored.lastChild!
+  if (withoutLineEnd(stored.content.content).length < stored.childCount && isTextLine(read.lastChild!)) {
+    blocks.push(last)
+    unchanged.add(last)
+  }
 
   const changed = blocks.filter(block => !unchanged.has(block)).flatMap(tasksOf)
   if (!changed.length) return read.copy(Fragment.fromArray(blocks))

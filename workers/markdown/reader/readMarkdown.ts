@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import type { ConversionContext } from '../ConversionContext'
+import { splitLines } from '../lastLine'
 import { createNode, emptyParagraph } from '../pageNodes'
 import { readBlocks } from './readBlocks'
 import { findDefinitions } from './findDefinitions'
@@ -15,7 +16,7 @@ import type { LinkDefinitions } from './inline/lexInline'
  * The addresses in `former` are preferred to those that the text itself defines for its links, as in `[plan]: Plan.md`.
  */
 export function readMarkdown(markdown: string, context: ConversionContext, former?: LinkDefinitions): Node {
-  const lines = markdown.split(/\r\n|\n|\r/)
+  const lines = splitLines(markdown)
   const blocks = readBlocks(lines, {
     place: 'page',
     context: { ...context, definitions: Object.assign(findDefinitions(lines), former) },

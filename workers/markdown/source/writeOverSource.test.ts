@@ -19,19 +19,19 @@ function openVault() {
 }
 
 const texts = [
-  'See [[Notes]] word',
-  '[[#Setup]] word',
+  'See [[Notes]] word\n',
+  '[[#Setup]] word\n',
   '- word\n  ~~~\n  x\n  ~~~\n  - b\n',
   '- a\n  ~~~\n  word\n  ~~~\n  - b\n',
   '- a\n  ~~~\n  x\n  ~~~\n  - word\n',
   '1. Read:\n\n   > word\n',
   '| n | word    |\n| - | ------- |\n| 1 | [[Setup|guide]] |',
   '| n | m |\n| - | - |\n| word | [[Setup|guide]] |\n',
-  '\\[\\[Missing\\]\\] and [[Other]] word',
-  '[[Notes]] is written as \\[\\[Notes\\]\\]\n\nword',
-  'Click ![[pic.png]] to word on.',
-  '- ![[pic.png]]\n\n![[pic.png]]\n\nword',
-  '![[pic.png#x]] word ![[pic.png#y|300]]',
+  '\\[\\[Missing\\]\\] and [[Other]] word\n',
+  '[[Notes]] is written as \\[\\[Notes\\]\\]\n\nword\n',
+  'Click ![[pic.png]] to word on.\n',
+  '- ![[pic.png]]\n\n![[pic.png]]\n\nword\n',
+  '![[pic.png#x]] word ![[pic.png#y|300]]\n',
   'Title\r\n=====\r\n\r\n* a\r\n\t+ __word__\r\n  goes on\r\n* c\n  \r\n***\r\n',
   '1) a\n1) word\n1) c\n# Close #',
   'a\n\n    word\n\n[b]: <https://c.d>\n[b] &copy; <b>e</b>  \nf',
@@ -59,7 +59,7 @@ test.each(['![[pic.png#x]]', '![](../img/pic.png)'])(
   'the picture %s stays one in the file of a page that has it as text',
   picture => {
     const { write } = openVault()
-    expect(write(`<p>${picture}</p><p>words</p>`, `${picture}\nword`)).toBe(`${picture}\nwords`)
+    expect(write(`<p>${picture}</p><p>words</p>`, `${picture}\nword`)).toBe(`${picture}\nwords\n`)
   },
 )
 
@@ -115,34 +115,40 @@ test.each([
     to: `c</p><ul>${item('n')}</ul>`,
     written: '* a\n  * _b_\n* c\n    * n\n',
   },
-  { name: 'text below a list is set apart', text: '+ a\r\n', from: '<p></p>', to: '<p>n</p>', written: '+ a\r\n\r\nn' },
+  {
+    name: 'text below a list is set apart',
+    text: '+ a\r\n',
+    from: '<p></p>',
+    to: '<p>n</p>',
+    written: '+ a\r\n\r\nn\r\n',
+  },
   {
     name: 'code that was never closed is closed',
     text: '_a_\n\n~~~\nx',
     from: '</pre><p></p>',
     to: '</pre><p>n</p>',
-    written: '_a_\n\n~~~\nx\n~~~\nn',
+    written: '_a_\n\n~~~\nx\n~~~\nn\n',
   },
   {
     name: 'a block that is written anew keeps its links',
     text: '__a b__ [[Notes]] \\[\\[No\\]\\] ![[pic.png]]',
     from: 'a b',
     to: 'a</strong></p><p><strong>b',
-    written: '**a**\n**b** [[Notes]] \\[\\[No\\]\\]\n![[pic.png]]',
+    written: '**a**\n**b** [[Notes]] \\[\\[No\\]\\]\n![[pic.png]]\n',
   },
   {
     name: 'a changed definition leaves the links to it and the rest alone',
     text: '* [a]\n* __b__\n\n[a]: https://c.d "e"',
     from: '"e"<',
     to: '"f"<',
-    written: '* [a]\n* __b__\n\n[a]: https://c.d "f"',
+    written: '* [a]\n* __b__\n\n[a]: https://c.d "f"\n',
   },
   {
     name: 'a definition that becomes text leaves the rest alone, too',
     text: '* [a]\n* __b__\n\n[a]: https://c.d "e"',
     from: '"e"<',
     to: '"e" f<',
-    written: '* [a]\n* __b__\n\n[a]: https://c.d "e" f',
+    written: '* [a]\n* __b__\n\n[a]: https://c.d "e" f\n',
   },
   {
     name: 'a definition that is removed leaves its address with the links',
@@ -217,7 +223,7 @@ test.each([
 
 test('links follow the definition that was changed before', () => {
   const { read, converter } = openVault()
-  const text = '| _n_ | m |\n|-|-|\n| [x][a] | [y](https://c.d) |\n\n[a]: https://c.d/1\nword'
+  const text = '| _n_ | m |\n|-|-|\n| [x][a] | [y](https://c.d) |\n\n[a]: https://c.d/1\nword\n'
   const save = (storedContent: string, mdContent: string, from: string, to: string) => {
     const content = storedContent.replace(from, to)
     return { content, text: converter.parseHTMLtoMD('v', [{ content, storedContent, mdContent, filepath }])[0]! }
@@ -231,12 +237,12 @@ test('links follow the definition that was changed before', () => {
 
 test('links keep their text when pages come and go, and follow those that move', () => {
   const { read, write, addPage, storage } = openVault()
-  const text = '* [[Later]] [[Bb/Notes|mine]] [[Setup]] word'
+  const text = '* [[Later]] [[Bb/Notes|mine]] [[Setup]] word\n'
   const html = read(text)
   addPage('Later')
   addPage('Start', 'Setup')
   storage.remove('v', 'document', [{ id: 'A/Notes' }, { id: 'Bb/Notes' }])
-  expect(write(html.replace('word', 'words'), text)).toBe('* [[Later]] [[Bb/Notes|mine]] [[Start]] words')
+  expect(write(html.replace('word', 'words'), text)).toBe('* [[Later]] [[Bb/Notes|mine]] [[Start]] words\n')
 })
 
 test('an image that is stored after its page gets its path into the file', () => {
@@ -250,7 +256,19 @@ test('an image that is stored after its page gets its path into the file', () =>
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }
-  expect(converter.renewLinks('v', [page], { index: filepath })).toMatchObject([{ mdContent: '[[Bb/Notes|Notes]]' }])
+  expect(converter.renewLinks('v', [page], { index: filepath })).toMatchObject([{ mdContent: '[[Bb/Notes|Notes]]\n' }])
+})
+
+test.each([
+  { name: 'below the last line', text: 'a\nb', to: '<p>b</p><p>n</p>', written: 'a\nb\nn\n' },
+  { name: 'into the last line', text: 'a\nb', to: '<p>bn</p>', written: 'a\nbn\n' },
+  { name: 'below one that has its end', text: 'a\nb\n', to: '<p>b</p><p>n</p>', written: 'a\nb\nn\n' },
+  { name: 'nothing but Enter', text: 'a\nb\n', to: '<p>b</p><p></p>', written: 'a\nb\n' },
+  { name: 'below empty lines', text: 'a\nb\n\n', to: '<p>b</p><p>n</p>', written: 'a\nb\nn\n\n' },
+  { name: 'above a last line without an end', text: 'a\nb', to: '<p>n</p><p>b</p>', written: 'a\nn\nb' },
+])('a line that is written ends, also the last: $name', ({ text, to, written }) => {
+  const { read, write } = openVault()
+  expect(write(read(text).replace('<p>b</p>', to), text)).toBe(written)
 })
 
 test('a few kilobytes do not become a million cells', () => {
@@ -262,5 +280,5 @@ test('a few kilobytes do not become a million cells', () => {
 
 test('a page of very many lines is written as text like any other', () => {
   const { write } = openVault()
-  expect(write(`${'<p></p>'.repeat(150_000)}<p>a</p>`, '')).toBe(`${'\n'.repeat(150_000)}a`)
+  expect(write(`${'<p></p>'.repeat(150_000)}<p>a</p>`, '')).toBe(`${'\n'.repeat(150_000)}a\n`)
 }, 60_000)

@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model'
 import { once } from 'lodash-es'
 import type { ConversionContext } from '../ConversionContext'
+import { splitLines, withoutLineEnd } from '../lastLine'
 import { isEmptyParagraph } from '../pageNodes'
 import { findDefinitions } from '../reader/findDefinitions'
 import type { LinkDefinitions } from '../reader/inline/lexInline'
@@ -49,13 +50,22 @@ interface Reading {
  * - `findStretches` compares them. Kept stretches are copied, and changed ones are written in one of the `attempts`.
  * - The text is read again. If that does not give the page, the next attempt follows, and at last the page is written
  *   as if it were new.
+ *
+ * A last line that was changed ends like all others. One that was not keeps its bytes.
  */
 export function writeOverSource(page: Node, source: string, defaultLineEnd: string, given: ConversionContext): string {
-  const lines = nameArrivedImages(source, page, given).split(/\r\n|\n|\r/)
+  const text = writeChanges(page, source, defaultLineEnd, given)
+  const [last, lastBefore] = [text, source].map(lines => /[^\r\n]*$/.exec(lines)![0])
+  const isEnded = !last || last === lastBefore
+  return isEnded ? text : text + lineEndOf(source, defaultLineEnd)
+}
+
+function writeChanges(page: Node, source: string, defaultLineEnd: string, given: ConversionContext): string {
+  const lines = splitLines(nameArrivedImages(source, page, given))
   const ends = source.match(/\r\n|\n|\r/g) ?? []
-  const lineEnd = commonestOf(ends) ?? defaultLineEnd
+  const lineEnd = lineEndOf(source, defaultLineEnd)
   const context = { ...given, spellings: new Spellings(source, page), definitions: findDefinitions(lines) }
-  const blocks = page.content.content
+  const blocks = withoutLineEnd(page.content.content)
   const units = toUnits(blocks)
   const hasNested = toUnits(blocks, true).length > units.length
   const goneNames = findGoneNames(context.definitions, page)
@@ -109,9 +119,11 @@ function findGoneNames(definitions: LinkDefinitions, page: Node): ReadonlySet<st
   return new Set(names.filter(name => !present.has(name)))
 }
 
-function commonestOf(ends: readonly string[]): string | undefined {
+/** The one that most lines of the file have. */
+function lineEndOf(source: string, defaultLineEnd: string): string {
+  const ends = source.match(/\r\n|\n|\r/g) ?? []
   const withReturn = ends.filter(end => end === '\r\n').length
-  return withReturn * 2 > ends.length ? '\r\n' : ends.find(end => end !== '\r\n')
+  return (withReturn * 2 > ends.length ? '\r\n' : ends.find(end => end !== '\r\n')) ?? defaultLineEnd
 }
 
 /**

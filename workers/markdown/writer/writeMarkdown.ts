@@ -1,5 +1,4 @@
 import type { Node } from '@tiptap/pm/model'
-import { setApart } from '../blockStarts'
 import type { ConversionContext } from '../ConversionContext'
 import { findDefinitions } from '../reader/findDefinitions'
 import { writeBlocks } from './writeBlocks'
@@ -10,11 +9,11 @@ import { writeBlocks } from './writeBlocks'
  *
  * Example: the heading "Trip" and the paragraphs "Rome" and "1. May" are "# Trip\nRome\n1\. May". Each paragraph is a
  * line, and text that looks like markdown is escaped, but only where it would otherwise be read as something else:
- * "a * b" stays as it is.
+ * "a * b" stays as it is. The last line ends like all others; an empty paragraph below it is that end.
  */
 export function writeMarkdown(page: Node, context: ConversionContext): string {
   const lines = writeBlocks(page, { ...context, definitions: findDefinitions(textsOf(page)) })
-  if (setApart.has(page.lastChild?.type.name ?? '')) lines.push('')
+  if (lines.at(-1)) lines.push('')
   return lines.join('\n')
 }
 

@@ -25,7 +25,8 @@ export const InlineDocumentLink = Node.create({
 
 /** The text as which a link is stored that has no page yet. */
 export function unfinishedLink({ type, attrs }: PageNode): string | null {
-  return type.name === InlineDocumentLink.name && attrs.id === 'new' ? `[[${String(attrs.value)}` : null
+  const isUnfinished = type.name === InlineDocumentLink.name && attrs.id === 'new' && !attrs.title
+  return isUnfinished ? `[[${String(attrs.value)}` : null
 }
 
 export function storedPageLink({ id, preview, oc, title }: Attrs): StoredElementSpec {
