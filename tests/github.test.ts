@@ -288,7 +288,8 @@ test('thousands of items arrive whole though the load is killed, and leave with 
   // Without a key ring the session does not outlive the start, and GitHub does not need it.
   await page.waitForSelector('.app-navigation')
   await counts(5000)
-  expect(listRequests().length).toBeLessThanOrEqual(26)
+  // The other half, the page that was cut off, and the closed ones.
+  expect(listRequests().length).toBeLessThanOrEqual(27)
   expect((await page.$$('.github-row')).length).toBeLessThan(80)
 
   await exposeServices(page)

@@ -102,8 +102,6 @@ export interface GithubPagingProgress {
   startedAt?: number | null
   /** The page at which it goes on. */
   nextUrl?: string | null
-  /** Only the details of pull requests are still missing. */
-  isListed?: boolean
   /** All that had happened until then is stored. */
   syncedAt?: number | null
   /** When the open items were last held against GitHub's. */

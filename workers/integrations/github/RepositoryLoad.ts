@@ -20,7 +20,7 @@ const DETAILS_AT_ONCE = 4
 
 const DAY = 24 * 60 * 60_000
 
-const noProgress: GithubPagingProgress = { startedAt: null, nextUrl: null, isListed: false, syncedAt: null }
+const noProgress: GithubPagingProgress = { startedAt: null, nextUrl: null, syncedAt: null }
 
 /** Ends a load whose repository is no longer wanted. */
 class Removed extends Error {}
@@ -39,12 +39,12 @@ export class RepositoryLoad {
     this.name = getRepositoryName(id)
   }
 
-  /** A first load begins with these. */
+  /** A first load begins with what is open, and `run` brings the rest. */
   listOpen(): Promise<void> {
     return this.unlessRemoved(async () => {
-      const { startedAt, syncedAt } = await this.readProgress()
-      if (startedAt || syncedAt) return
-      for await (const { items } of this.pagesFrom(this.listUrl({}, 'open'))) await this.saveEntities(items, true)
+      const { startedAt, nextUrl, syncedAt } = await this.readProgress()
+      if (syncedAt || (startedAt && !nextUrl?.includes('state=open'))) return
+      await this.list(startedAt, nextUrl ?? this.listUrl({}, 'open'), () => ({ nextUrl: this.listUrl({}, 'closed') }))
     })
   }
 
@@ -52,8 +52,9 @@ export class RepositoryLoad {
     return this.unlessRemoved(async () => {
       const progress = await this.readProgress()
       const syncedAt = timeOfRun(progress.syncedAt, this.client.clock.now())
-      if (syncedAt) await this.loadChanges(syncedAt, timeOfRun(progress.comparedAt, this.client.clock.now()))
-      else await this.loadAll(progress)
+      if (syncedAt) return this.loadChanges(syncedAt, timeOfRun(progress.comparedAt, this.client.clock.now()))
+      const url = progress.nextUrl ?? this.listUrl({}, 'closed')
+      await this.list(progress.startedAt, url, syncedAt => ({ syncedAt, comparedAt: syncedAt }))
     })
   }
 
@@ -86,17 +87,17 @@ export class RepositoryLoad {
     await this.items.deleteAll(await this.items.listByQuery({ repositoryId: { eq: this.id } }))
   }
 
-  /** Goes on where the last try was cut off. */
-  private async loadAll(progress: GithubPagingProgress): Promise<void> {
-    let { startedAt } = progress
-    if (!progress.isListed) {
-      for await (const page of this.pagesFrom(progress.nextUrl ?? this.listUrl())) {
-        startedAt ??= this.client.clock.now()
-        await this.saveEntities(page.items, true)
-        await this.saveProgress({ startedAt, nextUrl: page.nextUrl, isListed: !page.nextUrl })
-      }
+  /** Page by page, each time from where the last try was cut off. At the end, the progress is what `whenListed` says. */
+  private async list(
+    startedAt: number | null | undefined,
+    url: string,
+    whenListed: (startedAt: number) => GithubPagingProgress,
+  ): Promise<void> {
+    for await (const { items, nextUrl } of this.pagesFrom(url)) {
+      startedAt ??= this.client.clock.now()
+      await this.saveEntities(items, true)
+      await this.saveProgress({ startedAt, ...(nextUrl ? { nextUrl } : whenListed(startedAt)) })
     }
-    await this.saveProgress({ syncedAt: startedAt, comparedAt: startedAt })
   }
 
   private async loadChanges(since: number, comparedAt: number): Promise<void> {
