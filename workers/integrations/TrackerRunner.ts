@@ -6,6 +6,8 @@ import { Runner, SourceFailure } from './Runner'
 import { timeOfRun } from './timeOfRun'
 
 type Stored = Pick<Integration, 'id' | 'vaultId'>
+const HOUR = 60 * 60_000
+
 type Changed = Partial<Integration> | void
 
 /** Mirrors the issues of a service. Here is what its accounts have in common: turns, tries, failures and the time. */
@@ -14,6 +16,8 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
   private readonly turns = new KeyedQueue()
   /** Of this device since its start: what others have loaded is not here. */
   private readonly lastTries = new Map<string, { time: number; refused?: unknown }>()
+
+  private readonly othersReadAt = new Map<string, number>()
 
   protected abstract override run(stored: Account): Promise<Changed>
 
@@ -57,6 +61,16 @@ export abstract class TrackerRunner<Account extends Integration> extends Runner 
         return { authStatus: IntegrationAuthStatus.AUTHORIZED, ...changed }
       })
     })
+  }
+
+  /**
+   * For issues that pages name, and no list of chosen projects tells of. Each takes a request, so they are read again once
+   * an hour at most.
+   */
+  protected async onceAnHour({ id }: Stored, readOthers: () => Promise<void>): Promise<void> {
+    if (Date.now() - (this.othersReadAt.get(id) ?? 0) < HOUR) return
+    await readOthers()
+    this.othersReadAt.set(id, Date.now())
   }
 
   private async judge(tried: Integration, error: unknown): Promise<never> {

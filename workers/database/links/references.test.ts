@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import { referenceFixtures, type ReferenceFixture } from '@/shared/pageHtml/fixtures/references'

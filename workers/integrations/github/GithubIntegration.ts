@@ -14,8 +14,6 @@ import { GithubController } from './GithubController'
 import { GithubItems } from './GithubItems'
 import { RepositoryLoad } from './RepositoryLoad'
 
-const HOUR = 60 * 60_000
-
 const asAccount = (integration: Integration) => integration as GithubAccountIntegration
 
 /** Some repositories are closed to the account. */
@@ -26,8 +24,6 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   override readonly name = IntegrationType.GITHUB
   /** By account and repository, to be ended when that is removed. */
   private readonly lastLoads = new Map<string, RepositoryLoad>()
-
-  private readonly othersReadAt = new Map<string, number>()
 
   override readonly operations: RunnerOperations = {
     'github integration initialize': async ({ config }) => {
@@ -62,10 +58,7 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
     const startedAt = Date.now()
     const { repositories } = account.data
     await this.loadRepositories(account, repositories)
-    if (startedAt - (this.othersReadAt.get(account.id) ?? 0) > HOUR) {
-      await this.controllerOf(account).readOthersAgain(repositories)
-      this.othersReadAt.set(account.id, startedAt)
-    }
+    await this.onceAnHour(account, () => this.controllerOf(account).readOthersAgain(repositories))
     return { lastRunTimestamp: startedAt }
   }
 

@@ -163,10 +163,19 @@ export class JiraController {
   async followMissing(projectId: string, there: Set<string>): Promise<void> {
     const prefix = createId(projectId, '')
     const missing = (await this.items.listIds()).filter(id => id.startsWith(prefix) && !there.has(parseId(id).entityId))
-    const issues = (await this.items.listByIds(missing)) as JiraIssueRecord[]
-    for (const { id } of issues.filter(({ isGone }) => !isGone)) {
+    await this.follow((await this.items.listByIds(missing)) as JiraIssueRecord[])
+  }
+
+  /** Issues that pages name, of projects that are not chosen. */
+  async readOthersAgain(chosen: ChosenJiraProject[]): Promise<void> {
+    const issues = (await this.items.listByQuery({ type: { eq: JiraEntityType.ISSUE } })) as JiraIssueRecord[]
+    await this.follow(issues.filter(({ properties }) => chosen.every(({ id }) => id !== properties.project)))
+  }
+
+  private async follow(issues: JiraIssueRecord[]): Promise<void> {
+    for (const { id, properties } of issues.filter(({ isGone }) => !isGone)) {
       const found = await this.findIssue(parseId(id).entityId)
-      const [issue] = found ? await this.saveIssues(projectId, [found]) : []
+      const [issue] = found ? await this.saveIssues(properties.project, [found]) : []
       if (issue?.id !== id) await this.items.save({ id, isGone: true })
     }
   }

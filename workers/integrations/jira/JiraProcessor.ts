@@ -44,7 +44,9 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
   protected run(account: JiraIntegrationRecord): Promise<void> {
     return this.update(account, async controller => {
       await controller.loadMetadata()
-      await loadProjects(controller, enabledProjects(await controller.stored.read()))
+      const chosen = enabledProjects(await controller.stored.read())
+      await loadProjects(controller, chosen)
+      await this.onceAnHour(account, () => controller.readOthersAgain(chosen))
     })
   }
 

@@ -153,6 +153,14 @@ export class LinearController {
     }
   }
 
+  /** Issues that pages name, of teams that are not selected. */
+  async readOthersAgain(): Promise<void> {
+    const teams = this.prepareTeams()
+    const issues = await this.items.listByQuery({ type: { eq: Type.ISSUE } })
+    for (const { id, archivedAt } of issues)
+      if (!archivedAt && !teams.includes(parseId(id).teamId ?? '')) await this.followIssue(id)
+  }
+
   /** Where it is now, it has another record. One that is gone leaves the views, and stays for the pages that name it. */
   private async followIssue(id: string): Promise<void> {
     const issue = await this.getIssue({ issueId: remoteIdOf(id) })

@@ -72,6 +72,8 @@ export class LinearIntegration extends TrackerRunner<LinearIntegrationRecord> {
         failures.push(...(await this.loadTeamMetadata(integration, team, changed)))
       failures.push(...(await failuresOf(() => controller.fetchIssueUpdates(changed.updatedAt?.gte))))
       failures.push(...(await failuresOf(() => controller.findMissingIssues())))
+      const readOthers = () => this.onceAnHour(stored, () => controller.readOthersAgain())
+      failures.push(...(await failuresOf(readOthers)))
     }
     // A team that is gone has nothing to wait for. Should it be back, the next run is to ask for everything.
     const isWhole = failures.every(reason => reason === 'no team')
