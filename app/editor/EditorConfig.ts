@@ -29,7 +29,7 @@ export function defaultEditorConfig(): EditorConfig {
     editable: true,
     placeholder: "Type '/' for commands",
     highlight: { HTMLAttributes: { class: 'text-highlight' }, multicolor: true },
-    table: { resizable: true, cellMinWidth: 80 },
+    table: { resizable: true, cellMinWidth: 48 },
     codeblock: { defaultLanguage: null },
     uniqueId: { types: blocksWithId },
   }

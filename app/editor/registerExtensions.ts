@@ -5,6 +5,7 @@ import { Placeholder } from '@tiptap/extensions'
 import { EditorType } from '@/shared/constants'
 import * as page from '@/shared/pageHtml'
 import { CutCells } from './blocks/CutCells'
+import { SteadyColumns } from './blocks/SteadyColumns'
 import { EditorHeading } from './blocks/EditorHeading'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
 import { TextSide } from './blocks/TextSide'
@@ -108,7 +109,14 @@ basic(() => [EditedList, JoinedLists])
 basic(() => [GapCursorFocus, TextSide])
 basic(() => EditorHeading)
 basic(() => TrailingNode)
-full(({ config }) => [page.Table.configure(config.table), TableRow, page.TableHeader, page.TableCell, CutCells])
+full(({ config }) => [
+  page.Table.configure(config.table),
+  TableRow,
+  page.TableHeader,
+  page.TableCell,
+  CutCells,
+  SteadyColumns,
+])
 full(() => page.Code)
 full(createCodeBlock)
 basic(context =>

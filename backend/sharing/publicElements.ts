@@ -15,7 +15,10 @@ export function webAddress(address = ''): string | undefined {
 
 const none: PublicAttributes = () => ({})
 const formula: PublicAttributes = ({ expression }) => ({ expression })
-const cell: PublicAttributes = ({ colspan, rowspan }) => ({ colspan, rowspan })
+const cell: PublicAttributes = ({ colspan, rowspan, style = '' }) => ({
+  ...{ colspan, rowspan },
+  style: /^text-align: ?(?:left|center|right)(?=;?$)/.exec(style)?.[0],
+})
 const look: PublicAttributes = ({ class: names = '' }) => ({
   class: names.split(/\s+/).find(name => /^(?:text-highlight|diff--\w+|language-[\w+#-]+)$/.test(name)),
 })

@@ -18,6 +18,12 @@ test.each([
       '<p><a href="https://a.example/?b&amp;c" title="d">e</a></p>',
   },
   {
+    name: 'the columns of a table keep their alignment, and no other style',
+    stored:
+      '<table><tbody><tr><td style="text-align: right"><p>a</p></td><td style="text-align: right; color: red"><p>b</p></td></tr></tbody></table>',
+    shown: '<table><tbody><tr><td style="text-align: right"><p>a</p></td><td><p>b</p></td></tr></tbody></table>',
+  },
+  {
     name: 'issues are words and links',
     stored:
       '<p><github-link url="https://github.com/o/r/issues/7" id="github_Issue/o/r/issues/7"></github-link> ' +

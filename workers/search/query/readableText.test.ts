@@ -9,6 +9,21 @@ test.each([
   { name: 'a link by its own name', markdown: 'See [CI][] and [ci].', text: 'See CI and ci.' },
   { name: 'places in a list of lists', markdown: 'rows[0][1] = [ci2]', text: 'rows[0][1] = [ci2]' },
   { name: 'a task without words', markdown: '- [ ] milk\n- [ ]\nTea', text: 'milk\n\nTea' },
+  {
+    name: 'a link by its other name',
+    markdown: 'Under the [[Fruit trees|tree]], ![[a.png|300]]',
+    text: 'Under the tree, ',
+  },
+  {
+    name: 'a table',
+    markdown: '| Fruit | State |\n| --- | :-: |\n| Pear | ~~ripe~~ |',
+    text: '  Fruit   State  \n\n  Pear   ripe  ',
+  },
 ])('an excerpt shows $name as the page does', ({ markdown, text }) => {
   expect(readableText(markdown + definitions, {})).toBe(text + definitions)
+})
+
+test('what is found by the target of a link shows that target, and no other markup', () => {
+  const markdown = 'Under the *old* [[Fruit trees|tree]] \\_apples\\_'
+  expect(readableText(markdown, { fruit: ['content'] })).toBe('Under the old tree (Fruit trees) _apples_')
 })
