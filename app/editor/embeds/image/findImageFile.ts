@@ -10,7 +10,8 @@ import { useImageStore, useVaultStore } from '@/store'
 export function findImageFile(src: string, page?: Pick<Document, 'id' | 'filepath'> | null): Image | null {
   if (/^[a-z]+:/i.test(src)) return null
   const [files, others] = partition(useImageStore().list, ({ filepath }) => filepath)
-  const picture = { by: 'address', target: src, isPicture: true } as const
-  const found = findNamedFile(picture, files, page, useVaultStore().active?.filepath)
-  return found ?? findImageByName(others, src, page?.id) ?? null
+  const findBy = (by: 'address' | 'name') =>
+    findNamedFile({ by, target: src, isPicture: true }, files, page, useVaultStore().active?.filepath)
+  // In `![[bay #1.png]]` the "#" belongs to the name.
+  return findBy('address') ?? findBy('name') ?? findImageByName(others, src, page?.id) ?? null
 }
