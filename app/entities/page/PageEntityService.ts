@@ -95,6 +95,12 @@ export class PageEntityService extends PageContentService {
     void this.saveToStore({ id: pageId, viewOrder: { ...page.viewOrder, [listKey]: order } })
   }
 
+  /** For pages that nobody has moved: the order is no news about them, and they keep the time of their last change. */
+  keepPageListOrder(listKey: string, pageId: string, order: number): void {
+    const viewOrder = { ...this.byId(pageId)?.viewOrder, [listKey]: order }
+    void this.store.update({ id: pageId, viewOrder, meta: { omitUpdate: true } })
+  }
+
   setViewOrder(listKey: string, pageId: string, order: number | null, status: PageStatus | null): void {
     const page = this.byId(pageId)
     if (!page) return

@@ -12,8 +12,6 @@ export interface PageListRow extends PlacedRow {
   isSelectable: boolean
   /** The section that the row stands in; absent on the header and on tasks. */
   groupId?: SectionId
-  /** Its place in a list that is sorted by hand. */
-  order?: number
   page?: Document
   /** The name of a section. */
   name?: string

@@ -9,7 +9,7 @@ import type {
   ViewRule,
   ViewRuleGroup,
 } from '@/shared/records'
-import { useViewStore } from '@/store'
+import { useDocumentStore, useViewStore } from '@/store'
 import { EntityController } from '../EntityController'
 import {
   DEFAULT_VIEW_ICON,
@@ -129,7 +129,10 @@ export class ViewEntityService extends EntityController<View> {
     return this.context.utils.page.filterPages(definition).length
   }
 
-  /** Changes a view. A built-in one stays as it is: the change is made to a copy, which opens with the same filters. */
+  /**
+   * Changes a view. A built-in one stays as it is: the change is made to a copy, which opens with the same filters and
+   * the same order by hand.
+   */
   async update(change: ViewChange, filterDefinition: readonly ViewRule[] = []): Promise<void> {
     const original = defaultViews().find(({ id }) => id === change.id)
     if (!original) return this.store.update(change)
@@ -137,6 +140,10 @@ export class ViewEntityService extends EntityController<View> {
     const copy: View = { ...original, ...change, id: crypto.randomUUID(), isDefault: false, type: ViewType.CUSTOM }
     if (copy.name === original.name) copy.name = this.nextName(original.name)
     if (change.editing) this.drafts.add(copy.id)
+    for (const { id, viewOrder } of useDocumentStore().list) {
+      const place = viewOrder?.[original.id]
+      if (place !== undefined) this.context.entities.page.keepPageListOrder(copy.id, id, place)
+    }
     await this.store.update(copy)
     const { tabs } = this.context
     await tabs.openTab(tabs.createNewTabObject(copy.id, TabType.VIEW, { showControls: true, filterDefinition }))

@@ -1,9 +1,7 @@
 import { PageListEntityType } from '@/shared/constants'
 import type { Document } from '@/shared/records'
-import { ORDER_STEP } from './orderBetween'
 import { PageListRowHeight, type PageListRow, type SectionId } from './PageListRow'
 import { placeRows } from './placedRows'
-import type { OrderedPage } from './sortPages'
 
 export interface Section {
   id: SectionId
@@ -16,7 +14,7 @@ export interface ListContent {
   /** Null for a list without sections. */
   sections: readonly Section[] | null
   sectionOf: (page: Document) => SectionId
-  sort: (pages: readonly Document[]) => OrderedPage[]
+  sort: (pages: readonly Document[]) => readonly Document[]
   /** The ids of the tasks that are listed under a page; null for a list of pages only. */
   tasksOf: ((page: Document) => readonly string[]) | null
   isEditing: boolean
@@ -26,7 +24,7 @@ export interface ListContent {
 }
 
 /** The last rows for each sorted list of pages. After a change the list is a new one, so rows are never out of date. */
-const plainLists = new WeakMap<readonly OrderedPage[], { state: string; rows: PageListRow[] }>()
+const plainLists = new WeakMap<readonly Document[], { state: string; rows: PageListRow[] }>()
 
 /** The rows of a list, one below the other: its header, its sections with their pages, and places for new pages. */
 export function buildRows(content: ListContent): PageListRow[] {
@@ -62,7 +60,7 @@ export function buildMobileRows(
 function newRows(content: ListContent): PageListRow[] {
   const { pages, sections, canAddPages } = content
   const rows = sections ? sectionRows(content, sections) : pageRows(content, pages, null)
-  if (!sections && canAddPages) rows.push(adderRow('global-adder', null, rows))
+  if (!sections && canAddPages) rows.push(adderRow('global-adder', null))
   const count = sections ? rows.reduce((sum, row) => sum + (row.count ?? 0), 0) : pages.length
   return placeRows([headerRow(content, count), ...rows])
 }
@@ -75,7 +73,7 @@ function sectionRows(content: ListContent, sections: readonly Section[]): PageLi
     const header = sectionRow({ id, name, collapsed }, pages.length)
     if (collapsed) return [header]
     const rows = pageRows(content, pages, id)
-    return [header, ...rows, adderRow(`${id}-adder`, id, rows)]
+    return [header, ...rows, adderRow(`${id}-adder`, id)]
   })
 }
 
@@ -92,8 +90,8 @@ function groupPages({ pages, sectionOf }: ListContent): Map<SectionId, Document[
 
 function pageRows({ sort, tasksOf }: ListContent, pages: readonly Document[], groupId: SectionId): PageListRow[] {
   const rows: PageListRow[] = []
-  for (const { page, order } of sort(pages)) {
-    rows.push(pageRow(page, order, groupId))
+  for (const page of sort(pages)) {
+    rows.push(pageRow(page, groupId))
     for (const taskId of tasksOf?.(page) ?? []) rows.push(taskRow(page.id, taskId))
   }
   return rows
@@ -121,10 +119,10 @@ function sectionRow({ id, name, collapsed }: Section, count: number): PageListRo
   }
 }
 
-function pageRow(page: Document, order: number, groupId: SectionId): PageListRow {
+function pageRow(page: Document, groupId: SectionId): PageListRow {
   const { id } = page
   const type = PageListEntityType.PAGE
-  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.PAGE, y: 0, groupId, order, page }
+  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.PAGE, y: 0, groupId, page }
 }
 
 function taskRow(pageId: string, id: string): PageListRow {
@@ -132,13 +130,8 @@ function taskRow(pageId: string, id: string): PageListRow {
   return { key, id, type: PageListEntityType.TASK, isSelectable: true, height: PageListRowHeight.TASK, y: 0 }
 }
 
-/**
- * The row that adds a page. What is dropped on it gets the order after the last page; in an empty section there is
- * none.
- */
-function adderRow(id: string, groupId: SectionId, rows: readonly PageListRow[]): PageListRow {
-  const last = rows.findLast(row => row.order !== undefined)?.order
-  const order = last === undefined ? undefined : last + ORDER_STEP
+/** The row that adds a page. */
+function adderRow(id: string, groupId: SectionId): PageListRow {
   const type = PageListEntityType.PAGE_ADDER
-  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.ADDER, y: 0, groupId, order }
+  return { key: id, id, type, isSelectable: true, height: PageListRowHeight.ADDER, y: 0, groupId }
 }

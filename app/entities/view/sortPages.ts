@@ -1,13 +1,6 @@
 import { SortingOptions } from '@/shared/constants'
-import { compareNames } from '@/shared/names/compareNames'
+import { compareTitles } from '@/shared/names/compareNames'
 import type { Document, ViewOptions } from '@/shared/records'
-import { ORDER_STEP } from './orderBetween'
-
-export interface OrderedPage {
-  page: Document
-  /** Its place in a list that is sorted by hand. */
-  order: number
-}
 
 type Comparator = (a: Document, b: Document) => number
 
@@ -15,36 +8,32 @@ type Comparator = (a: Document, b: Document) => number
  * The last result for each list, since sorting thousands of pages takes time. A change of a page makes a new list, so a
  * result is never out of date.
  */
-const known = new WeakMap<readonly Document[], { order: string; sorted: OrderedPage[] }>()
+const known = new WeakMap<readonly Document[], { order: string; sorted: readonly Document[] }>()
 
-export function sortPages(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
+export function sortPages(pages: readonly Document[], listId: string, options: ViewOptions): readonly Document[] {
   const order = `${options.sortBy} ${options.sortDirection} ${listId}`
   let list = known.get(pages)
-  if (list?.order !== order) known.set(pages, (list = { order, sorted: sort(pages, listId, options) }))
+  if (list?.order !== order) {
+    const compare = comparePages(options, listId)
+    list = { order, sorted: isSorted(pages, compare) ? pages : pages.toSorted(compare) }
+    known.set(pages, list)
+  }
   return list.sorted
 }
 
 /**
- * The newest pages come first unless the options say otherwise. An order by hand belongs to one list, and needs its id.
+ * The newest pages come first unless the options say otherwise. Among equals the title decides. An order by hand belongs
+ * to one list, and needs its id.
  */
 export function comparePages(
   { sortBy = SortingOptions.UPDATED_AT, sortDirection = 'desc' }: ViewOptions,
   listId = '',
 ): Comparator {
   if (sortBy === SortingOptions.MANUAL) return byHand(listId)
-  const ascending = sortBy === SortingOptions.TITLE ? byTitle : byTime(sortBy)
-  return sortDirection === 'desc' ? (a, b) => ascending(b, a) : ascending
-}
-
-function sort(pages: readonly Document[], listId: string, options: ViewOptions): OrderedPage[] {
-  const compare = comparePages(options, listId)
-  const sorted = isSorted(pages, compare) ? pages : pages.toSorted(compare)
-  const isByHand = options.sortBy === SortingOptions.MANUAL
-  let order = 0
-  return sorted.map(page => {
-    order = (isByHand ? page.viewOrder?.[listId] : undefined) ?? order + ORDER_STEP
-    return { page, order }
-  })
+  const ascending = sortBy === SortingOptions.TITLE ? compareTitles : byTime(sortBy)
+  return sortDirection === 'desc'
+    ? (a, b) => ascending(b, a) || compareTitles(a, b)
+    : (a, b) => ascending(a, b) || compareTitles(a, b)
 }
 
 /** Looked at first: most lists come in the order in which they are shown. */
@@ -59,11 +48,7 @@ function isSorted(pages: readonly Document[], compare: Comparator): boolean {
 function byHand(listId: string): Comparator {
   const placeOf = (page: Document) => page.viewOrder?.[listId] ?? Number.MAX_VALUE
   const byAge = byTime(SortingOptions.CREATED_AT)
-  return (a, b) => placeOf(a) - placeOf(b) || byAge(a, b)
-}
-
-function byTitle(a: Document, b: Document): number {
-  return compareNames(a.title, b.title)
+  return (a, b) => placeOf(a) - placeOf(b) || byAge(a, b) || compareTitles(a, b)
 }
 
 /**

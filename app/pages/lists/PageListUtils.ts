@@ -4,9 +4,9 @@ import type { AppServices } from '@/services'
 import { GroupingOptions, PageListType, SortingOptions, ViewType } from '@/shared/constants'
 import type { Document, ViewOptions, ViewRule } from '@/shared/records'
 import { pagesThatPass } from '@/shared/builtInViews'
-import { useDocumentStore, useFolderStore } from '@/store'
-import { ORDER_STEP, orderBetween } from '@/entities/view/orderBetween'
-import { sortPages, type OrderedPage } from '@/entities/view/sortPages'
+import { useFolderStore } from '@/store'
+import { placeDropped } from '@/entities/view/placeDropped'
+import { sortPages } from '@/entities/view/sortPages'
 
 declare module '@/utilities/Utils' {
   interface Utils {
@@ -45,12 +45,8 @@ export class PageListUtils {
     return displayProperties.filter(property => !isFolder || !['project', 'breadcrumbs'].includes(property))
   }
 
-  sortPagesByOrder(pages: readonly Document[], listId: string, type: PageListType): OrderedPage[] {
+  sortPagesByOrder(pages: readonly Document[], listId: string, type: PageListType): readonly Document[] {
     return sortPages(pages, listId, this.getPageListViewOptions(type, listId))
-  }
-
-  calculateOrder(previous: number | null, next: number | null): number {
-    return orderBetween(previous, next) ?? next ?? ORDER_STEP
   }
 
   /** `rules` are those by which the list is narrowed at the moment. */
@@ -80,18 +76,13 @@ export class PageListUtils {
     return entities.view.update({ ...view, definition, viewOptions }, filters)
   }
 
-  /** Pages that nobody has moved come last. Those before which one is not to slip get places of their own. */
-  async settleOrder(rows: readonly { page?: Document; order?: number }[], listId: string): Promise<void> {
-    const unsettled = rows.filter(({ page, order }) => page && order && page.viewOrder?.[listId] === undefined)
-    await Promise.all(
-      unsettled.map(({ page, order }) =>
-        useDocumentStore().update({
-          id: page!.id,
-          viewOrder: { ...page!.viewOrder, [listId]: order! },
-          meta: { omitUpdate: true },
-        }),
-      ),
-    )
+  /** Gives a page its place at an index among the others of its section, in a list that is sorted by hand. */
+  placePage(listId: string, pageId: string, others: readonly Document[], index: number): void {
+    const { page } = this.services.entities
+    for (const [id, order] of placeDropped(others, pageId, index, listId)) {
+      if (id === pageId) page.setPageListOrder(listId, id, order)
+      else page.keepPageListOrder(listId, id, order)
+    }
   }
 
   isGrouped(options: ViewOptions): boolean {

@@ -31,11 +31,3 @@ export function findListDrop(rows: readonly PageListRow[], y: number, draggedId:
 function placeAfter(rows: readonly PageListRow[], index: number): number {
   return rows.findIndex(({ type }, position) => position > index && (type === PAGE || type === PAGE_ADDER))
 }
-
-/** The page that would come before the dropped one, in the same section. */
-export function pageBefore(rows: readonly PageListRow[], { target, sectionId }: ListDrop, draggedId: string) {
-  if (!target) return undefined
-  return rows
-    .slice(0, target.index)
-    .findLast(({ id, type, groupId }) => type === PAGE && groupId === sectionId && id !== draggedId)
-}

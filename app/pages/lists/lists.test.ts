@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import type { Document } from '@/shared/records'
 import { buildRows, type ListContent } from '@/entities/view/buildRows'
 import { assignElements } from './assignElements'
-import { findListDrop, pageBefore } from './findListDrop'
+import { findListDrop } from './findListDrop'
 import { getNextViableIndex } from './nextRow'
+import { placeDropped } from '@/entities/view/placeDropped'
 import { sortPages } from '@/entities/view/sortPages'
 
 const page = (id: string, fields: Partial<Document> = {}) =>
@@ -24,16 +25,16 @@ function list(changes: Partial<ListContent> = {}) {
     ...changes,
   })
 }
-const seen = (rows: ReturnType<typeof list>) => rows.map(({ key, y, order }) => [key, y, order].join(' ').trim())
+const seen = (rows: ReturnType<typeof list>) => rows.map(({ key, y }) => `${key} ${y}`)
 
 test('sections hold their pages, the tasks of these, and a place for more', () => {
   expect(seen(list())).toEqual([
     'header 0',
     'section-todo 99',
-    'a 146 500',
+    'a 146',
     'a-task 178',
-    'b 204 1000',
-    'todo-adder 236 1500',
+    'b 204',
+    'todo-adder 236',
     'section-done 276',
     'done-adder 323',
     'section-null 363',
@@ -44,7 +45,7 @@ test('sections hold their pages, the tasks of these, and a place for more', () =
 test('a list that is narrowed leaves out empty sections and makes room for its filters', () => {
   expect(seen(list({ isFiltered: true })).slice(0, 2)).toEqual(['header 0', 'section-todo 155'])
   expect(seen(list({ isFiltered: true }))).not.toContain('done-adder')
-  expect(seen(list({ sections: null, canAddPages: false, pages: [page('c')] }))).toEqual(['header 0', 'c 99 500'])
+  expect(seen(list({ sections: null, canAddPages: false, pages: [page('c')] }))).toEqual(['header 0', 'c 99'])
 })
 
 test.each([
@@ -53,13 +54,13 @@ test.each([
   { sortBy: 'title', sortDirection: 'desc', order: 'c b a' },
 ] as const)('by $sortBy, $sortDirection: $order', ({ sortBy, sortDirection, order }) => {
   const pages = [page('b', { updatedAt: '2024-02-01' }), page('c', { updatedAt: '2024-02-01' }), page('a')]
-  expect(sortPages(pages, 'list', { sortBy, sortDirection }).map(entry => entry.page.id)).toEqual(order.split(' '))
+  expect(sortPages(pages, 'list', { sortBy, sortDirection }).map(({ id }) => id)).toEqual(order.split(' '))
 })
 
 test('titles with numbers are sorted as people count', () => {
   const pages = ['Page 10', 'page 9', 'Page 1'].map(title => page(title))
   const sorted = sortPages(pages, 'list', { sortBy: 'title', sortDirection: 'asc' })
-  expect(sorted.map(entry => entry.page.title)).toEqual(['Page 1', 'page 9', 'Page 10'])
+  expect(sorted.map(({ title }) => title)).toEqual(['Page 1', 'page 9', 'Page 10'])
 })
 
 test('pages that were moved by hand keep their order, and new ones follow them', () => {
@@ -70,27 +71,65 @@ test('pages that were moved by hand keep their order, and new ones follow them',
     page('first', { viewOrder: { list: -500, other: 9000 } }),
   ]
   const sorted = sortPages(pages, 'list', { sortBy: 'manual', sortDirection: 'desc' })
-  expect(sorted.map(entry => [entry.page.id, entry.order])).toEqual([
-    ['first', -500],
-    ['second', 900],
-    ['new', 1400],
-    ['newest', 1900],
-  ])
+  expect(sorted.map(({ id }) => id)).toEqual(['first', 'second', 'new', 'newest'])
+})
+
+test('an order that is made by dragging stays, whatever else happens to the pages', () => {
+  let seed = 5
+  const random = (limit: number) => ((seed = (seed * 1103515245 + 12345) & 0x7fffffff) >> 8) % limit
+  const options = { sortBy: 'manual' } as const
+  for (let round = 0; round < 200; round++) {
+    let pages = Array.from('abcdef', id => page(id))
+    let wanted = [...'abcdef']
+    for (let step = 0; step < 15; step++) {
+      const moved = wanted[random(wanted.length)]!
+      const others = wanted.filter(id => id !== moved)
+      const index = random(wanted.length)
+      wanted = others.toSpliced(index, 0, moved)
+      const byId = new Map(pages.map(each => [each.id, each]))
+      const places = placeDropped(
+        others.map(id => byId.get(id)!),
+        moved,
+        index,
+        'list',
+      )
+      for (const place of places.values()) expect(place).toBeTruthy()
+      pages = pages.map(each => (places.has(each.id) ? { ...each, viewOrder: { list: places.get(each.id)! } } : each))
+      // A restart brings the pages in any order, and a new page comes last.
+      pages.sort(() => random(3) - 1)
+      if (random(4) === 0) {
+        const id = `new ${step.toString().padStart(2, '0')}`
+        pages = [page(id, { createdAt: `2024-02-${10 + step}` }), ...pages]
+        wanted.push(id)
+      }
+      expect(sortPages(pages, 'list', options).map(({ id }) => id)).toEqual(wanted)
+    }
+  }
+})
+
+test('pages that are equal in all else are sorted by their titles', () => {
+  const pages = ['b', 'Page 10', 'a', 'Page 9'].map(title => page(title))
+  for (const sortBy of ['manual', 'updatedAt', 'createdAt'] as const)
+    for (const sortDirection of ['asc', 'desc'] as const)
+      expect(sortPages([...pages], 'list', { sortBy, sortDirection }).map(({ id }) => id)).toEqual([
+        'a',
+        'b',
+        'Page 9',
+        'Page 10',
+      ])
 })
 
 test.each([
-  { y: 150, dragged: 'c', lands: 'before a, after undefined' },
-  { y: 175, dragged: 'c', lands: 'before b, after a', why: 'the tasks of a page stay with it' },
-  { y: 250, dragged: 'c', lands: 'before todo-adder, after b' },
+  { y: 150, dragged: 'c', lands: 'before a' },
+  { y: 175, dragged: 'c', lands: 'before b', why: 'the tasks of a page stay with it' },
+  { y: 250, dragged: 'c', lands: 'before todo-adder' },
   { y: 300, dragged: 'a', lands: 'in done' },
   { y: 370, dragged: 'a', lands: 'in null' },
   { y: 190, dragged: 'a', lands: null, why: 'it is there already' },
   { y: 20, dragged: 'a', lands: null, why: 'the header takes nothing' },
 ])('$dragged dropped at $y lands $lands', ({ y, dragged, lands }) => {
   const drop = findListDrop(list(), y, dragged)
-  const place = drop?.target
-    ? `before ${drop.target.row.id}, after ${pageBefore(list(), drop, dragged)?.id}`
-    : drop && `in ${drop.sectionId}`
+  const place = drop?.target ? `before ${drop.target.row.id}` : drop && `in ${drop.sectionId}`
   expect(place).toBe(lands)
 })
 

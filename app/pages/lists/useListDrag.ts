@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
 import { useServices } from '@/services'
-import type { PageStatus } from '@/shared/constants'
+import { SortingOptions, type PageStatus } from '@/shared/constants'
 import { useAppSettingsStore, useDragStore } from '@/store'
-import { findListDrop, pageBefore, type ListDrop } from './findListDrop'
+import { findListDrop, type ListDrop } from './findListDrop'
 import type { PageListRow } from '@/entities/view/PageListRow'
 import { usePageListContext } from './usePageListContext'
 import { usePointerDrag } from './usePointerDrag'
@@ -23,7 +23,7 @@ const FLASH_DELAY = 100
 /** Pages are moved in a list by hand, and between the sections of their statuses. */
 export function useListDrag({ scroller, rows, isGrouped, properties, rowElement, onDrop }: ListDragOptions) {
   const { entities, events, utils } = useServices()
-  const { listId } = usePageListContext()
+  const { listId, options } = usePageListContext()
   const drag = useDragStore()
   /** Where the dragged page would land. */
   const drop = shallowRef<ListDrop | null>(null)
@@ -43,24 +43,21 @@ export function useListDrag({ scroller, rows, isGrouped, properties, rowElement,
       const isOver = x >= left && x <= right && y >= top && y <= bottom
       drop.value = isOver ? findListDrop(rows(), y - top + element.scrollTop, pageId) : null
     },
-    onDrop: pageId => drop.value && void handleDrop(pageId, drop.value),
+    onDrop: pageId => drop.value && handleDrop(pageId, drop.value),
     onEnd() {
       drop.value = null
       drag.clearDrag()
     },
   })
 
-  async function handleDrop(pageId: string, landed: ListDrop): Promise<void> {
+  function handleDrop(pageId: string, { target, sectionId }: ListDrop): void {
     onDrop()
-    const { target, sectionId } = landed
-    if (target?.row.order !== undefined) {
-      const before = rows()
-        .slice(0, target.index)
-        .filter(({ groupId, id }) => groupId === sectionId && id !== pageId)
-      const previous = pageBefore(rows(), landed, pageId)?.order ?? null
-      const order = utils.pageList.calculateOrder(previous, target.row.order)
-      await utils.pageList.settleOrder(before, listId)
-      entities.page.setPageListOrder(listId, pageId, order)
+    // Where another sorting rules, nobody would see the place.
+    if (target && options.value.sortBy === SortingOptions.MANUAL) {
+      const inSection = ({ page, groupId }: PageListRow) =>
+        page && page.id !== pageId && groupId === sectionId ? page : []
+      const before = rows().slice(0, target.index).flatMap(inSection)
+      utils.pageList.placePage(listId, pageId, rows().flatMap(inSection), before.length)
     }
     if (isGrouped()) entities.page.setPageListStatus(listId, pageId, sectionId as PageStatus | null)
     setTimeout(() => dropAnimation(pageId), FLASH_DELAY)

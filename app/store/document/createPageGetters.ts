@@ -5,6 +5,7 @@ import { PageStatus } from '@/shared/constants'
 import { toDayKey } from '@/shared/dates/days'
 import type { CalendarRange } from '@/shared/dates/ranges'
 import { withoutPlace } from '@/shared/integrations'
+import { compareTitles } from '@/shared/names/compareNames'
 import type { Document, PageCalendarItem, PostprocessingMap } from '@/shared/records'
 import { calendarItemTimes } from '../records/calendarItemTimes'
 import { latestStartFirst } from '../records/datedRecords'
@@ -89,8 +90,12 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
   return {
     byId: lookup(byId),
     list: computed((): readonly Document[] => pages.list),
-    /** The pages that changed last come first. */
-    sortedDocuments: computed((): readonly Document[] => [...pages.list].sort(latestUpdateFirst)),
+    /** The pages that changed last come first. What is nearly in order, as the former list is, is quickly sorted. */
+    sortedDocuments: computed((former: readonly Document[] = []): readonly Document[] => {
+      const sorted = new Set(former.flatMap(({ id }) => pages.get(id) ?? []))
+      for (const page of pages.list) sorted.add(page)
+      return [...sorted].sort(latestUpdateFirst)
+    }),
     byDailyDoc: lookup(byDailyDoc),
     /** By day key: the id of the day's page. */
     dailyDocs: computed((): ReadonlyMap<string, string> => tables.dailyPages),
@@ -124,7 +129,7 @@ export function createPageGetters(services: AppServices, tables: PageTables) {
 }
 
 function latestUpdateFirst(a: Document, b: Document): number {
-  return a.updatedAt < b.updatedAt ? 1 : a.updatedAt > b.updatedAt ? -1 : 0
+  return a.updatedAt < b.updatedAt ? 1 : a.updatedAt > b.updatedAt ? -1 : compareTitles(a, b)
 }
 
 function toPinned({ id, title, status, pinOrder, icon }: Document): PinnedPage {
