@@ -197,16 +197,41 @@ test('a built-in view that is shown differently becomes one of its own, with the
   await expectTitles('Rome')
 })
 
-test('an archived day is in the archive, and can be restored there', async () => {
+test('a view that is deleted on another device leaves no tab behind', async () => {
   await exposeServices(page)
+  await openView('With tasks')
+  await eventually(async () => expect(await textsOf('.page-list h1')).toEqual(['With tasks']))
+  await page.evaluate(() => {
+    const { entities, serviceRegistry } = window.services
+    const deleted = entities.view.list().filter(({ name }) => name === 'With tasks')
+    serviceRegistry.emit(
+      'store',
+      'dispatch:view/indexedDBDelete',
+      deleted.map(({ id }) => id),
+    )
+  })
+  await eventually(async () => expect(await tilesNamed('With tasks')).toBe(0))
+  expect(await textsOf('.page-list h1')).not.toContain('Untitled View')
+})
+
+test('an archived day is found in the archive by its label, also after a restart, and can be restored', async () => {
   await page.evaluate(async () => {
     const { entities, utils } = window.services
-    const content = '<p>An old day</p>'
+    const content = '<p>An old day #trip</p>'
     const day = await entities.page.create({ title: 'Tuesday, Mar 5, 2024', dailyDoc: '2024-03-05', content })
-    await utils.page.archivePage(day)
+    const other = await entities.page.create({ title: 'Other', content: '<p>words</p>' })
+    for (const archived of [day, other]) await utils.page.archivePage(archived)
   })
+  await application.restart()
+  page = application.page
   await openView('Archive')
-  await page.locator('.page-row ::-p-text(Mar 5, 2024)').click({ button: 'right' })
+  await page.waitForSelector('.page-row[title="Other"]')
+  await click('.controls-button')
+  await click(`${controls} ::-p-text(Select labels)`)
+  await click('[role="option"] ::-p-text(trip)')
+  await expectTitles('Tuesday, Mar 5, 2024')
+  await press('Escape', 'Escape')
+  await page.locator('.page-row').click({ button: 'right' })
   await click('[role="menuitem"] ::-p-text(Restore)')
-  await page.waitForSelector('.page-row ::-p-text(Mar 5, 2024)', { hidden: true })
+  await expectTitles()
 })

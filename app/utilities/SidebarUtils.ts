@@ -66,7 +66,7 @@ export class SidebarUtils {
     return entity.type !== ViewType.ARCHIVE && !this.services.entities.view.editingView(entity.id)
   }
 
-  sidebarCount(entity: SidebarEntity): number {
+  sidebarCount(entity: SidebarEntity): number | undefined {
     const { view, project } = this.services.entities
     return isView(entity) ? view.getSidebarCount(entity.id) : project.getSidebarCount(entity.id)
   }

@@ -25,12 +25,29 @@ const nothing: Partial<PostprocessingMap> = {
 
 /** Reads out of a page's content what the rest of the window knows of it: tasks, labels, links, events, images. */
 export abstract class PageContentService extends EntityController<Document> {
+  private readonly archivedContents = new WeakMap<Document, Partial<PostprocessingMap>>()
+
   protected get store() {
     return useDocumentStore()
   }
 
   getPostprocessingMap(pageId: string): Partial<PostprocessingMap> {
     return this.store.postprocessingMap(pageId)
+  }
+
+  /**
+   * What a page holds, for lists that are filtered by it. Tasks and labels of archived pages count nowhere else, so the
+   * rest of the window does not know them.
+   */
+  contentForFilters(page: Document): Partial<PostprocessingMap> {
+    if (!page.archived) return this.getPostprocessingMap(page.id)
+    const known = this.archivedContents.get(page)
+    if (known || !page.content) return known ?? nothing
+    // What is answered has only the fields that differ from the known ones.
+    const fields = this.processPageToMap({ ...page, content: page.content })
+    const read = { ...nothing, ...this.getPostprocessingMap(page.id), ...fields }
+    this.archivedContents.set(page, read)
+    return read
   }
 
   processPageToMap(page: ReadPage): Partial<PostprocessingMap> {

@@ -228,11 +228,16 @@ export class PageOperations {
   ): Document[] {
     const { page } = this.services.entities
     const filters = definitionToFilter(withFoldersOfProjects(definition ?? [], useFolderStore().folderChildren))
-    const contentOf = asksForContent(definition) ? page.getPostprocessingMap.bind(page) : () => undefined
+    const contentOf = asksForContent(definition) ? page.contentForFilters.bind(page) : () => undefined
     return pages.filter(record => {
-      const content = contentOf(record.id)
+      const content = contentOf(record)
       return filters.every(filter => filter(record, content))
     })
+  }
+
+  /** Labels and tasks are read from the texts, which arrive last. Before that, nobody knows which pages have them. */
+  isKnownWhichPass(definition: ViewDefinition | null | undefined): boolean {
+    return useDocumentStore().isRead || !asksForContent(definition)
   }
 
   private freshPage(content: string) {

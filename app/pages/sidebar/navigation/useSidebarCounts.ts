@@ -9,15 +9,19 @@ const LONGEST_WAIT = 1000
 /** How many pages each view and project holds. To count is work that typing and an import do not have to wait for. */
 export function useSidebarCounts() {
   const { sidebar } = useServices().utils
-  const counts = shallowRef<ReadonlyMap<string, number>>(count())
+  const counts = shallowRef<ReadonlyMap<string, number | undefined>>(count())
   const countSoon = debounce(() => (counts.value = count()), QUIET, { maxWait: LONGEST_WAIT })
 
-  function count(): Map<string, number> {
+  function count(): Map<string, number | undefined> {
     const counted = sidebar.sidebarEntities.filter(entity => sidebar.showData(entity))
     return new Map(counted.map(entity => [entity.id, sidebar.sidebarCount(entity)]))
   }
 
-  watch([() => useDocumentStore().list, () => useFolderStore().list, () => sidebar.sidebarEntities], () => countSoon())
+  const documents = useDocumentStore()
+  watch(
+    [() => documents.list, () => documents.isRead, () => useFolderStore().list, () => sidebar.sidebarEntities],
+    () => countSoon(),
+  )
   onBeforeUnmount(() => countSoon.cancel())
 
   return counts
