@@ -143,6 +143,12 @@ const pageLink = '<inline-document-link title="Plan"></inline-document-link>'
 test.each([
   // Tasks
   { keys: ['"[ ] milk"'], on: '<p>|</p>', gives: `<ul>${item('[ ] milk')}</ul><p></p>` },
+  {
+    keys: ['"```sh"', 'Enter', '"ls"'],
+    on: `<ul>${item('<p>a</p>', '<p>|</p>')}</ul><p></p>`,
+    gives: `<ul>${item('<p>a</p>')}</ul><pre><code class="language-sh">ls</code></pre><p></p>`,
+  },
+  { keys: ['"1986. a"'], on: '<p>|</p>', gives: '<p>1986. a</p>' },
   { keys: ['"[x]"', 'Backspace'], on: '<p>|</p>', gives: '<p>[x]</p>' },
   { keys: ['"[ ]"'], on: '<p>a |</p>', gives: '<p>a [ ]</p>' },
   {
@@ -402,6 +408,28 @@ test.each([
     gives: '<p>a</p><p></p><p>b</p><p></p><p>c</p>',
   },
   {
+    name: 'a quoted mail stays in its quote',
+    text: '<div>a<br></div><blockquote type="cite"><div>b<br><br><b>c<br><br>d</b></div></blockquote><br class="Apple-interchange-newline">',
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives:
+      '<p>a</p><blockquote><p>b</p><p></p><p><strong>c</strong></p><p></p><p><strong>d</strong></p></blockquote><p></p>',
+  },
+  {
+    name: 'code that is only drawn as such keeps its indents',
+    text: '<span style="white-space: pre">if a:\n  </span><span style="color: red; white-space: pre">b</span>',
+    type: 'text/html',
+    on: '<p>|</p>',
+    gives: '<pre><code>if a:\n  b</code></pre><p></p>',
+  },
+  { name: 'a letter keeps its empty lines', text: 'a\n\nb\n', on: '<p>|</p>', gives: '<p>a</p><p></p><p>b</p>' },
+  {
+    name: 'lists keep their numbers, and a year begins none',
+    text: 'born in\n1986. Then\n\n3. a\n\nb',
+    on: '<p>|</p>',
+    gives: `<p>born in</p><p>1986. Then</p><p></p><ol start="3">${item('<p>a</p>')}</ol><p>b</p>`,
+  },
+  {
     name: 'the list of a word processor is one',
     text: [
       ['level1', '·'],
@@ -540,6 +568,17 @@ test.each([
   await write(on)
   await moveByClipboard('copy', to)
   await expectShown(gives)
+})
+
+test.each([
+  `<ul>${item('<p>a|b</p>', '<p>c</p>')}</ul><pre><code>d|e\nf</code></pre><p></p>`,
+  `<ul>${item('<p>a|b</p>')}</ul><pre><code>|c</code></pre><p></p>`,
+  `<ul>${item('<p>|a</p>')}</ul><pre><code>|b</code></pre><p></p>`,
+])('what is cut from %s is pasted back into its place', async on => {
+  await write(on)
+  await moveByClipboard('cut')
+  await press('"x"')
+  await expectShown(on.replace(/\|(?=[^|]*$)/, 'x').replace('|', ''))
 })
 
 test('cells that are cut are pasted back into their places', async () => {

@@ -53,6 +53,7 @@ import { EmptyLinePasteHandler } from './paste/EmptyLinePasteHandler'
 import { ForeignPaste } from './paste/ForeignPaste'
 import { MarkdownPaste } from './paste/markdown/MarkdownPaste'
 import { OrdinaryClipboard } from './paste/OrdinaryClipboard'
+import { PastedBack } from './paste/PastedBack'
 import { QuotedLines } from './paste/QuotedLines'
 import { createSlashMenu } from './slash/SlashMenu'
 import { createTaskDateSuggestions } from './tasks/dates/TaskDateSuggestions'
@@ -139,7 +140,7 @@ basic(createClickUtils)
 basic(context => [RemoveMarksOnEnter, createKeyboardUtils(context), PlainKeys, SelectedLines, KeyboardCatchall])
 full(createTemplatePicker)
 full(createJiraIssue)
-basic(() => [EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste, QuotedLines])
+basic(() => [PastedBack, EmptyLinePasteHandler, CopiedText, OrdinaryClipboard, ForeignPaste, QuotedLines])
 full(() => [MarkdownPaste, PastedLines, PastedBlocks, PastedRows])
 full(() => EditorKbd)
 full(() => page.Diff)

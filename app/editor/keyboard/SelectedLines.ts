@@ -17,7 +17,8 @@ export const SelectedLines = Extension.create({
     new Plugin({
       key: new PluginKey('selectedLines'),
       props: { handleTextInput: stayBehindText },
-      appendTransaction: leaveEmptyLine,
+      appendTransaction: (transactions, before, after) =>
+        leaveEmptyLine(transactions, before, after) ?? stayWhereItBegan(transactions, before, after),
     }),
   ],
 })
@@ -71,6 +72,22 @@ function leaveEmptyLine(
   }
   tr.insert(step.from, line)
   return tr.setSelection(Selection.near(tr.doc.resolve(step.from), 1))
+}
+
+/**
+ * When a selection is deleted that ends in another kind of block, such as code, the engine would put the caret there, and
+ * the next words too.
+ */
+function stayWhereItBegan(
+  transactions: readonly Transaction[],
+  { selection }: EditorState,
+  { doc, selection: caret, tr }: EditorState,
+): Transaction | null {
+  const [step, ...others] = transactions.flatMap(({ steps }) => steps)
+  const isDeletion = step instanceof ReplaceStep && others.length === 0 && step.slice.size === 0
+  if (!isDeletion || !hasLines(selection) || selection.$from.parentOffset === 0 || !caret.empty) return null
+  const $start = doc.resolve(selection.from)
+  return caret.from > $start.pos && $start.parent.isTextblock ? tr.setSelection(TextSelection.near($start)) : null
 }
 
 function hasLines(selection: Selection): boolean {

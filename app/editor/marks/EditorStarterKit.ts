@@ -1,4 +1,4 @@
-import type { Mark } from '@tiptap/core'
+import type { Mark, Node } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
 import { withTypedSigns } from './withTypedSigns'
 
@@ -9,11 +9,23 @@ export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
       if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
+      if (extension.name === 'orderedList') return withoutYears(extension as Node)
       const own = signs[extension.name]
       return own ? withTypedSigns(extension as Mark, own) : extension
     })
   },
 })
+
+/** "1986. " begins no list: a sentence ended with that year. */
+function withoutYears(orderedList: Node): Node {
+  return orderedList.extend({
+    addInputRules() {
+      const rules = this.parent?.() ?? []
+      for (const rule of rules) rule.find = /^(\d{1,3})\.\s$/
+      return rules
+    },
+  })
+}
 
 /**
  * Removes Ctrl+Shift+U, which the engine uses for underlining and Linux for entering characters. Ctrl+U still

@@ -7,17 +7,13 @@ import { copiedHere } from './pasting'
 import { partLists } from './partLists'
 import { readForeignCode } from './readForeignCode'
 import { readForeignFormulas } from './readForeignFormulas'
+import { readForeignLines } from './readForeignLines'
 import { readForeignLists } from './readForeignLists'
 
-const emptyLine = /<div\b[^<>]*>\s*<br\b[^<>]*>\s*<\/div>/gi
-const breakBetweenBlocks = /<br\b(?<=<\/(?:p|div|ul|ol|h\d)>\s*<br)[^<>]*>(?=\s*<(?:p|div|ul|ol|h\d)\b)/gi
-const breakBeforeBreak = /<br\b[^<>]*>(?=\s*<br\b)/gi
-/** Inside of these elements, an empty paragraph would end the element. */
-const endsAtLine = /<(?:p|li|pre|t[dh])\b/i
 /** Browsers write the blank beside a link or bold words like this. */
 const drawnBlank = /<span\b[^<>]*>(?:&nbsp;|\u00a0)<\/span>/gi
-/** Has blocks already, so no `<div>` is needed around the lines. */
-const blocks = /\bdata-pm-slice\b|<t[dr]\b/i
+/** Cells that were copied without their table are lost when they are parsed alone. */
+const looseCells = /^(?:<!--.*?-->|<meta[^<>]*>|\s)*<t[dr]\b/i
 
 /**
  * Repairs the HTML that other programs copy, before the engine reads it. Otherwise empty lines, lists and code would be
@@ -32,7 +28,7 @@ export const ForeignPaste = Extension.create({
     new Plugin({
       key: new PluginKey('foreignPaste'),
       props: {
-        transformPastedHTML: html => keepLineBreaks(keepEmptyLines(readForeignBlocks(html))),
+        transformPastedHTML: readForeignBlocks,
         handleDOMEvents: {
           paste(view, event) {
             // Code editors copy HTML in which indents and empty lines are only drawn. Their plain text is used instead.
@@ -65,25 +61,13 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
 function readForeignBlocks(html: string): string {
   if (copiedHere.test(html)) return html
   const given = html.replace(drawnBlank, ' ')
-  if (!/<(?:li|pre|code)\b|\bmso-list:|<math\b/i.test(given)) return given
+  if (looseCells.test(given) || !/<(?:li|pre|code|br)\b|\bmso-list:|<math\b|white-space:\s*pre/i.test(given))
+    return given
   const { body } = new DOMParser().parseFromString(given, 'text/html')
   readForeignFormulas(body)
   readForeignCode(body)
   readForeignLists(body)
   partLists(body)
+  readForeignLines(body)
   return body.innerHTML
-}
-
-/**
- * Turns the empty lines of mails and documents, such as `<div><br></div>`, into empty paragraphs. The engine would drop
- * them.
- */
-function keepEmptyLines(html: string): string {
-  const text = endsAtLine.test(html) ? html : html.replace(breakBeforeBreak, '<p></p>')
-  return text.replace(emptyLine, '<p></p>').replace(breakBetweenBlocks, '<p></p>')
-}
-
-/** Puts a block around lines that are only separated by `<br>`. Otherwise "one<br>two" would become "onetwo". */
-function keepLineBreaks(html: string): string {
-  return /<br\b/i.test(html) && !blocks.test(html) ? `<div>${html}</div>` : html
 }

@@ -8,6 +8,7 @@ const ownLines = /^(?:address|article|div|dd|dl|dt|h\d|li|ol|p|section|table|tr|
  * title and buttons may belong to the block.
  */
 export function readForeignCode(body: HTMLElement): void {
+  readDrawnCode(body)
   // Some sites leave out `<pre>`, without which the lines would be joined.
   for (const code of body.querySelectorAll('code')) {
     if (code.closest('pre') || !code.querySelector('br, div, p')) continue
@@ -26,6 +27,20 @@ export function readForeignCode(body: HTMLElement): void {
     whole.append(code)
     pre.replaceWith(whole)
   }
+}
+
+/** Code that only looks like code, by `white-space: pre`, as browsers copy a part of it. */
+function readDrawnCode(body: HTMLElement): void {
+  const drawn: Element[] = []
+  for (const part of body.querySelectorAll<HTMLElement>('[style*="white-space"]')) {
+    if (part.style.whiteSpace !== 'pre' || part.closest('pre, code')) continue
+    if (!drawn.length || part.previousSibling !== drawn.at(-1)) {
+      drawn.push(document.createElement('pre'))
+      part.before(drawn.at(-1)!)
+    }
+    drawn.at(-1)!.append(part)
+  }
+  for (const pre of drawn) if (!linesOf(pre).trim().includes('\n')) pre.replaceWith(...pre.childNodes)
 }
 
 function textOf(pre: HTMLElement, parts: readonly Element[]): string {

@@ -46,10 +46,10 @@ test.each(texts)('one letter changes nothing else in %j', text => {
 test.each([
   { text: '<table>\n<tr><td>word</td></tr>\n</table>\n\nb', bold: '<strong>word</strong>' },
   { text: '<details>\n<summary>a</summary>\nword\n</details>', bold: '<strong>word</strong>' },
-  { text: '> <div align="center">word</div>', bold: '<strong>word</strong>' },
+  { text: '> <div align="center">word</div>\n', bold: '<strong>word</strong>' },
   { text: '<script>\nlet word\n\nlet b\n</script>', bold: 'word' },
   { text: '<!-- a\nword -->\n\nb', bold: 'word' },
-  { text: '**\\<details>** is a word', bold: '**word**' },
+  { text: '**\\<details>** is a word\n', bold: '**word**' },
 ])('a word that becomes bold changes nothing else in $text', ({ text, bold }) => {
   const { read, write } = openVault()
   expect(write(read(text).replace('word', '<strong>word</strong>'), text)).toBe(text.replace('word', bold))

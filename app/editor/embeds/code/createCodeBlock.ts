@@ -1,9 +1,4 @@
-import {
-  commands as engineCommands,
-  getNodeType,
-  textblockTypeInputRule,
-  type KeyboardShortcutCommand,
-} from '@tiptap/core'
+import { commands as engineCommands, getNodeType, InputRule, type KeyboardShortcutCommand } from '@tiptap/core'
 import type { Command } from '@tiptap/pm/state'
 import { chainCommands } from '@tiptap/pm/commands'
 import type { Editor } from '@tiptap/vue-3'
@@ -48,8 +43,18 @@ export function createCodeBlock({ bubbleMenuExceptions, config, services }: Edit
     },
 
     addInputRules() {
-      const getAttributes = ([, language]: RegExpMatchArray) => ({ language: languageOf(language) })
-      return [textblockTypeInputRule({ find: typedFence, type: this.type, getAttributes })]
+      return [
+        new InputRule({
+          find: typedFence,
+          // As "/code" does it, so that it also works in a list, which holds no code.
+          handler: ({ range, match, chain }) => {
+            chain()
+              .deleteRange(range)
+              .toggleCodeBlock({ language: languageOf(match[1])! })
+              .run()
+          },
+        }),
+      ]
     },
 
     addKeyboardShortcuts() {

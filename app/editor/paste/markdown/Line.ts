@@ -10,7 +10,8 @@ export interface Line {
 }
 
 export const taskPattern = /^\s?\[([ xX]?)\]\s/
-export const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,9}[.)])\s/
+/** "1986. Then" is no item: a sentence ended with that year. */
+export const listItemPattern = /^([ \t]*)(?:[-*+]|\d{1,3}[.)])\s/
 
 export function readTaskLine({ text, content }: Line, { nodes }: Schema): Node | null {
   const box = taskPattern.exec(text)

@@ -18,12 +18,12 @@ export const MarkdownPaste = Extension.create({
       new Plugin({
         key: new PluginKey('markdownPaste'),
         props: {
-          // Keeps the empty lines, which the engine would drop. In markdown they separate blocks.
+          // Keeps the empty lines, which the engine would drop. In markdown they separate blocks, in letters paragraphs.
           clipboardTextParser(text, $context, isPlain) {
             const { schema } = $context.doc.type
             const lines = toParagraphs(text, schema)
-            const isMarkdown = !isPlain && readMarkdownLines(lines, schema) !== null
-            return isMarkdown ? Slice.maxOpen(Fragment.from(lines)) : leaveToEngine
+            const isKept = !isPlain && (emptyLineBetween.test(text) || readMarkdownLines(lines, schema) !== null)
+            return isKept ? Slice.maxOpen(Fragment.from(withoutLineEnd(lines))) : leaveToEngine
           },
           handleDOMEvents: {
             paste: (_view, { clipboardData }) => {
@@ -48,6 +48,13 @@ export const MarkdownPaste = Extension.create({
     ]
   },
 })
+
+const emptyLineBetween = /\S[ \t]*(?:\r\n?|\n)[ \t]*(?:\r\n?|\n)\s*\S/
+
+/** Whole lines are copied with their last line end, which begins no other line. */
+function withoutLineEnd(lines: Node[]): Node[] {
+  return lines.length > 1 && lines.at(-1)!.childCount === 0 ? lines.slice(0, -1) : lines
+}
 
 interface Run {
   start: number

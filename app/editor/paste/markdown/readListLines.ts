@@ -4,6 +4,8 @@ import { listItemPattern, readTaskLine, type Line } from './Line'
 interface List {
   indent: number
   isOrdered: boolean
+  /** Its first number. */
+  start: number
   items: Item[]
 }
 interface Item {
@@ -37,7 +39,7 @@ function addItem(open: List[], [marker, space = '']: RegExpExecArray, { text, co
     list.items.push(item)
     return
   }
-  const nested: List = { indent: space.length, isOrdered, items: [item] }
+  const nested: List = { indent: space.length, isOrdered, start: parseInt(marker), items: [item] }
   list?.items.at(-1)!.lists.push(nested)
   open.push(nested)
 }
@@ -49,11 +51,11 @@ function appendToItem({ line }: Item, { text, content }: Line, schema: Schema): 
   line.content = line.content.append(Fragment.from(schema.text(' '))).append(content.cut(start))
 }
 
-function toNode({ isOrdered, items }: List, schema: Schema): Node {
+function toNode({ isOrdered, start, items }: List, schema: Schema): Node {
   const { bulletList, orderedList, listItem, paragraph } = schema.nodes
   const content = items.map(({ line, lists }) => {
     const first = readTaskLine(line, schema) ?? paragraph!.create(null, line.content)
     return listItem!.create(null, [first, ...lists.map(list => toNode(list, schema))])
   })
-  return (isOrdered ? orderedList! : bulletList!).create(null, content)
+  return isOrdered ? orderedList!.create({ start }, content) : bulletList!.create(null, content)
 }

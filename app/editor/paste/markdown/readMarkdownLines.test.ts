@@ -47,7 +47,7 @@ test.each([
   { text: '> a\nb\n\n>c', html: '<blockquote><p>a</p><p>b</p></blockquote><p>&gt;c</p>' },
   {
     text: '* a\n1. b\n   - c\n   2. d',
-    html: '<ul><li><p>a</p></li></ul><ol><li><p>b</p><ul><li><p>c</p></li></ul><ol><li><p>d</p></li></ol></li></ol>',
+    html: '<ul><li><p>a</p></li></ul><ol><li><p>b</p><ul><li><p>c</p></li></ul><ol start="2"><li><p>d</p></li></ol></li></ol>',
   },
   {
     text: 'x\n| a | b\\|c |\n|---|--:|\n| 1 | |\n2 | 3 | 4\ny',

@@ -34,24 +34,15 @@ export function readMarkdownLines(paragraphs: readonly Node[], schema: Schema): 
     content,
   }))
   const blocks: Node[] = []
-  let nextNumber = 1
   let isMarkdown = false
   for (let at = 0; at < lines.length;) {
     const read = readBlock(lines, at, schema)
-    const number = read?.blocks[0]?.type.name === 'orderedList' ? parseInt(lines[at]!.text, 10) : 0
-    // Numbered steps with code or images between them continue counting: 1, 2, code, 3.
-    if (number > 1 && number === nextNumber) read!.blocks = [withStart(read!.blocks[0]!, number)]
-    if (number) nextNumber = (number === nextNumber ? number : 1) + read!.blocks[0]!.childCount
     blocks.push(...(read?.blocks ?? [paragraphs[at]!]))
     isMarkdown ||= read !== null
     at += read?.count ?? 1
     if (isSetApart(blocks.at(-1)!) && isSeparator(lines, at)) at++
   }
   return isMarkdown ? blocks : null
-}
-
-function withStart(list: Node, start: number): Node {
-  return list.type.create({ start }, list.content)
 }
 
 /** After these blocks one empty line only marks their end, and is left out. */

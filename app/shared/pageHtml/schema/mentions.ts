@@ -23,9 +23,9 @@ export const InlineDocumentLink = Node.create({
   renderHTML: ({ node }) => storedPageLink(node.attrs),
 })
 
-/** The text as which a link is stored that has no page yet. */
+/** The text as which a link is stored that has no page yet. An empty field is none. */
 export function unfinishedLink({ type, attrs }: PageNode): string | null {
-  const isUnfinished = type.name === InlineDocumentLink.name && attrs.id === 'new' && !attrs.title
+  const isUnfinished = type.name === InlineDocumentLink.name && attrs.id === 'new' && attrs.value
   return isUnfinished ? `[[${String(attrs.value)}` : null
 }
 
