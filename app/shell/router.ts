@@ -28,6 +28,10 @@ function createRoutes(services: AppServices): RouteRecordRaw[] {
           component: () => import('./pages/RedirectPage.vue'),
           props: ({ query }) => ({ settingsTab: query.settingsTab }),
         },
+        // What somebody copied from a phone's address bar.
+        ...(isMobile
+          ? []
+          : [{ path: 'mobile/documents/:pageId', component: () => import('./pages/RedirectPage.vue'), props: true }]),
       ],
     },
     {

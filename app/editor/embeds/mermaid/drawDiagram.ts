@@ -8,7 +8,6 @@ const settings: MermaidConfig = {
   securityLevel: 'strict',
   htmlLabels: false,
   suppressErrorRendering: true,
-  themeVariables: { fontSize: '14px' },
   // Gives labels a solid background. Otherwise the arrow is seen through them.
   themeCSS: '.edgeLabel .label rect { opacity: 1 }',
   // Settings that the source of a diagram may not change.
@@ -50,7 +49,7 @@ export async function drawDiagram(text: string, isDark: boolean): Promise<Drawin
   const mermaid = await loadRenderer()
   if (!mermaid) return { errorLines: [] }
   try {
-    mermaid.initialize({ ...settings, theme: isDark ? 'dark' : 'default' })
+    mermaid.initialize({ ...settings, ...lookOfPage(isDark) })
     const tooMany = endlessBoxes.get(mermaid.detectType(text))
     if (tooMany?.test(text.replace(/"[^"\n]*"/g, ''))) {
       return { errorLines: ['This diagram has too many boxes to be drawn.'] }
@@ -63,6 +62,30 @@ export async function drawDiagram(text: string, isDark: boolean): Promise<Drawin
     if (message.startsWith('Edge limit')) return tooManyArrows
     return { errorLines: message ? message.split('\n') : [] }
   }
+}
+
+const slices = ['#4b7ed1', '#3f9a68', '#b8862f', '#a45fb3', '#3a97a1', '#c75f4f', '#7a8296', '#8566cf']
+
+/** Boxes, lines and words look like the page around them. */
+function lookOfPage(isDark: boolean): MermaidConfig {
+  const styles = getComputedStyle(document.documentElement)
+  const valueOf = (name: string) => styles.getPropertyValue(`--${name}`).trim()
+  const fontFamily = valueOf('font-ui')
+  const [text, line, border] = ['color-text', 'color-text-muted', 'color-text-disabled'].map(valueOf)
+  const [ground, box] = ['color-surface', isDark ? 'color-raised' : 'color-window'].map(valueOf)
+  const themeVariables = {
+    ...{ fontFamily, fontSize: '14px', background: ground, edgeLabelBackground: ground },
+    ...{ textColor: text, titleColor: text, nodeTextColor: text, classText: text, labelTextColor: text },
+    ...{ actorTextColor: text, signalTextColor: text, loopTextColor: text, noteTextColor: text, labelColor: text },
+    ...{ mainBkg: box, actorBkg: box, labelBoxBkgColor: box, noteBkgColor: box, clusterBkg: ground },
+    ...{ nodeBorder: border, actorBorder: border, labelBoxBorderColor: border, noteBorderColor: border },
+    ...{ clusterBorder: border, actorLineColor: border },
+    ...Object.fromEntries(slices.map((colour, index) => [`pie${index + 1}`, colour])),
+    ...{ pieOpacity: '1', pieStrokeColor: ground, pieOuterStrokeColor: ground, pieSectionTextColor: '#ffffff' },
+    ...{ pieTitleTextSize: '18px', pieTitleTextColor: text, pieLegendTextColor: text },
+    ...{ lineColor: line, arrowheadColor: line, signalColor: line, transitionColor: line },
+  }
+  return { theme: isDark ? 'dark' : 'default', fontFamily, themeVariables }
 }
 
 async function loadRenderer() {
