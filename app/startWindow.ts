@@ -13,6 +13,7 @@ import { undoInOwnField } from './ui/focus/undoInOwnField'
 import { followFocus } from './ui/focus/writing'
 import './ui/theme.css'
 import './ui/base.css'
+import './shell/print.css'
 
 /** Builds the services and screens of the window, and shows the first one when there is something to show. */
 export async function startWindow(threads: WorkerThreads): Promise<void> {
