@@ -168,9 +168,9 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
   })
 
   test.each([
-    { when: 'at once', restarts: false },
-    { when: 'after a restart', restarts: true },
-  ])('a reminder shows at its time, and a click on it $when opens its task', async ({ restarts }) => {
+    { then: 'a click on it opens its task', restarts: false },
+    { then: 'keeps its words over a restart, also without a key ring', restarts: true },
+  ])('a reminder shows at its time, and $then', async ({ restarts }) => {
     const { page } = application
     await exposeServices(page)
     await page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
@@ -197,12 +197,15 @@ describe.skipIf(!hasTestDesktop())('on a real display', { timeout: 60_000 }, () 
     if (restarts) {
       const closed = await desktop.run('dunstctl', 'count', 'history')
       await application.restart()
-      await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'history')).not.toBe(closed))
-      await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('1'))
+      await exposeServices(application.page)
+      await application.page.waitForFunction(() => window.services.entities.vault.pagesLoaded)
+      expect(await desktop.run('dunstctl', 'count', 'history')).toBe(closed)
+      await desktop.run('dunstctl', 'close-all')
+    } else {
+      await desktop.run('dunstctl', 'action')
+      await application.page.waitForSelector('.ProseMirror ::-p-text(Ann)')
+      await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
     }
-    await desktop.run('dunstctl', 'action')
-    await application.page.waitForSelector('.ProseMirror ::-p-text(Ann)')
-    await eventually(async () => expect(await desktop.focused()).not.toBe(OTHER))
 
     await eventually(async () => expect(await desktop.run('dunstctl', 'count', 'displayed')).toBe('0'))
     expect(await desktop.run('dunstctl', 'history')).toMatch(/"Due in 10 minutes"[^]*"Call Ann"[^]*"velnor"/)

@@ -7,6 +7,9 @@ import type { TaskDateObject } from '@/shared/records'
 import { RecordIndex } from './RecordIndex'
 import type { RecordTable } from './RecordTable'
 
+/** In milliseconds. */
+const DAY = 24 * 60 * 60 * 1000
+
 /** Finds dated records by the day on which they are due. What lasts from Monday to Wednesday is due on Wednesday. */
 export class DueDayIndex<Row extends Dated & { id: string }> {
   private readonly index: RecordIndex<Row, string>
@@ -36,6 +39,16 @@ export class DueDayIndex<Row extends Dated & { id: string }> {
     const dueLater = this.long.rows('long').filter(row => daysOf(row).at(-1)! > last)
     return this.table.inOrderOfArrival([...dueInRange, ...dueLater].filter(row => isInRange(row, range)))
   }
+}
+
+/**
+ * The day whose agenda has it: the last one, or the first for what has hours and lasts less than a day. So a party from
+ * Saturday at 8 to Sunday at 2 is Saturday's.
+ */
+export function agendaDaysOf(row: Dated): string[] {
+  const { start, end } = row
+  const isShort = !isAllDay(start) && Number(extractDate(end)) - Number(extractDate(start)) < DAY
+  return isShort ? daysOf(row).slice(0, 1) : daysOf(row).slice(-1)
 }
 
 /** The first day and, when it is another, the last. */

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import { taskRecurrenceRule } from '@/shared/dates/recurrence'
 import type { Task } from '@/shared/records'
-import { DueDayIndex } from '../records/datedRecords'
+import { agendaDaysOf, DueDayIndex } from '../records/datedRecords'
 import { RecordIndex } from '../records/RecordIndex'
 import { RecordTable } from '../records/RecordTable'
 
@@ -19,6 +19,8 @@ export class TaskTables {
   readonly byKind = new RecordIndex(this.tasks, task => (kindOf(task) === 'plain' ? [] : [kindOf(task)]))
   readonly exceptionsOf = new RecordIndex(this.tasks, task => (task.recurrentId ? [parentIdOf(task.recurrentId)] : []))
   readonly due = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain')
+  /** By the day in whose agenda they are. */
+  readonly onAgenda = new RecordIndex(this.tasks, task => (kindOf(task) === 'plain' ? agendaDaysOf(task) : []))
   readonly openDue = new DueDayIndex(this.tasks, task => kindOf(task) === 'plain' && !task.completed)
   /** By task id: the ids of the pages that hold it, the latest last. */
   private readonly holders = new Map<string, readonly string[]>()

@@ -19,7 +19,7 @@ import { lookup } from '../records/getters'
 import { kindOf, parentIdOf, type TaskTables } from './TaskTables'
 
 /** What screens ask about tasks. */
-export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, pages }: TaskTables) {
+export function createTaskGetters({ tasks, byKind, exceptionsOf, due, onAgenda, openDue, pages }: TaskTables) {
   const recurringParents = computed((): readonly Task[] => byKind.rows('repeating'))
 
   /**
@@ -131,7 +131,7 @@ export function createTaskGetters({ tasks, byKind, exceptionsOf, due, openDue, p
     const dailyPage = documents.byDailyDoc(dayKey)
     const onDailyPage = new Set(dailyPage && documents.postprocessingMap(dailyPage.id).tasks)
     const { agendaShowCompleted } = useAppSettingsStore().editorOptions
-    return [...recurringInstancesOn(date), ...due.on(dayKey)]
+    return [...recurringInstancesOn(date), ...onAgenda.rows(dayKey)]
       .filter(task => (agendaShowCompleted || !task.completed) && !onDailyPage.has(task.id))
       .sort(latestStartFirst)
   }

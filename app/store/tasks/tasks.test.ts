@@ -33,14 +33,15 @@ test('a day shows what is due on it, and what is over waits in the review', asyn
   const { tasks } = await openVault(
     { id: 'all-day', start: allDay(5), end: allDay(6) },
     { id: 'over-midnight', start: timed(5, 22), end: timed(6, 1) },
+    { id: 'over-two-nights', start: timed(5, 22), end: timed(7, 1) },
     { id: 'until-midnight', start: timed(5, 21), end: timed(6, 0) },
     { id: 'done', start: timed(5, 9), completed: true },
     { id: 'undated' },
     { id: 'misspelt', start: allDay(8), rrule: 'every friday' },
   )
   expect(ids(tasks.agenda(march(8)))).toEqual(['misspelt'])
-  expect(ids(tasks.agenda(march(5)))).toEqual(['until-midnight', 'done', 'all-day'])
-  expect(ids(tasks.agenda(march(6)))).toEqual(['over-midnight'])
+  expect(ids(tasks.agenda(march(5)))).toEqual(['over-midnight', 'until-midnight', 'done', 'all-day'])
+  expect([march(6), march(7)].map(day => ids(tasks.agenda(day)))).toEqual([[], ['over-two-nights']])
   expect(ids(tasks.review(march(6, 12)))).toEqual(['until-midnight', 'all-day'])
   expect(ids(tasks.review(march(7)))).toEqual(['over-midnight', 'until-midnight', 'all-day'])
 
@@ -48,6 +49,7 @@ test('a day shows what is due on it, and what is over waits in the review', asyn
   expect(items.map(({ id, timed: isTimed, endTime }) => [id, isTimed, endTime.getDate()])).toEqual([
     ['all-day', false, 5],
     ['over-midnight', false, 6],
+    ['over-two-nights', false, 7],
     ['until-midnight', false, 6],
     ['done', true, 5],
   ])

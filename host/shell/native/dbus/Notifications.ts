@@ -49,16 +49,22 @@ export class Notifications {
     const left = this.file.read() as Kept[] | null
     if (!left?.length) return
     const current = await this.identify().catch(() => null)
-    for (const kept of left) if (kept.service === current) await this.renew(kept.id, await this.open(kept))
+    for (const kept of left) {
+      if (kept.service !== current) continue
+      const notification = await this.open(kept)
+      if (notification) await this.renew(kept.id, notification)
+      // It stays on the screen with its words, which only it has now.
+      else this.shown.push({ ...kept, notification: { title: '', body: '', about: kept.about } })
+    }
     this.keep(this.shown)
   }
 
-  /** Without the key ring the words are gone, but a click still leads to what the notification was about. */
-  private async open({ sealed, about }: Kept): Promise<SystemNotification> {
+  /** Null without the key ring. */
+  private async open({ sealed }: Kept): Promise<SystemNotification | null> {
     try {
       return JSON.parse(await this.secureStorage.decrypt(Buffer.from(sealed ?? '', 'base64'))) as SystemNotification
     } catch {
-      return { title: 'Reminder', body: '', stays: true, about }
+      return null
     }
   }
 
