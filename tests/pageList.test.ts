@@ -203,12 +203,8 @@ test('a view that is deleted on another device leaves no tab behind', async () =
   await eventually(async () => expect(await textsOf('.page-list h1')).toEqual(['With tasks']))
   await page.evaluate(() => {
     const { entities, serviceRegistry } = window.services
-    const deleted = entities.view.list().filter(({ name }) => name === 'With tasks')
-    serviceRegistry.emit(
-      'store',
-      'dispatch:view/indexedDBDelete',
-      deleted.map(({ id }) => id),
-    )
+    const deleted: object = entities.view.list().flatMap(({ id, name }) => (name === 'With tasks' ? id : []))
+    serviceRegistry.emit('store', 'dispatch:view/indexedDBDelete', deleted)
   })
   await eventually(async () => expect(await tilesNamed('With tasks')).toBe(0))
   expect(await textsOf('.page-list h1')).not.toContain('Untitled View')
