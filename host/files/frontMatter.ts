@@ -37,8 +37,11 @@ export function parseFileContent(text: string): ParsedFile {
 export function readHeader(header: string): Mapping | null {
   const values = parseYaml(header)
   if (values) return Object.keys(values).length > 0 || emptyMappingLine.test(header) ? values : null
-  return looksLikeHeader(header) ? readByKey(header) : null
+  return header.length <= LONGEST_WITH_MISTAKES && looksLikeHeader(header) ? readByKey(header) : null
 }
+
+/** Characters. To read thousands of keys one by one takes seconds, in which no file is written. */
+const LONGEST_WITH_MISTAKES = 50_000
 
 /** Lines that begin with a key, without a paragraph below a blank line: that is how text between two rules looks. */
 function looksLikeHeader(header: string): boolean {

@@ -60,6 +60,7 @@ function dateOrNull(value: unknown): Mapping | null {
 }
 
 function readDateText(text: string, now: Date): { date: string } | { dateTime: string } | undefined {
+  if (text.length > LONGEST_DATE) return undefined
   // Moments as the application writes them; read as words, midnight would count as the whole day.
   if (/^\d{4}-\d\d-\d\dT/.test(text)) return Number.isNaN(Date.parse(text)) ? undefined : { dateTime: text }
 
@@ -75,5 +76,6 @@ function readDateText(text: string, now: Date): { date: string } | { dateTime: s
   return namesAnHour ? { dateTime: moment.toISOString() } : { date: format(moment, 'yyyy-MM-dd') }
 }
 
+const LONGEST_DATE = 200
 const dateParts = ['day', 'weekday', 'month'] as const
 const nextWeekday = /\bnext\s+(mon|tue|wed|thu|fri|sat|sun)/i

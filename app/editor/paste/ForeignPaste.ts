@@ -58,7 +58,7 @@ function pasteCode({ state, dispatch }: EditorView, text: string, description: s
 }
 
 /** What was copied in this editor needs no repair. */
-function readForeignBlocks(html: string): string {
+export function readForeignBlocks(html: string): string {
   if (copiedHere.test(html)) return html
   const given = html.replace(drawnBlank, ' ')
   if (looseCells.test(given) || !/<(?:li|pre|code|br)\b|\bmso-list:|<math\b|white-space:\s*pre/i.test(given))

@@ -55,7 +55,7 @@ interface Reading {
  */
 export function writeOverSource(page: Node, source: string, defaultLineEnd: string, given: ConversionContext): string {
   const text = writeChanges(page, source, defaultLineEnd, given)
-  const [last, lastBefore] = [text, source].map(lines => /[^\r\n]*$/.exec(lines)![0])
+  const [last, lastBefore] = [text, source].map(lines => /(?<![^\r\n])[^\r\n]*$/.exec(lines)![0])
   const isEnded = !last || last === lastBefore
   return isEnded ? text : text + lineEndOf(source, defaultLineEnd)
 }

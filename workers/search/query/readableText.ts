@@ -7,7 +7,7 @@ const references = /(?<!\])!?\[([^\][\n]*)\](?:\[([^\][\n]*)\])?(?!:)/g
 const definitions = /^ {0,3}\[([^\][\n]+)\]:/gm
 const lineMarks = /^[ \t]*(?:(?:#{1,6}|>|[-*+]|\d+\.) +|\[[ x]\](?: +|$))+/gm
 const tableLines = /^[ \t]*\|.*$/gm
-const columnRules = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t:-]*$/gm
+const columnRules = /^(?:[ \t]*\|)?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t:-]*$/gm
 const inlineMarks = /\\([!-/:-@[-`{-~])|[*`]+|~~|==|-{3,}|<\/?[a-z][^<>\n:]*>/g
 
 /**

@@ -62,15 +62,22 @@ function readBlock(lines: readonly Line[], at: number, schema: Schema): ReadBloc
   return null
 }
 
+/** The fences that nothing closes below a line: to look for that anew at each of thousands would take minutes. */
+const unclosed = new WeakMap<readonly Line[], string[]>()
+
 /**
  * Code between two fences ("```"). If the fences are indented, as in a list, the same indent is removed from the code.
  */
 const readCode: Reader = (lines, at, schema) => {
   const [, indent = '', fence, language] = fencePattern.exec(lines[at]!.text) ?? []
-  if (!fence) return null
+  const unclosedAbove = unclosed.get(lines) ?? []
+  if (!fence || unclosedAbove.some(above => fence.startsWith(above))) return null
   const closing = new RegExp(`^[ \\t]*\\${fence[0]}{${fence.length},}[ \\t]*$`)
   const length = lines.slice(at + 1).findIndex(line => closing.test(line.text))
-  if (length < 0) return null
+  if (length < 0) {
+    unclosed.set(lines, [...unclosedAbove, fence])
+    return null
+  }
   const ownIndent = new RegExp(`^[ \\t]{0,${indent.length}}`)
   const text = lines
     .slice(at + 1, at + 1 + length)
@@ -83,8 +90,11 @@ const readCode: Reader = (lines, at, schema) => {
 }
 
 const readFormula: Reader = (lines, at, schema) => {
-  const [first, ...others] = lines.slice(at).map(({ text }) => text)
-  const formula = first!.includes('$$') ? readFormulaLines([first!.trimStart(), ...others], 0) : null
+  if (!lines[at]!.text.includes('$$')) return null
+  let last = at + 1
+  while (last < lines.length && !lines[last]!.text.includes('$$')) last++
+  const [first, ...others] = lines.slice(at, last + 1).map(({ text }) => text)
+  const formula = readFormulaLines([first!.trimStart(), ...others], 0)
   if (!formula) return null
   const { expression, rest, end } = formula
   const { blockKatex, paragraph } = schema.nodes

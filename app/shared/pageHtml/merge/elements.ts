@@ -11,6 +11,10 @@ const tagPattern = /<(\/?)([a-z][\w-]*)(?![\w-])((?:"[^"<]*"|'[^'<]*'|[^"'<>])*)
 const attributePattern = /([^\s=/]+)(?:=("[^"]*"|'[^']*'|\S+))?/g
 const voidElements = new Set(['br', 'col', 'hr', 'img', 'input', 'wbr'])
 
+/** No page is nested like that. To write such elements would take a time that grows with the square of their depth. */
+const deepest = 1000
+
+/** What is nested too deep is answered as one text. */
 export function readElements(html: string): PageNode[] {
   const page: PageNode[] = []
   const open: { name: string; children: PageNode[] }[] = []
@@ -28,6 +32,7 @@ export function readElements(html: string): PageNode[] {
     const element = { name, attributes: new Map(pairs), children: [] }
     add(element)
     if (!voidElements.has(name)) open.push(element)
+    if (open.length > deepest) return [html]
   }
   add(html.slice(end))
   return page
