@@ -49,7 +49,7 @@ export class Device {
   private constructor(
     private readonly databases: IDBFactory,
     private readonly Window: typeof TestWindow,
-    readonly line: Line,
+    public line: Line,
   ) {}
 
   /** Signed in and unlocked. The first one of an account makes the vault. */

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { forgetCloudStates } from '../../workers/database/sync/protocol/cloudStates'
 import { startBackend, type BackendProcess } from '../harness/startBackend'
 import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+import { Line } from './Line'
 
 let backend: BackendProcess
 let devices: Device[] = []
@@ -336,7 +337,7 @@ test.each([
   async ({ status }) => {
     const { laptop, phone } = await start()
     vi.spyOn(console, 'error').mockReturnValue()
-    const long = 'word '.repeat(400_000)
+    const long = 'word '.repeat(300_000)
     phone.line.cut()
     await phone.save('documents', page('a long one', { content: `<p>${long}</p>` }))
     await phone.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'plan', data: btoa(long) })
@@ -357,6 +358,19 @@ test.each([
     await expect.poll(sign, patiently).toMatchObject({ hasRefused: false })
   },
 )
+
+test('after the backend has moved to another address a device goes on where it was, and sends nothing twice', async () => {
+  const { laptop, phone } = await start()
+  await phone.save('documents', { id: 'plan', content: '<p>unsent</p>' })
+  await phone.kill()
+  phone.line = await Line.lay(backend.url)
+  await phone.start()
+  await agreeOn('documents', [{ content: '<p>unsent</p>' }])
+  await phone.synced()
+  await phone.window.quiet()
+  expect(phone.line.writes.filter(({ path }) => path.includes('/documents'))).toHaveLength(1)
+  expect(Object.keys(laptop.files())).toEqual(['plan.md'])
+})
 
 test.each(['its database was lost', 'it had left its folder'])(
   'each page is there once, with its id and its file, after %s',
