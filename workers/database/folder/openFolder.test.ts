@@ -576,7 +576,7 @@ test('links are named once, and leave their names to nobody', async () => {
   await window.save(disk.id, 'projects', { id: 'f', name: 'Notes', type: 'folder', parentId: null })
   await window.save(disk.id, 'documents', { id: 'p', title: 'Plan', content: '<p>mine</p>' })
   await vi.waitFor(() => expect(disk.files()).toEqual(expect.arrayContaining(['Notes 1', 'Plan 1.md'])))
-  expect(disk.read('Plan 1.md')).toBe('mine')
+  expect(disk.read('Plan 1.md')).toBe('mine\n')
   expect(disk.read('Plan.md')).toBe('of another program')
 
   await window.ask('database load vault changes', { payload: vault })

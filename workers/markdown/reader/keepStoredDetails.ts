@@ -1,8 +1,8 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { createId } from '@/shared/createId'
 import type { ConversionContext } from '../ConversionContext'
-import { isTextLine, withoutLineEnd } from '../lastLine'
-import { createNode, createParagraph } from '../pageNodes'
+import { isTextLine } from '../lastLine'
+import { createNode, createParagraph, isEmptyParagraph } from '../pageNodes'
 import { writeBlocks } from '../writer/writeBlocks'
 
 const taskName = 'taskItemContent'
@@ -24,9 +24,9 @@ export function keepStoredDetails(read: Node, stored: Node, context: ConversionC
     return match
   })
 
-  // Somebody may be about to write there.
+  // Somebody may be about to write in the empty line at the end.
   const last = stored.lastChild!
-  if (withoutLineEnd(stored.content.content).length < stored.childCount && isTextLine(read.lastChild!)) {
+  if (stored.childCount > 1 && isEmptyParagraph(last) && isTextLine(read.lastChild!)) {
     blocks.push(last)
     unchanged.add(last)
   }
