@@ -19,7 +19,8 @@ export class DatabaseWorker extends WorkerService {
   override invokeTimeout = 60_000
 
   deviceService: DatabaseController | null = null
-  private isStorageLost = false
+  /** Saves that are tried again and again, until there is room for them. */
+  private waitingSaves = 0
   private start: (operations: Handlers<DatabaseOperations>) => void = () => {}
   /** Other workers may ask before the window has handed over the configuration. */
   private readonly operations = new Promise<Handlers<DatabaseOperations>>(resolve => (this.start = resolve))
@@ -52,7 +53,7 @@ export class DatabaseWorker extends WorkerService {
         ? this.saveWhenPossible(operation, payload)
         : this.answer(operation, payload))
     } catch (error) {
-      if (isStorageFull(error)) this.tellLost()
+      if (isStorageFull(error)) this.noteRefusal(error)
       this.emit(ServiceKey.CRASH_REPORT, 'trackError', error)
       throw error
     }
@@ -67,23 +68,22 @@ export class DatabaseWorker extends WorkerService {
     for (;;) {
       try {
         const saved = await this.answer(operation, payload)
-        this.isStorageLost = false
+        // A small change can find room while a larger one does not.
+        if (this.waitingSaves === 0) this.deviceService?.storage.noteRefusal(null)
         return saved
       } catch (error) {
-        if (isStorageLost(error)) this.tellLost()
+        if (isStorageLost(error)) this.noteRefusal(error)
         else if (!this.deviceService?.storage.isReopening) throw error
         if (Date.now() > end) throw error
+        this.waitingSaves++
         await new Promise(resolve => setTimeout(resolve, SAVE_PAUSE))
+        this.waitingSaves--
       }
     }
   }
 
-  /** Once for a run of failures. */
-  private tellLost(): void {
-    if (this.isStorageLost) return
-    this.isStorageLost = true
-    const message = 'Your changes cannot be saved. The disk may be full. They are saved as soon as there is room.'
-    this.emit(ServiceKey.TOAST, 'message', { message })
+  private noteRefusal(error: unknown): void {
+    this.deviceService?.storage.noteRefusal(isStorageFull(error) ? 'full' : 'refused')
   }
 
   private answer(operation: string, payload: unknown): unknown {

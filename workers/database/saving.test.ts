@@ -199,10 +199,12 @@ test('a full disk stores nothing by halves, the user is told, and what was saved
     return put.call(this, row)
   })
   const saved = window.save(vault.id, 'documents', { id: 'a', title: 'New' })
-  await vi.waitFor(() => expect(window.sentTo('toast message')).toHaveLength(1))
+  const told = () => window.sentTo('store dispatch:storage/setTrouble')
+  await vi.waitFor(() => expect(told()).toEqual(['full']))
   expect(await pages()).toMatchObject([{ title: 'Plan' }])
   vi.restoreAllMocks()
   expect(await saved).toMatchObject({ title: 'New' })
+  expect(told()).toEqual(['full', null])
 })
 
 test('a file that is read again under a new id updates the page that it has', async () => {

@@ -114,6 +114,7 @@ export interface LocalConfig {
 
 /**
  * Why nothing is saved: the browser has closed the databases; a newer version of velnor has taken them over while this
- * one ran; it had done so before the start, so that this one cannot even read them; or the disk is full.
+ * one ran; it had done so before the start, so that this one cannot even read them; the disk is full; or the browser
+ * refuses to write for a reason that it does not tell.
  */
-export type StorageTrouble = 'closed' | 'outdated' | 'newer' | 'full'
+export type StorageTrouble = 'closed' | 'outdated' | 'newer' | 'full' | 'refused'

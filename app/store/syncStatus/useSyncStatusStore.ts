@@ -5,6 +5,7 @@ import { useServices } from '@/services'
 import { SyncStatusCode } from '@/shared/constants'
 import { useUserStore } from '../account/useUserStore'
 import { useMiscStore } from '../misc/useMiscStore'
+import { useStorageStore } from '../storage/useStorageStore'
 import { useKnownVaults } from '../vault/useKnownVaults'
 
 export const SyncStatusText = {
@@ -13,6 +14,7 @@ export const SyncStatusText = {
   UNTRUSTED: 'The certificate of the server is not trusted. Working offline.',
   SYNCED: 'Connected. All changes synced.',
   REFUSED: 'Connected. Some changes could not be synced, and are kept on this device.',
+  UNSAVED: 'Your changes cannot be saved on this device, and are not synced.',
   SIGNED_OUT: 'Signed out. Sign in to sync.',
 } as const
 export type SyncStatusText = (typeof SyncStatusText)[keyof typeof SyncStatusText]
@@ -50,6 +52,7 @@ export const useSyncStatusStore = defineStore('syncStatus', () => {
   const obstacle = computed((): SyncStatusText | null => {
     if (known.active?.type !== 'remote' || services.encryption.isVaultLocked) return null
     if (!useUserStore().credentials?.accessToken) return SyncStatusText.SIGNED_OUT
+    if (useStorageStore().trouble) return SyncStatusText.UNSAVED
     if (useMiscStore().isOnline) return null
     return isUntrusted.value ? SyncStatusText.UNTRUSTED : SyncStatusText.OFFLINE
   })

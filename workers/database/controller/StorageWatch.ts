@@ -16,6 +16,9 @@ export class StorageWatch {
   /** The closed databases. Null stands for one that is about to be open again. */
   private readonly closed = new Map<Database, StorageTrouble | null>()
   private isEmptied = false
+  /** Why the last save was not stored. */
+  private refusal: StorageTrouble | null = null
+  private told: StorageTrouble | null = null
 
   constructor(private readonly context: WorkerContext) {}
 
@@ -27,6 +30,12 @@ export class StorageWatch {
   /** Has the window say that a newer version has written the database. All that is done there would be lost. */
   followVersion(database: Database): void {
     database.on('newer', () => this.context.emit('store', 'dispatch:storage/setTrouble', 'newer'))
+  }
+
+  /** To be called with null when changes can be saved again. */
+  noteRefusal(reason: 'full' | 'refused' | null): void {
+    this.refusal = reason
+    this.tell()
   }
 
   /** A database that is not wanted any more stays closed. */
@@ -64,9 +73,10 @@ export class StorageWatch {
   }
 
   private tell(): void {
-    if (!runsInBrowser(this.context.$config)) return
-    const troubles = [...this.closed.values()]
-    const trouble = troubles.find(found => found === 'outdated') ?? troubles.find(Boolean) ?? null
+    const troubles = runsInBrowser(this.context.$config) ? [...this.closed.values()] : []
+    const trouble = troubles.find(found => found === 'outdated') ?? this.refusal ?? troubles.find(Boolean) ?? null
+    if (trouble === this.told) return
+    this.told = trouble
     this.context.emit('store', 'dispatch:storage/setTrouble', trouble)
   }
 
