@@ -85,6 +85,41 @@ test('what is typed right after a date in a task stays there, however soon the c
   expect(await page.$eval('.tab-group.active .ProseMirror', text => text.textContent)).toMatch(/milk.*bread.*last end$/)
 })
 
+test('a click waits for the keys before it, so that what was typed stands where it was typed', async () => {
+  await page.evaluate(() =>
+    window.services.entities.page.create({ title: 'Errands', content: '<p>first</p><p>middle</p><p>last</p>' }),
+  )
+  await page.evaluate(async () => {
+    const { Assistant } = window.devicedriver!
+    const answer = Assistant.quickadd
+    Assistant.quickadd = async question => {
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      return answer(question)
+    }
+    // An editor that is there already asks as before.
+    await window.services.tabs.closeTabsByFilter(() => true)
+  })
+  await openPage(page, 'Errands')
+  await page.locator('.ProseMirror ::-p-text(first)').click()
+  await press('End')
+  await type('\n[] and 3 breads\ncheese')
+  const place = await page.$('.ProseMirror ::-p-text(last)')
+  await place!.click()
+  await press('End')
+  await type(' word')
+  await eventually(async () => expect(await placeOf('last word')).toBe('text'))
+  const text = await page.$eval('.tab-group.active .ProseMirror', element => (element as HTMLElement).innerText)
+  expect(text.split(/\s*\n\s*/).filter(Boolean)).toEqual([
+    'first',
+    expect.stringMatching('and 3 breads'),
+    'cheese',
+    'middle',
+    'last word',
+  ])
+  await page.reload()
+  await prepare()
+})
+
 test('what is typed while a dialog opens is not written in the page behind it', async () => {
   await press('Control', 'k')
   await type('preferences')

@@ -9,6 +9,8 @@ export interface FoundRows {
 }
 
 const INDEXING_PAUSE = 400
+/** Milliseconds for which Enter, and what is typed after it, waits for something to open. */
+export const LONGEST_SEARCH = 30_000
 
 /**
  * A list that follows a changing text. One request is under way at a time, and only the answer for the newest text is
@@ -65,8 +67,9 @@ export function useSearchRows(find: () => Promise<FoundRows>) {
 
   /** Until all titles are known, a page is not made a second time only because nothing else was found. */
   function mayBeThere(): boolean {
-    const isOnlyOffer = selectedIndex.value === 0 && results.value[0]?.searchIndexType === SearchIndex.NEW_DOCUMENT
-    return isIndexing.value && isOnlyOffer && !isDisposed
+    const [first] = results.value
+    const isNothingFound = !first || (selectedIndex.value === 0 && first.searchIndexType === SearchIndex.NEW_DOCUMENT)
+    return isIndexing.value && isNothingFound && !isDisposed
   }
 
   onScopeDispose(() => {

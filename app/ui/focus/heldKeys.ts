@@ -1,20 +1,24 @@
 import { hasModifier, isWriting } from './fields'
+import { HeldPress } from './HeldPress'
 import { isTextOnItsWay, returnToText, whenArrived } from './writing'
 
 /** Milliseconds. If nothing has opened by then, the keys are released, so that a failure never blocks the keyboard. */
 const LONGEST_WAIT = 5000
 
-const held: KeyboardEvent[] = []
+const held: (KeyboardEvent | HeldPress)[] = []
 let holders = 0
+/** From the moment in which a held click began until the browser has told all of it. */
+let isPressHeld = false
 
 /**
- * Runs an action that opens something, and keeps the keys that are typed until it is open.
+ * Runs an action that opens something, and keeps the keys that are typed until it is open. Clicks wait in the same
+ * queue: one that overtook the keys would send them elsewhere.
  *
  * Example: Ctrl+N makes a new page, which takes a moment. Somebody types "Trip" at once. The four letters are held back
  * here and then written into the new page, not into the old one.
  */
-export async function typeAhead<Result>(action: () => Promise<Result>): Promise<Result> {
-  const release = holdKeys()
+export async function typeAhead<Result>(action: () => Promise<Result>, longestWait = LONGEST_WAIT): Promise<Result> {
+  const release = holdKeys(longestWait)
   try {
     return await action()
   } finally {
@@ -34,10 +38,11 @@ export function giveToText(key: KeyboardEvent): boolean {
   return true
 }
 
-function holdKeys(): () => void {
+function holdKeys(longestWait = LONGEST_WAIT): () => void {
   holders++
   window.addEventListener('keydown', hold, { capture: true })
-  const giveUp = setTimeout(release, LONGEST_WAIT)
+  for (const name of partsOfClick) window.addEventListener(name, holdClick, { capture: true })
+  const giveUp = setTimeout(release, longestWait)
   let isReleased = false
 
   function release(): void {
@@ -67,10 +72,28 @@ function hold(event: KeyboardEvent): void {
   held.push(event)
 }
 
+const partsOfClick = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const
+
+/** A click that had begun before anything was held back goes on as it is. */
+function holdClick(event: MouseEvent): void {
+  if (!event.isTrusted) return
+  if (event.type === 'pointerdown') {
+    isPressHeld = event.button === 0 && (holders > 0 || held.length > 0)
+    if (isPressHeld) held.push(new HeldPress(event as PointerEvent))
+  }
+  if (!isPressHeld) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  // The click comes in the same breath.
+  if (event.type === 'mouseup') setTimeout(() => (isPressHeld = false))
+}
+
 async function pressHeldKeys(): Promise<void> {
   // One of these keys, such as Enter, may begin another action that holds back the rest.
   while (holders === 0 && held.length > 0) {
-    pressAgain(held.shift()!)
+    const next = held.shift()!
+    if (next instanceof HeldPress) next.repeat()
+    else pressAgain(next)
     // Between real keys the window has time to react, so the same is given here.
     await new Promise(resolve => setTimeout(resolve))
   }

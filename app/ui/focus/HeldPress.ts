@@ -1,0 +1,68 @@
+import { fieldAt } from './fields'
+
+const steps = [
+  { kind: PointerEvent, down: 'pointerdown', up: 'pointerup' },
+  { kind: MouseEvent, down: 'mousedown', up: 'mouseup' },
+]
+
+/** A click that waits for its turn behind keys. What was clicked may have moved by then: the click follows it. */
+export class HeldPress {
+  private readonly target: EventTarget | null
+  private readonly place: DOMRect | undefined
+
+  constructor(private readonly event: PointerEvent) {
+    this.target = event.composedPath()[0] ?? null
+    this.place = boxOf(this.target)
+  }
+
+  repeat(): void {
+    const { target, place } = this
+    const present = boxOf(target)
+    if (!target || !place || !present || !(target as Node).isConnected) return
+    const clientX = this.event.clientX + present.left - place.left
+    const clientY = this.event.clientY + present.top - place.top
+    const { ctrlKey, metaKey, shiftKey, altKey, pointerType, pointerId } = this.event
+    const keys = { ctrlKey, metaKey, shiftKey, altKey, pointerType, pointerId }
+    const send = (Kind: typeof MouseEvent, name: string, buttons: number) =>
+      target.dispatchEvent(
+        new Kind(name, {
+          ...keys,
+          clientX,
+          clientY,
+          buttons,
+          detail: 1,
+          bubbles: true,
+          cancelable: true,
+          composed: true,
+        }),
+      )
+
+    const mayFocus = steps.map(({ kind, down }) => send(kind, down, 1)).every(Boolean)
+    // The browser does this by itself only for what a person does.
+    if (mayFocus) putCaret(target, clientX, clientY)
+    for (const { kind, up } of steps) send(kind, up, 0)
+    send(PointerEvent, 'click', 0)
+  }
+}
+
+function boxOf(target: EventTarget | null): DOMRect | undefined {
+  return target instanceof Element ? target.getBoundingClientRect() : undefined
+}
+
+function putCaret(target: EventTarget, x: number, y: number): void {
+  const field = fieldAt(target)
+  const focusable = field ?? (target as Element).closest<HTMLElement>('button, a[href], [tabindex]')
+  if (!focusable) return (document.activeElement as HTMLElement | null)?.blur()
+  focusable.focus({ preventScroll: true })
+  if (field?.isContentEditable) getSelection()?.collapse(...caretAt(x, y))
+}
+
+function caretAt(x: number, y: number): [Node | null, number] {
+  // Some browsers have only the one, and some only the other.
+  if ('caretPositionFromPoint' in document) {
+    const position = document.caretPositionFromPoint(x, y)
+    return [position?.offsetNode ?? null, position?.offset ?? 0]
+  }
+  const range = (document as Document).caretRangeFromPoint(x, y)
+  return [range?.startContainer ?? null, range?.startOffset ?? 0]
+}
