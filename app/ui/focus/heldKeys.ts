@@ -84,6 +84,8 @@ function holdClick(event: MouseEvent): void {
   if (!isPressHeld) return
   event.preventDefault()
   event.stopImmediatePropagation()
+  // Of a double-click the first click is enough: what opens by it must not get the second.
+  if (event.type === 'mousedown' && event.detail > 1) held.pop()
   // The click comes in the same breath.
   if (event.type === 'mouseup') setTimeout(() => (isPressHeld = false))
 }
