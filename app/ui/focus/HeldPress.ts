@@ -10,7 +10,7 @@ export class HeldPress {
   private readonly target: EventTarget | null
   private readonly place: DOMRect | undefined
 
-  constructor(private readonly event: PointerEvent) {
+  constructor(private readonly event: MouseEvent) {
     this.target = event.composedPath()[0] ?? null
     this.place = boxOf(this.target)
   }
@@ -21,21 +21,10 @@ export class HeldPress {
     if (!target || !place || !present || !(target as Node).isConnected) return
     const clientX = this.event.clientX + present.left - place.left
     const clientY = this.event.clientY + present.top - place.top
-    const { ctrlKey, metaKey, shiftKey, altKey, pointerType, pointerId } = this.event
-    const keys = { ctrlKey, metaKey, shiftKey, altKey, pointerType, pointerId }
+    const { ctrlKey, metaKey, shiftKey, altKey } = this.event
+    const common = { ctrlKey, metaKey, shiftKey, altKey, clientX, clientY, detail: 1 }
     const send = (Kind: typeof MouseEvent, name: string, buttons: number) =>
-      target.dispatchEvent(
-        new Kind(name, {
-          ...keys,
-          clientX,
-          clientY,
-          buttons,
-          detail: 1,
-          bubbles: true,
-          cancelable: true,
-          composed: true,
-        }),
-      )
+      target.dispatchEvent(new Kind(name, { ...common, buttons, bubbles: true, cancelable: true, composed: true }))
 
     const mayFocus = steps.map(({ kind, down }) => send(kind, down, 1)).every(Boolean)
     // The browser does this by itself only for what a person does.

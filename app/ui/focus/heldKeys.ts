@@ -77,15 +77,13 @@ const partsOfClick = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click
 /** A click that had begun before anything was held back goes on as it is. */
 function holdClick(event: MouseEvent): void {
   if (!event.isTrusted) return
-  if (event.type === 'pointerdown') {
-    isPressHeld = event.button === 0 && (holders > 0 || held.length > 0)
-    if (isPressHeld) held.push(new HeldPress(event as PointerEvent))
-  }
+  if (event.type === 'pointerdown') isPressHeld = event.button === 0 && (holders > 0 || held.length > 0)
   if (!isPressHeld) return
-  event.preventDefault()
+  // Without this the rest of the click would not come at all.
+  if (!event.type.startsWith('pointer')) event.preventDefault()
   event.stopImmediatePropagation()
   // Of a double-click the first click is enough: what opens by it must not get the second.
-  if (event.type === 'mousedown' && event.detail > 1) held.pop()
+  if (event.type === 'mousedown' && event.detail < 2) held.push(new HeldPress(event))
   // The click comes in the same breath.
   if (event.type === 'mouseup') setTimeout(() => (isPressHeld = false))
 }
