@@ -34,7 +34,13 @@ export function useEntryMenus() {
 
   function folderMenu(id: string) {
     const folder = useFolderStore().byId(id)
-    return folder && { component: FolderContextMenu, bind: { folder } }
+    return (
+      folder && {
+        component: FolderContextMenu,
+        bind: { folder, canRename: true },
+        on: { rename: () => (renamedId.value = id) },
+      }
+    )
   }
 
   function pageMenu(id: string) {
