@@ -5,12 +5,12 @@ import { escapeText } from '@/shared/pageHtml/escapeHtml'
 import { pageSchema } from '@/shared/pageHtml/schema'
 import { withoutTokens } from '@/shared/pageHtml/withoutTokens'
 import { EntityType } from '@/shared/constants'
-import type { ConvertedRecord, RenewedPage } from '@/shared/bus/requests/utils'
+import type { ConvertedRecord, MovedPaths, RenewedPage } from '@/shared/bus/requests/utils'
 import { createConversionContext, type ConversionContext } from './ConversionContext'
 import { describeFailure } from './describeFailure'
 import type { EntityStorage } from './entityIndex/EntityStorage'
 import { changeFileReferences } from './links/changeFileReferences'
-import { findMovedFiles, mayHoldOutdatedLinks, type MovedFiles } from './links/mayHoldOutdatedLinks'
+import { findMovedFiles, mayHoldOutdatedLinks } from './links/mayHoldOutdatedLinks'
 import { followFiles } from './links/followFiles'
 import { parseMarkup } from './parseMarkup'
 import { keepStoredDetails } from './reader/keepStoredDetails'
@@ -45,17 +45,17 @@ export class MarkdownConverter {
   }
 
   /** Renews the links in pages after files have got other paths. For these see `followFiles`. */
-  renewLinks(
-    vaultId: string,
-    records: readonly ConvertedRecord[],
-    formerPaths: Record<string, string>,
-    otherFiles: Record<string, string> = {},
-  ): RenewedPage[] {
+  renewLinks(vaultId: string, records: readonly ConvertedRecord[], moves: MovedPaths): RenewedPage[] {
+    const { formerPaths, onlyDead } = moves
     const movedFiles = findMovedFiles(formerPaths, { storage: this.storage, vaultId })
     return records.map(record => {
       const context = this.contextOf(vaultId, record)
-      const follow = followFiles(formerPaths, otherFiles, movedFiles, context)
-      return this.renewPage(record, follow, movedFiles, (record.id ?? '') in formerPaths, context)
+      const follow = followFiles(moves, movedFiles, context)
+      const hasMoved = (record.id ?? '') in formerPaths
+      // Where others have moved something, `[[Plan]]` stays until it is written with the page's next change.
+      const mayBeOutdated = (markdown: string) =>
+        !onlyDead && mayHoldOutdatedLinks(markdown, movedFiles, hasMoved, context)
+      return this.renewPage(record, follow, mayBeOutdated, context)
     })
   }
 
@@ -89,8 +89,7 @@ export class MarkdownConverter {
   private renewPage(
     record: ConvertedRecord,
     follow: ChangeTarget,
-    movedFiles: MovedFiles,
-    hasMoved: boolean,
+    mayBeOutdated: (markdown: string) => boolean,
     context: ConversionContext,
   ): RenewedPage {
     const header = typeof record.yamlHeader === 'string' ? record.yamlHeader : undefined
@@ -99,7 +98,7 @@ export class MarkdownConverter {
     const content = changeReferences(page.content, follow)
     const source = changeFileReferences(page.mdContent, follow, context)
     const isSame = content === page.content && source === page.mdContent
-    if (isSame && !mayHoldOutdatedLinks(page.mdContent, movedFiles, hasMoved, context)) return page
+    if (isSame && !mayBeOutdated(page.mdContent)) return page
     try {
       return {
         ...page,

@@ -57,9 +57,9 @@ export class UtilsWorker extends WorkerService {
       const { converter } = await this.converters
       return (await converter()).parseMDtoHTML(vaultId, entity)
     },
-    'utils renew links': async ({ vaultId, entity, formerPaths, otherFiles }) => {
+    'utils renew links': async ({ vaultId, entity, ...moves }) => {
       const { converter } = await this.converters
-      return (await converter()).renewLinks(vaultId, entity, formerPaths, otherFiles)
+      return (await converter()).renewLinks(vaultId, entity, moves)
     },
     'utils import md': ({ vaultId, entity }) => this.importInTurn(() => this.importPages(vaultId, entity)),
     'generic emit': ({ event, payload }) => this.handleEvent(event, payload),

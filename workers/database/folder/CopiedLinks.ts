@@ -42,6 +42,6 @@ export class CopiedLinks {
     const namesakes = pickBy(this.sources, path => this.namesInVault.has(lastSegment(path, sep)))
     const linking = this.links.listLinkingTo(namesakes)
     const formerPaths = { ...namesakes, ...pick(this.sources, linking) }
-    await renewLinks(context.$deviceService.Documents, vault.id, linking, formerPaths, fromImporter.clientId)
+    await renewLinks(context.$deviceService.Documents, vault.id, linking, { formerPaths }, fromImporter.clientId)
   }
 }

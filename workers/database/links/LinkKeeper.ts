@@ -21,6 +21,11 @@ const GATHERING = 200
  * became a link to it then, it would be turned into "[[Plan B]]".
  */
 const NAMING = 3000
+/**
+ * Milliseconds. Other programs that move files may correct the links themselves, and a version control system may put
+ * the files back.
+ */
+const OTHERS_WORK = 2000
 
 interface VaultLinks {
   links: PageLinks
@@ -29,6 +34,9 @@ interface VaultLinks {
   /** Paths of new pages and files, with the times from which texts may lead there. */
   arrived: Map<string, number>
   renewal?: ReturnType<typeof setTimeout>
+  /** Former paths of what other programs have moved, by the ids of the records. */
+  movedByOthers: Map<string, string>
+  repair?: ReturnType<typeof setTimeout>
   search?: ReturnType<typeof setTimeout>
 }
 
@@ -56,16 +64,18 @@ export class LinkKeeper {
   complete(vaultId: string): void {
     this.of(vaultId).isComplete = true
     this.renewSoon(vaultId)
+    this.repairLater(vaultId)
     this.arrive(vaultId, [])
   }
 
-  follow(vaultId: string, { type, key, obj, oldObj, mods, source }: ChangeRecord<StoredDocument>): void {
+  follow(vaultId: string, change: ChangeRecord<StoredDocument>): void {
+    const { type, key, obj, oldObj, mods, source } = change
     const { links, arrived } = this.of(vaultId)
     if (type === ChangeType.DELETE) return links.delete(key)
     const isNew = type === ChangeType.CREATE
     const isRewritten = isNew || 'content' in (mods ?? {}) || 'yamlHeader' in (mods ?? {})
     if (obj && isRewritten) links.set(key, obj.content, obj.yamlHeader)
-    if (!isNew && 'filepath' in (mods ?? {})) this.renewSoon(vaultId)
+    if (!isNew) this.followMove(vaultId, change)
     if (!obj || !(isNew || 'filepath' in (mods ?? {}) || 'title' in (mods ?? {}))) return
     if (oldObj) arrived.delete(oldObj.filepath ?? oldObj.title)
     this.arrive(vaultId, [obj.filepath ?? obj.title], source === 'device' ? 0 : NAMING)
@@ -119,8 +129,38 @@ export class LinkKeeper {
     return named
   }
 
-  /** Pages or files have got other paths. The files that refer to them are corrected in a moment. */
-  renewSoon(vaultId: string): void {
+  /** A page, picture or folder may have got another path. The files that refer to it are corrected in a moment. */
+  followMove(vaultId: string, { key, oldObj, mods, source }: ChangeRecord<{ filepath?: string | null }>): void {
+    if (!oldObj?.filepath || !('filepath' in (mods ?? {}))) return
+    if (source !== 'device') return this.renewSoon(vaultId)
+    const { movedByOthers } = this.of(vaultId)
+    if (!movedByOthers.has(key)) movedByOthers.set(key, oldObj.filepath)
+    this.repairLater(vaultId)
+  }
+
+  private repairLater(vaultId: string): void {
+    const vault = this.of(vaultId)
+    if (!vault.isComplete || vault.movedByOthers.size === 0) return
+    vault.repair ??= setTimeout(() => {
+      vault.repair = undefined
+      const message = `Links to what others have moved in vault ${vaultId} lead nowhere`
+      this.repair(vaultId, vault).catch(reportUnlessClosed(message))
+    }, OTHERS_WORK)
+  }
+
+  /** Corrects links that lead nowhere since another program has moved something. */
+  private async repair(vaultId: string, { links, movedByOthers }: VaultLinks): Promise<void> {
+    const moved = [...movedByOthers]
+    movedByOthers.clear()
+    const { context } = this.repository
+    const isTaken = await Promise.all(
+      moved.map(async ([, filepath]) => (await context.invoke('deviceService', 'entity:exists', { filepath })).payload),
+    )
+    const formerPaths = Object.fromEntries(moved.filter((_move, index) => !isTaken[index]))
+    await this.renewLinksTo(vaultId, links, formerPaths, true)
+  }
+
+  private renewSoon(vaultId: string): void {
     const vault = this.of(vaultId)
     if (!vault.isComplete) return
     vault.renewal ??= setTimeout(() => {
@@ -135,7 +175,18 @@ export class LinkKeeper {
     const owed = await listOwedLinks(database)
     if (owed.length === 0) return
     const formerPaths = Object.fromEntries(owed.map(({ recordId, formerPath }) => [recordId, formerPath]))
+    await this.renewLinksTo(vaultId, links, formerPaths)
+    await clearOwedLinks(database, owed)
+  }
+
+  private async renewLinksTo(
+    vaultId: string,
+    links: PageLinks,
+    formerPaths: Record<string, string>,
+    onlyDead = false,
+  ): Promise<void> {
     const moved = Object.keys(formerPaths)
+    if (moved.length === 0) return
     const folders = await this.repository.context.$deviceService.Projects.table(vaultId).getExisting(moved)
     const movedFolders = folders.flatMap(({ id, filepath }) =>
       filepath ? { from: formerPaths[id]!, to: filepath } : [],
@@ -148,9 +199,9 @@ export class LinkKeeper {
       ...(movedFolders.length > 0 ? links.listWithAddresses() : []),
     ])
     const [withAddresses, others] = partition([...pageIds], id => links.hasAddresses(id))
-    await renewLinks(this.repository, vaultId, others, formerPaths, undefined, movedFolders)
-    await renewLinks(this.repository, vaultId, withAddresses, formerPaths, TOLD_TO_ALL, movedFolders)
-    await clearOwedLinks(database, owed)
+    const moves = { formerPaths, movedFolders, onlyDead }
+    await renewLinks(this.repository, vaultId, others, moves)
+    await renewLinks(this.repository, vaultId, withAddresses, moves, TOLD_TO_ALL)
   }
 
   private of(vaultId: string): VaultLinks {
@@ -159,6 +210,7 @@ export class LinkKeeper {
       links: new PageLinks(),
       isComplete: false,
       arrived: new Map<string, number>(),
+      movedByOthers: new Map<string, string>(),
     }
     this.vaults.set(database, vault)
     return vault

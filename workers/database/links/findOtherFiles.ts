@@ -29,10 +29,11 @@ export async function findOtherFiles(
   const withSlashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
   const top = withSlashes(vaultFolder)
   const named = pages.flatMap(page => {
-    const from = withSlashes(formerPaths[page.id] ?? page.filepath ?? '')
+    const places = [formerPaths[page.id], page.filepath].map(path => withSlashes(path ?? ''))
     return listReferences(page).flatMap(({ by, target }) => {
       if (by === 'id') return []
-      return (by === 'address' ? findAddressedFile(target, from, top) : `${top}/${target}`) ?? []
+      if (by === 'name') return `${top}/${target}`
+      return places.flatMap(from => findAddressedFile(target, from, top) ?? [])
     })
   })
   const others = [...new Set(named)].filter(path => /\.\w+$/.test(path) && withoutPageEnding(path) === path)

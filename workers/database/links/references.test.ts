@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { existsSync, renameSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
 import { referenceFixtures, type ReferenceFixture } from '@/shared/pageHtml/fixtures/references'
@@ -40,6 +41,24 @@ const folderId = async () => (await application.folders()).find(({ name }) => na
 test('whatever names a file follows when a person renames its folder', async () => {
   await application.window.save(disk.id, 'projects', { id: await folderId(), name: 'Jobs' })
   await vi.waitFor(() => expect(listTexts()).toEqual(listExpected('Jobs/')))
+})
+
+test('whatever names a file by its address follows when another program renames its folder', async () => {
+  renameSync(disk.in('Work'), disk.in('Jobs'))
+  await disk.untilTold('rename folder Work > Jobs')
+  await application.follow()
+  await vi.waitFor(() => expect(listTexts()).toEqual(listExpected('Jobs/')))
+})
+
+test('a link stays as it is while a file lies under the name again that another program has changed', async () => {
+  const linking = forms.find(({ file }) => file === 'Plan.md')!
+  renameSync(disk.in('Work/Plan.md'), disk.in('Work/Aim.md'))
+  await disk.untilTold('rename document Work/Plan.md > Work/Aim.md')
+  await application.follow()
+  disk.put('Work/Plan.md', 'back again')
+  await wait(2500)
+  await application.window.quiet()
+  expect(disk.read(linking.page)).toBe(linking.text)
 })
 
 test('a picture that a page elsewhere names stays when its folder is deleted, and the page leads to it', async () => {

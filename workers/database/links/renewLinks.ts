@@ -8,14 +8,21 @@ import { findOtherFiles, type MovedFolder } from './findOtherFiles'
 /** Pages in one request. A page that is saved in the meantime must not wait long for the converters. */
 const AT_ONCE = 20
 
+export interface Moves {
+  /** By the ids of the moved records. */
+  formerPaths: Record<string, string>
+  movedFolders?: readonly MovedFolder[]
+  /** Links that lead to something stay, although that may not be what they led to before. */
+  onlyDead?: boolean
+}
+
 /** Corrects links to pages that were renamed or moved, in the files of other pages. These do not count as edited. */
 export async function renewLinks(
   repository: BaseIndexedDB<StoredDocument>,
   vaultId: string,
   pageIds: string[],
-  formerPaths: Record<string, string>,
+  moves: Moves,
   clientId?: ChangeSource,
-  movedFolders?: readonly MovedFolder[],
 ): Promise<void> {
   const settings = completeSettings({ updatedAt: false, clientId })
   if (!repository.shouldWrite(vaultId, settings)) return
@@ -24,7 +31,7 @@ export async function renewLinks(
     // Each file is compared with its page below, so our own last change has to be in it.
     await repository.files.settle(vaultId, ids)
     await repository.writes.storeInTurn(vaultId, ids, settings, waiting =>
-      draftPages(repository, vaultId, waiting, formerPaths, movedFolders),
+      draftPages(repository, vaultId, waiting, moves),
     )
   }
 }
@@ -33,8 +40,7 @@ async function draftPages(
   repository: BaseIndexedDB<StoredDocument>,
   vaultId: string,
   ids: string[],
-  formerPaths: Record<string, string>,
-  movedFolders?: readonly MovedFolder[],
+  { formerPaths, movedFolders, onlyDead }: Moves,
 ): Promise<Draft<StoredDocument>[]> {
   const { context } = repository
   const stored = await repository.writes.draftStored(vaultId, ids)
@@ -51,7 +57,13 @@ async function draftPages(
   })
   const vaultFolder = repository.vault(vaultId)?.filepath ?? ''
   const otherFiles = movedFolders && (await findOtherFiles(context, vaultFolder, entity, formerPaths, movedFolders))
-  const renewed = await context.invoke('utils', 'utils renew links', { vaultId, entity, formerPaths, otherFiles })
+  const renewed = await context.invoke('utils', 'utils renew links', {
+    vaultId,
+    entity,
+    formerPaths,
+    otherFiles,
+    onlyDead,
+  })
 
   const drafts = pages.flatMap((page, index) => {
     const { content, mdContent, yamlHeader } = renewed[index] ?? {}

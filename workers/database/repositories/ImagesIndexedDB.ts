@@ -231,7 +231,7 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   private async follow(vaultId: string, change: ChangeRecord<Image>): Promise<void> {
     const { type, key, obj } = change
     const { ImageData, Documents } = this.context.$deviceService
-    if (change.oldObj?.filepath && 'filepath' in (change.mods ?? {})) Documents.links.renewSoon(vaultId)
+    Documents.links.followMove(vaultId, change)
     if (type === ChangeType.DELETE) await ImageData.delete(vaultId, key)
     else if (obj && isNewInMarkdown(change)) await this.rewriteDocumentWithImage(vaultId, obj)
   }

@@ -97,10 +97,9 @@ export class ProjectsIndexedDB extends BaseIndexedDB<Folder> {
 
   /** What is in a folder is published like it. Links from pages elsewhere follow when the folder gets another path. */
   override subprocessLocalChanges(vaultId: string, change: ChangeRecord<Folder>): void {
-    const { mods, oldObj, key } = change
     const following = [followFolder(this, vaultId, change), followPublication(this.context, vaultId, change)]
-    Promise.all(following).catch(reportUnlessClosed(`What is in folder ${key} is not published like it`))
-    if (oldObj?.filepath && 'filepath' in (mods ?? {})) this.context.$deviceService.Documents.links.renewSoon(vaultId)
+    Promise.all(following).catch(reportUnlessClosed(`What is in folder ${change.key} is not published like it`))
+    this.context.$deviceService.Documents.links.followMove(vaultId, change)
   }
 
   override subprocessRemoteChanges(vaultId: string, change: ChangeRecord<Folder>): void {

@@ -1,4 +1,5 @@
 import { once } from 'lodash-es'
+import type { MovedPaths } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
 import { decodePath, findAddressedFile, type ChangeTarget } from '@/shared/pageHtml/patterns'
 import { withoutPageEnding } from '@/shared/vaultFolder'
@@ -8,20 +9,14 @@ import { findMovedFile, type MovedFiles } from './mayHoldOutdatedLinks'
 import { normalizeDocumentLink } from './normalizeDocumentLink'
 
 /**
- * Answers what a reference has to name now, so that it leads to the same file as before. `formerPaths` has the former
- * path of each moved page or picture by its id, and maybe that of the page with the links itself. `otherFiles` has the
- * present paths of files without a record, such as "sketch.pdf", by their former ones.
+ * Answers what a reference has to name now, so that it leads to the same file as before. `formerPaths` may also have
+ * that of the page with the links itself.
  *
  * Example: "Work/Plan.md" was moved into the folder "Old". The address "Work/Plan.md#goals" becomes
  * "Old/Plan.md#goals".
  */
-export function followFiles(
-  formerPaths: Record<string, string>,
-  otherFiles: Record<string, string>,
-  movedFiles: MovedFiles,
-  context: ConversionContext,
-): ChangeTarget {
-  const followAddress = createFollowAddress(formerPaths, otherFiles, context)
+export function followFiles(moves: MovedPaths, movedFiles: MovedFiles, context: ConversionContext): ChangeTarget {
+  const followAddress = createFollowAddress(moves, context)
   return ({ by, target, place }) => {
     if (by === 'address') {
       const address = followAddress(target)
@@ -46,8 +41,7 @@ function followName(name: string, movedFiles: MovedFiles, context: ConversionCon
 }
 
 function createFollowAddress(
-  formerPaths: Record<string, string>,
-  otherFiles: Record<string, string>,
+  { formerPaths, otherFiles = {}, onlyDead }: MovedPaths,
   context: ConversionContext,
 ): (address: string) => string {
   const { storage, vaultId, vaultFolder, entity } = context
@@ -77,14 +71,21 @@ function createFollowAddress(
     )
   }
 
+  function isThere(file: string): boolean {
+    const records = [EntityType.DOCUMENT, EntityType.IMAGE].map(kind =>
+      storage.getByFilepath(vaultId, kind, file.replaceAll('/', storage.sep)),
+    )
+    return otherFiles[file] === file || records.some(record => pathOf(record?.filepath, context) === file)
+  }
+
   return address => {
     const named = findAddressedFile(address, formerHere, vaultFolder)
     if (!named) return address
     const isWhole = /\.\w+$/.test(named) && findPresentPath(named) !== null
     const target = findPresentPath(isWhole ? named : `${named}.md`)
     if (!target) return address
-    const reached = findAddressedFile(address, here, vaultFolder)
-    if ((isWhole ? reached : `${reached}.md`) === target) return address
+    const reached = `${findAddressedFile(address, here, vaultFolder)}${isWhole ? '' : '.md'}`
+    if (reached === target || (onlyDead && isThere(reached))) return address
     return writeAddress(address.startsWith('/') ? vaultFolder : here, target, address, isWhole)
   }
 }

@@ -38,7 +38,10 @@ test.each(referenceFixtures)('$name is found in the page, and follows its folder
   expect(named.some(reference => reference.isPicture)).toBe(Boolean(isPicture))
 
   place('Jobs')
-  const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent: markdown, yamlHeader }], former, others)
+  const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent: markdown, yamlHeader }], {
+    formerPaths: former,
+    otherFiles: others,
+  })
   const moved = (text?: string) => (file ? text?.replace('Work/', 'Jobs/') : text)
   const unescaped = (text?: string) => text?.replaceAll('%20', ' ').replace(/<(Jobs[^<>]*)>/, '$1')
   expect(unescaped(renewed?.mdContent)).toBe(unescaped(moved(markdown)))

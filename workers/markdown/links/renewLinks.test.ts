@@ -35,7 +35,9 @@ test.each([
 
   storage.set('v', 'document', { id: 'p', title: 'Aim', filepath: '/v/Work/Aim.md' })
   if (taken) storage.set('v', 'document', { id: 'n', title: 'Plan', filepath: '/v/Plan.md' })
-  const [renewed] = converter.renewLinks('v', [{ content, mdContent: before, filepath }], { p: '/v/Work/Plan.md' })
+  const [renewed] = converter.renewLinks('v', [{ content, mdContent: before, filepath }], {
+    formerPaths: { p: '/v/Work/Plan.md' },
+  })
   expect(renewed?.mdContent).toBe(after)
 })
 
@@ -48,7 +50,7 @@ test('the links of a page that moves itself lead where they led', () => {
   const [content] = converter.parseMDtoHTML('v', [{ content: mdContent, filepath: '/v/Page.md' }])
 
   const moved = { id: 'own', content, mdContent, filepath: '/v/Work/Deep/Page.md' }
-  const [renewed] = converter.renewLinks('v', [moved], { own: '/v/Page.md' })
+  const [renewed] = converter.renewLinks('v', [moved], { formerPaths: { own: '/v/Page.md' } })
   expect(renewed).toEqual({
     mdContent: mdContent.replace('Work', '..'),
     content: content!.replace('Work', '..'),
@@ -87,7 +89,7 @@ test.each([
     storage.set('v', 'image', { id: folder + name, name, filepath: place(folder, name) })
   const [content] = converter.parseMDtoHTML('v', [{ content: text, filepath: '/v/Work/Plan.md' }])
   const moved = { id: 'p', content, mdContent: text, filepath: '/v/Home/Plan.md' }
-  const [page] = converter.renewLinks('v', [moved], { p: '/v/Work/Plan.md' })
+  const [page] = converter.renewLinks('v', [moved], { formerPaths: { p: '/v/Work/Plan.md' } })
   expect(page?.mdContent).toBe(renewed)
 })
 
@@ -106,6 +108,8 @@ test('a page whose name holds a "#" is linked so that other programs find it too
   expect(converter.parseMDtoHTML('v', [{ ...page, content: mdContent }])).toEqual([content])
 
   storage.set('v', 'document', { id: 'b', title: 'Bob', filepath: '/v/Bob.md' })
-  const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent }], { b: '/v/Men/Bob #1.md' })
+  const [renewed] = converter.renewLinks('v', [{ ...page, content, mdContent }], {
+    formerPaths: { b: '/v/Men/Bob #1.md' },
+  })
   expect(renewed?.mdContent).toBe('[[Bob]] [[Bob#Top|him]]\n')
 })

@@ -256,7 +256,9 @@ test('an image that is stored after its page gets its path into the file', () =>
 test('a page that moves takes its links along, past a namesake', () => {
   const { read, converter } = openVault()
   const page = { id: 'index', filepath: '/v/A/Index.md', content: read('[[Notes]]'), mdContent: '[[Notes]]' }
-  expect(converter.renewLinks('v', [page], { index: filepath })).toMatchObject([{ mdContent: '[[Bb/Notes|Notes]]\n' }])
+  expect(converter.renewLinks('v', [page], { formerPaths: { index: filepath } })).toMatchObject([
+    { mdContent: '[[Bb/Notes|Notes]]\n' },
+  ])
 })
 
 test.each([

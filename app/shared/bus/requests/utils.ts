@@ -56,6 +56,12 @@ export interface RenewedPage {
   yamlHeader?: string
 }
 
+export interface MovedPaths {
+  formerPaths: Record<string, string>
+  otherFiles?: Record<string, string>
+  onlyDead?: boolean
+}
+
 /** The converters between page HTML and markdown. */
 export interface UtilsRequests {
   'utils initialize': Request<{ context: { config: RuntimeConfig } }, void>
@@ -75,11 +81,9 @@ export interface UtilsRequests {
   'utils import md': Request<InVault & { entity: ConvertedRecord[] }, ImportedPages>
   /**
    * Renews the links in pages after files have got other paths. `formerPaths` has the former path of each moved page or
-   * picture by its id, `otherFiles` the present paths of files without a record by their former ones.
+   * picture by its id, `otherFiles` the present paths of files without a record by their former ones. With `onlyDead`
+   * links stay that lead to something.
    */
-  'utils renew links': Request<
-    InVault & { entity: ConvertedRecord[]; formerPaths: Record<string, string>; otherFiles?: Record<string, string> },
-    RenewedPage[]
-  >
+  'utils renew links': Request<InVault & { entity: ConvertedRecord[] } & MovedPaths, RenewedPage[]>
   'generic emit': Request<{ event: string; payload?: unknown }, void>
 }
