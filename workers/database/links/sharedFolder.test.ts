@@ -3,12 +3,26 @@ import { basename, dirname, join, relative } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { TestVault } from '../../../host/files/TestVault'
-import { findAddressedFile } from '@/shared/pageHtml/patterns'
+import { findAddressedFile, findWrittenReferences, type WrittenReference } from '@/shared/pageHtml/patterns'
 import { FolderApplication } from '../../../tests/harness/FolderApplication'
 
 const steps = Number(process.env.VELNOR_WALK_STEPS ?? 30)
 const seed = Number(process.env.VELNOR_WALK_SEED ?? 1)
 const restartsAfter = 15
+
+/** The ways to name a picture, `name` by the way `path` to its file. */
+const forms: ((name: string, path: string) => string)[] = [
+  (name, path) => `![${name}](${path})\n`,
+  (name, path) => `- see ![${name}](${path})\n`,
+  (name, path) => `![${name}][p]\n\n[p]: ${path}\n`,
+  (_name, path) => `a <img src="${path}"> b\n`,
+  (_name, path) => `<table><tr><td>\n<img width="40" src="${path}">\n</td></tr></table>\n`,
+  (_name, path) => `[text](${path})\n`,
+  (name, path) => `[![${name}](${path})](https://a.example)\n`,
+  name => `![[${name}.png]]\n`,
+  name => `- ![[${name}.png#x|300]]\n`,
+  name => `[[${name}.png]]\n`,
+]
 
 type Fields = { id: string; [field: string]: unknown }
 type WalkedPage = Awaited<ReturnType<FolderApplication['pages']>>[number]
@@ -22,6 +36,10 @@ class Walk {
   readonly journal: string[] = []
   /** Whoever moves files there has the addresses in them in hand, which this program has not. */
   private readonly movedByOthers = new Set<string>()
+  /** Named by a page before they were there, which may have been somewhere else. */
+  private readonly foreseen = new Set<string>()
+  private named = new Set<string>()
+  private readonly lost = new Set<string>()
   private count = 0
   private state: number
 
@@ -107,18 +125,29 @@ class Walk {
         folder &&
         parent &&
         (() => this.save('projects', { id: folder.id, parentId: parent.id === folder.id ? null : parent.id })),
-      'person deletes a folder': folder && this.random() < 0.5 && (() => this.remove('projects', folder.id)),
-      'others write a page': () =>
-        this.disk.put(
-          inside(`Page${number}.md`),
-          `[[${nextPage.toLowerCase()}]]\n\n${picture ? `![${basename(picture, '.png')}](${pathTo(picture)})\n\n` : ''}![${nextPicture}](${nextPicture}.png)\n`,
-        ),
+      'person deletes a folder':
+        folder &&
+        this.random() < 0.5 &&
+        (() => {
+          this.noteNamed(pages, `${folder.filepath}/`)
+          return this.remove('projects', folder.id)
+        }),
+      'others write a page': () => {
+        this.foreseen.add(`${nextPicture}.png`)
+        const known = picture && this.pick(forms)!(basename(picture, '.png'), pathTo(picture))
+        const header = picture && this.random() < 0.3 ? `---\ncover: ${pathTo(picture)}\n---\n` : ''
+        const awaited = `[[${nextPage.toLowerCase()}]]\n\n![${nextPicture}](${nextPicture}.png)\n`
+        this.disk.put(inside(`Page${number}.md`), `${header}${known ?? ''}\n${awaited}`)
+      },
       'others bring a picture': () => this.disk.put(inside(`pic${number}.png`), `pic${number}`),
       'others copy a page':
         file &&
-        (() => {
+        (async () => {
           this.passOn(basename(file, '.md'), `Page${number}`)
-          this.disk.put(join(dirname(file), `Page${number}.md`), this.disk.read(file))
+          // What was moved a moment ago still has its former addresses.
+          await wait(1000)
+          const text = existsSync(this.disk.in(file)) && this.disk.read(file)
+          if (text) this.disk.put(join(dirname(file), `Page${number}.md`), text)
         }),
       'others move a page': file && (() => this.moveOutside(file, join(target, basename(file)))),
       'others move a folder':
@@ -158,14 +187,32 @@ class Walk {
     renameSync(this.disk.in(from), this.disk.in(to))
   }
 
+  /** Pictures that a page elsewhere names have to stay when this folder is deleted. */
+  private noteNamed(pages: WalkedPage[], folder: string): void {
+    this.noteLost()
+    const staying = pages.filter(({ filepath }) => filepath && !filepath.startsWith(folder))
+    const named = staying.flatMap(({ filepath, mdContent = '' }) =>
+      listNamed(mdContent).flatMap(
+        ({ by, target }) => (by === 'address' ? findAddressedFile(target, filepath!) : null) ?? [],
+      ),
+    )
+    this.named = new Set(named.filter(file => file.endsWith('.png') && existsSync(file)).map(file => basename(file)))
+  }
+
+  private noteLost(): void {
+    const present = new Set(this.files('.png').map(path => basename(path)))
+    for (const name of this.named) if (!present.has(name)) this.lost.add(`${name} is gone, although a page named it`)
+  }
+
   /** What does not work, here or for a plain reader of markdown. */
   async findFaults(): Promise<string[]> {
     const pages = await this.application.pages()
+    this.noteLost()
     const images = new Map((await this.application.window.list(this.disk.id, 'images')).map(image => [image.id, image]))
     const titles = new Set(pages.flatMap(({ title, archived }) => (archived ? [] : title.toLowerCase())))
     const pictures = new Map(this.files('.png').map(path => [basename(path, '.png'), path]))
 
-    return pages.flatMap(({ title, content, filepath }) => {
+    const faults = pages.flatMap(({ title, content, filepath }) => {
       const path = relative(this.disk.path, filepath ?? '')
       if (!existsSync(filepath ?? '')) return `${title} has no file`
       const markdown = readFileSync(filepath!, 'utf8')
@@ -180,17 +227,31 @@ class Walk {
           : existsSync(join(dirname(filepath!), src!))
         return isThere ? `${title} shows ${text} as text` : []
       })
-      const unread = [...markdown.matchAll(/!\[(\w+)\]\(([^)]+)\)/g)].flatMap(([text, name, address]) => {
-        const isExempt = this.movedByOthers.has(basename(path)) || this.movedByOthers.has(`${name}.png`)
-        const file = this.disk.in(findAddressedFile(address!, path) ?? '')
-        const isRight = existsSync(file) && readFileSync(file, 'utf8') === name
-        return isRight || isExempt || !pictures.has(name!) || !isShown(content, name!)
+      const unread = listNamed(markdown).flatMap(({ by, target }) => {
+        const name = basename(target, '.png')
+        const file = by === 'address' ? findAddressedFile(target, path, '') : pictures.get(name)
+        const isRight = existsSync(this.disk.in(file ?? '')) && this.disk.read(file!) === name
+        const isExempt =
+          this.movedByOthers.has(basename(path)) || this.movedByOthers.has(`${name}.png`) || this.foreseen.has(target)
+        return isRight || isExempt || !pictures.has(name) || !isShown(content, name)
           ? []
-          : `${path}: ${text} leads nowhere, it is at ${pictures.get(name!)}`
+          : `${path}: ${target} leads nowhere, it is at ${pictures.get(name)}`
       })
       return [...shown, ...dead, ...unread]
     })
+    return [...this.lost, ...faults]
   }
+}
+
+/** What a plain reader finds in a file. */
+function listNamed(markdown: string): Pick<WrittenReference, 'by' | 'target'>[] {
+  const covers = [...markdown.matchAll(/^cover: (.+)$/gm)].map(([, target = '']) => ({
+    by: 'address' as const,
+    target,
+  }))
+  return [...covers, ...findWrittenReferences(markdown)].filter(
+    ({ by, target }) => by !== 'label' && target.endsWith('.png'),
+  )
 }
 
 /** A picture that came to lie elsewhere than the text says is none of the page's. */
