@@ -187,7 +187,10 @@ export class LinkKeeper {
   ): Promise<void> {
     const moved = Object.keys(formerPaths)
     if (moved.length === 0) return
-    const folders = await this.repository.context.$deviceService.Projects.table(vaultId).getExisting(moved)
+    const { Images, Projects } = this.repository.context.$deviceService
+    // Right after a start the converters may not know the pictures yet.
+    await Images.indexes.introduce(vaultId, moved)
+    const folders = await Projects.table(vaultId).getExisting(moved)
     const movedFolders = folders.flatMap(({ id, filepath }) =>
       filepath ? { from: formerPaths[id]!, to: filepath } : [],
     )
