@@ -23,13 +23,15 @@ afterAll(async () => {
 
 const makeVault = ({ http }: TestAccount, id: string) =>
   http.request('POST', '/api/v1/vaults', { body: { id, name: 'Notes' } })
-const authorize = (kind: string, { credentials } = account) =>
-  `${backend.url}/api/v1/${vaultId}/integrations/${kind}/authorize?token=${credentials.accessToken}&fe_base_url=https://a.example`
+const authorize = async (kind: string, { http } = account) => {
+  const { data } = await http.request<{ ticket: string }>('POST', '/api/v1/integrations/ticket')
+  return `${backend.url}/api/v1/${vaultId}/integrations/${kind}/authorize?token=${data!.ticket}&fe_base_url=https://a.example`
+}
 const step = async (address: string) => (await fetch(address, { redirect: 'manual' })).headers.get('location')!
 const pageAt = async (address: string) => (await fetch(address)).text()
 
 test('a sign-in ends once, on our own page, with a link into the application', async () => {
-  const callback = await step(await step(authorize('github')))
+  const callback = await step(await step(await authorize('github')))
   expect(await pageAt(callback.replace(/state=\w/, 'state=x'))).toContain('Unable to connect Github.')
 
   const [, link = ''] = /href="velnor:\/\/([^"]+)/.exec(await pageAt(callback)) ?? []
@@ -38,15 +40,15 @@ test('a sign-in ends once, on our own page, with a link into the application', a
 })
 
 test("nobody connects another's vault, and a service without keys says so", async () => {
-  expect((await fetch(authorize('github', await backend.register()))).status).toBe(404)
-  expect(await pageAt(authorize('linear'))).toContain('no keys for signing in at Linear')
+  expect((await fetch(await authorize('github', await backend.register()))).status).toBe(404)
+  expect(await pageAt(await authorize('linear'))).toContain('no keys for signing in at Linear')
 })
 
 test('a Google account is connected by the account that began, has one record, and its token goes with that', async () => {
   const rootOf = (id: string) => `/api/v1/${id}/integrations`
   const root = rootOf(vaultId)
   async function connect({ http } = account, id = vaultId): Promise<number> {
-    const [, link = ''] = /href="velnor:\/\/([^"]+)/.exec(await pageAt(authorize('google_calendar'))) ?? []
+    const [, link = ''] = /href="velnor:\/\/([^"]+)/.exec(await pageAt(await authorize('google_calendar'))) ?? []
     const [, ticket] = atob(link).split('&')
     return (await http.request('POST', `${rootOf(id)}/google_calendar/connect`, { body: { ticket } })).status
   }

@@ -3,7 +3,9 @@ import type { SessionTokens } from '@/shared/cloud/contract'
 import type { Settings } from '../settings'
 import type { Storage } from '../storage/Storage'
 
-export type TokenKind = 'access' | 'refresh' | 'reset'
+/** Those that are made to stand in an address: each begins one thing, once and soon. */
+export type TicketKind = 'sign-in' | 'connection'
+export type TokenKind = 'access' | 'refresh' | 'reset' | TicketKind
 
 export interface Grant {
   kind: TokenKind
@@ -13,6 +15,7 @@ export interface Grant {
 }
 
 const hour = 3_600_000
+const ticketLifetime = 5 * 60_000
 const sessionLifetime = 90 * 24 * hour
 
 export const randomToken = (): string => randomBytes(32).toString('base64url')
@@ -45,6 +48,18 @@ export class Tokens {
       this.keep(accessToken, { ...grant, kind: 'access' }, expiresAt)
     })
     return { accessToken, refreshToken, expiresAt: new Date(expiresAt).toISOString() }
+  }
+
+  createTicket(kind: TicketKind, userId: string): string {
+    const token = randomToken()
+    this.keep(token, { kind, userId, sessionId: '' }, Date.now() + ticketLifetime)
+    return token
+  }
+
+  takeTicket(kind: TicketKind, token: string): Grant | undefined {
+    const grant = this.find(kind, token)
+    if (grant) this.storage.run('DELETE FROM tokens WHERE hash = ?', hashOf(token))
+    return grant
   }
 
   createResetToken(userId: string): string {

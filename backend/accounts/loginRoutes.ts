@@ -60,6 +60,8 @@ export function loginRoutes({ server, settings, accounts, guesses, tokens, live,
 
   server.post(`${root}/refresh`, forAnybody, ({ body, ip }) => {
     const { refreshToken } = read(withRefreshToken, body)
+    const arrival = tokens.takeTicket('sign-in', refreshToken)
+    if (arrival) return tokens.startSession(arrival.userId)
     const grant = tokens.find('refresh', refreshToken)
     if (!grant) throw new Refusal(401, 'session ended')
     const email = accounts.byId(grant.userId)?.email

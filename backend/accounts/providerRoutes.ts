@@ -64,8 +64,8 @@ function routesOf(
       const { email, ...profile } = await providers[name].identify(granted, settings)
       const id = accounts.claim(email.toLowerCase())
       if (profile.name || profile.picture) records.update({ userId: id, vaultId: '' }, 'user', [{ id, ...profile }])
-      const { accessToken, refreshToken } = tokens.startSession(id)
-      return { access_token: accessToken, refresh_token: refreshToken }
+      // It goes through addresses, which browsers and proxies write down. The application changes it for a session.
+      return { refresh_token: tokens.createTicket('sign-in', id) }
     } catch (error) {
       console.error(`A sign-in with ${name} failed`, error)
       return {}

@@ -17,6 +17,7 @@ declare module 'fastify' {
     isPublic?: boolean
     /** For addresses that a browser opens itself, without our headers. */
     takesTokenInQuery?: boolean
+    takesConnectionTicket?: boolean
     takesResetToken?: boolean
   }
   interface FastifyRequest {
@@ -37,9 +38,15 @@ export function guardRoutes({ server, tokens, records }: Backend): void {
   })
 
   function identify({ headers, query, params, routeOptions: { config } }: FastifyRequest): Caller {
+    const { takesTokenInQuery, takesResetToken, takesConnectionTicket } = config
     const token =
-      /^Bearer (.+)/.exec(headers.authorization ?? '')?.[1] ?? (config.takesTokenInQuery && textOf(query, 'token'))
-    const grant = token && (tokens.find('access', token) ?? (config.takesResetToken && tokens.find('reset', token)))
+      /^Bearer (.+)/.exec(headers.authorization ?? '')?.[1] ??
+      (takesTokenInQuery ? textOf(query, 'token') : undefined) ??
+      ''
+    const grant =
+      tokens.find('access', token) ??
+      (takesResetToken ? tokens.find('reset', token) : undefined) ??
+      (takesConnectionTicket ? tokens.takeTicket('connection', token) : undefined)
     if (!grant) throw new Refusal(401, 'unauthorized')
 
     const vaultId = textOf(params, 'vaultId')

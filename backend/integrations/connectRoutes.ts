@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { apiRoot } from '@/shared/cloud/contract'
+import { apiRoot, connectionTicketPath } from '@/shared/cloud/contract'
 import { randomToken } from '../accounts/Tokens'
 import type { Backend } from '../Backend'
 import { forAnybody } from '../http/guardRoutes'
@@ -9,12 +9,17 @@ import { ShortMemory } from '../http/ShortMemory'
 import { authorizeAddress, exchangeCode, renewTokens } from '../outside/oauth'
 import type { Scope } from '../records/Records'
 import { connectable, type Granted } from './connectable'
+import { sendFinished } from './returnPageRoutes'
 
 const returnShape = z.object({ state: z.string().default(''), code: z.string().optional() })
 
 /** Connecting an account at a service to a vault. */
 export function connectRoutes(backend: Backend): void {
   for (const kind of Object.keys(connectable)) routesOf(backend, kind)
+
+  backend.server.post(connectionTicketPath, ({ caller }) => ({
+    ticket: backend.tokens.createTicket('connection', caller.userId),
+  }))
 
   backend.server.post(`${apiRoot}/:vaultId/integrations/jira/token`, async ({ body }) => {
     const keys = backend.settings.oauth.jira
@@ -35,7 +40,8 @@ function routesOf(backend: Backend, kind: string): void {
   const pageAddress = (page: string, query: Record<string, string>) =>
     `${settings.baseUrl}/integrations/${page}?${new URLSearchParams(query)}`
 
-  const openedByBrowser = { config: { takesTokenInQuery: true } }
+  // Earlier applications come with the access token itself.
+  const openedByBrowser = { config: { takesTokenInQuery: true, takesConnectionTicket: true } }
   server.get(`${apiRoot}/:vaultId/integrations/${kind}/authorize`, openedByBrowser, ({ caller }, reply) => {
     if (!keys) return reply.redirect(pageAddress('error', { type: kind, reason: 'keys' }))
     const state = `${randomUUID()}_${caller.vaultId}`
@@ -51,7 +57,8 @@ function routesOf(backend: Backend, kind: string): void {
         const tokens = await exchangeCode(keys, code, returnAddress())
         const granted = { tokens, state, scope, ticket: randomToken() }
         if (service.connect) waiting.set(granted.ticket, granted)
-        return reply.redirect(pageAddress(...service.finish(granted, backend)))
+        const [page, values] = service.finish(granted, backend)
+        return sendFinished(backend, reply, page, values)
       }
     } catch (error) {
       console.error(`Connecting ${kind} failed`, error)

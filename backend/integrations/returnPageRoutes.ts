@@ -56,34 +56,49 @@ a { background: light-dark(#38afb7, #64d7de); color: #000; text-decoration: none
 const errorPicture = `<svg role="img" aria-label="error" width="64" height="64" viewBox="0 0 24 24" fill="none"
   stroke="#e5534b" stroke-width="1.5" stroke-linecap="round"><circle cx="12" cy="12" r="10"/><path d="M12 7v6m0 4v.01"/></svg>`
 
-/** The pages on which connecting an account ends. They are plain ones: the application is open elsewhere. */
-export function returnPageRoutes({ server, settings }: Backend): void {
-  function sendSuccess(reply: FastifyReply, account: string, authString = ''): FastifyReply {
-    const message = authString ? `integration-add:${authString}` : 'integration-success'
-    const appRedirect = `velnor://${authString ? Buffer.from(message).toString('base64') : message}`
-    return send(
-      reply,
-      `<img src="/icon.svg" alt="velnor logo" width="64" height="64">
+/**
+ * The pages on which connecting an account ends. They are plain ones: the application is open elsewhere. The backend
+ * sends them at the address to which the service returns; theirs would hold the tokens.
+ */
+export function returnPageRoutes(backend: Backend): void {
+  const { server } = backend
+  for (const page of [...Object.keys(handedOver), 'success']) {
+    server.get(`/integrations/${page}`, forAnybody, ({ query }, reply) =>
+      sendFinished(backend, reply, page, read(queryShape, query)),
+    )
+  }
+  server.get('/integrations/error', forAnybody, ({ query }, reply) => sendError(reply, read(queryShape, query)))
+}
+
+/** Hands over what the application needs, with the fields that the page has in its query. */
+export function sendFinished(
+  backend: Backend,
+  reply: FastifyReply,
+  page: string,
+  values: Record<string, string>,
+): FastifyReply {
+  if (page === 'success') {
+    const { type = '', ticket, vaultId } = values
+    const authString = ticket && `google_calendar&${ticket}&${vaultId}`
+    return sendSuccess(backend, reply, accounts.get(type) ?? 'Integration', authString)
+  }
+  if (!values.access_token) return sendError(reply, { type: page })
+  const fields = handedOver[page as keyof typeof handedOver]
+  const authString = [page, ...fields.map(field => values[field] ?? '')].join('&')
+  return sendSuccess(backend, reply, `${connectable[page]!.name} account`, authString)
+}
+
+function sendSuccess({ settings }: Backend, reply: FastifyReply, account: string, authString = ''): FastifyReply {
+  const message = authString ? `integration-add:${authString}` : 'integration-success'
+  const appRedirect = `velnor://${authString ? Buffer.from(message).toString('base64') : message}`
+  return send(
+    reply,
+    `<img src="/icon.svg" alt="velnor logo" width="64" height="64">
 <h1>${account} authorised. Return to velnor to finish integration.</h1>
 <a href="${appRedirect}" data-message="${escape(message)}" data-auth-string="${escape(authString)}"
   data-origin="${escape(new URL(settings.webUrl).origin)}">Open velnor</a>
 <script>${script}</script>`,
-    )
-  }
-
-  for (const [kind, fields] of Object.entries(handedOver)) {
-    server.get(`/integrations/${kind}`, forAnybody, ({ query }, reply) => {
-      const values = read(queryShape, query)
-      if (!values.access_token) return sendError(reply, { type: kind })
-      const authString = [kind, ...fields.map(field => values[field] ?? '')].join('&')
-      return sendSuccess(reply, `${connectable[kind]!.name} account`, authString)
-    })
-  }
-  server.get('/integrations/success', forAnybody, ({ query }, reply) => {
-    const { type = '', ticket, vaultId } = read(queryShape, query)
-    return sendSuccess(reply, accounts.get(type) ?? 'Integration', ticket && `google_calendar&${ticket}&${vaultId}`)
-  })
-  server.get('/integrations/error', forAnybody, ({ query }, reply) => sendError(reply, read(queryShape, query)))
+  )
 }
 
 function sendError(reply: FastifyReply, { type = '', reason }: Record<string, string>): FastifyReply {

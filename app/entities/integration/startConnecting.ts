@@ -1,8 +1,7 @@
 import type { AppServices } from '@/services'
-import { apiRoot } from '@/shared/cloud/contract'
+import { apiRoot, connectionTicketPath } from '@/shared/cloud/contract'
 import { IntegrationType } from '@/shared/constants'
 import { runsInBrowser } from '@/shared/platform'
-import type { Credentials } from '@/shared/records'
 import { useUserStore } from '@/store'
 import { expectConnection } from '@/store/root/connectIntegration'
 import type { Tracker } from './trackers'
@@ -15,7 +14,6 @@ const popupNames: Record<ConnectKind, string> = {
   linear: 'velnorLinearIntegration',
   google_calendar: 'velnorGoogleCalendarIntegration',
 }
-const RENEWED_BEFORE_EXPIRY = 5000
 /** The system's browser does not tell when a person gives up, so this is how long they are waited for. */
 const WAIT_FOR_BROWSER = 30_000
 const WAIT_FOR_VAULT = 20_000
@@ -30,12 +28,13 @@ export async function startConnecting(
   vaultId: string,
   isInSettings = false,
 ): Promise<void> {
-  const { config, utils } = services
-  const credentials = await getCredentials(services)
-  if (!credentials?.accessToken) return utils.showErrorNotification('Sign in to connect an account')
+  const { cloudService, config, utils } = services
+  if (!useUserStore().credentials?.accessToken) return utils.showErrorNotification('Sign in to connect an account')
 
   await whenVaultIsSent(services, vaultId)
-  const address = authorizeAddress(services, kind, vaultId, credentials.accessToken, isInSettings)
+  const { data } = await cloudService.http.request<{ ticket: string }>('POST', connectionTicketPath)
+  if (!data?.ticket) return utils.showErrorNotification('The account could not be connected. Try again later.')
+  const address = authorizeAddress(services, kind, vaultId, data.ticket, isInSettings)
   expectConnection(kind, vaultId)
   if (runsInBrowser(config)) {
     const popup = window.open(address, popupNames[kind], 'popup=true,width=800,height=920')
@@ -47,14 +46,6 @@ export async function startConnecting(
   if (kind === IntegrationType.JIRA && isInSettings && !utils.isMac) await window.hostBridge?.openExternalLogin(address)
   else utils.navigation.openExternalLink(address)
   if (kind !== IntegrationType.GOOGLE_CALENDAR) await new Promise(resolve => setTimeout(resolve, WAIT_FOR_BROWSER))
-}
-
-async function getCredentials({ serviceRegistry }: AppServices): Promise<Credentials | null> {
-  const { user, credentials } = useUserStore()
-  if (!user || !credentials) return null
-  if (new Date(credentials.expiresAt ?? 0).getTime() - Date.now() > RENEWED_BEFORE_EXPIRY) return credentials
-  const stored = { userId: user.id, credentials: { ...credentials } }
-  return (await serviceRegistry.invoke('cloudService', 'cloud refresh credentials', stored)) ?? credentials
 }
 
 /**

@@ -9,6 +9,9 @@ export const onlyForReader = 421
 /** Followed by the public id of a page that shows it. */
 export const sharedPicturesPath = '/api/sharing/pictures'
 
+/** Answers a ticket with which a browser may begin to connect an account, in place of the access token. */
+export const connectionTicketPath = `${apiRoot}/integrations/ticket`
+
 /** The backend's clock in milliseconds; the header "Date" knows only seconds. */
 export const clockHeader = 'velnor-time'
 
