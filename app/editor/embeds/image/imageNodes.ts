@@ -24,7 +24,7 @@ declare module '@tiptap/core' {
 /** "![text](address)" becomes an image. Not in "[![build](...)](...)", a linked badge, which stays text in its line. */
 const typedImage = /(?<!\[)!\[([^[\]]*)\]\((\S+?)(?:\s+["'](\S+)["'])?\)$/
 /** The same in pasted text, with the blanks around it, which are not needed between blocks. */
-const pastedImage = /(?<![ \t])[ \t]*(?<!\[)!\[([^[\]]*)\]\(([^\s()]+)(?:\s+["'](\S+)["'])?\)[ \t]*/g
+const pastedImage = /(?:(?<![ \t])[ \t]+)?(?<!\[)!\[([^[\]]*)\]\(([^\s()]+)(?:\s+["'](\S+)["'])?\)[ \t]*/g
 
 export function createImage(context: EditorContext) {
   return Image.extend({
