@@ -13,7 +13,7 @@ import { readForeignLists } from './readForeignLists'
 /** Browsers write the blank beside a link or bold words like this. */
 const drawnBlank = /<span\b[^<>]*>(?:&nbsp;|\u00a0)<\/span>/gi
 /** Cells that were copied without their table are lost when they are parsed alone. */
-const looseCells = /^(?:<!--.*?-->|<meta[^<>]*>|\s)*<t[dr]\b/i
+const looseCells = /^(?:<[!m][^<>]*>|\s)*<t[dr]\b/i
 
 /**
  * Repairs the HTML that other programs copy, before the engine reads it. Otherwise empty lines, lists and code would be

@@ -55,9 +55,13 @@ interface Reading {
  */
 export function writeOverSource(page: Node, source: string, defaultLineEnd: string, given: ConversionContext): string {
   const text = writeChanges(page, source, defaultLineEnd, given)
-  const [last, lastBefore] = [text, source].map(lines => /(?<![^\r\n])[^\r\n]*$/.exec(lines)![0])
+  const [last, lastBefore] = [text, source].map(lastLineOf)
   const isEnded = !last || last === lastBefore
   return isEnded ? text : text + lineEndOf(source, defaultLineEnd)
+}
+
+function lastLineOf(text: string): string {
+  return text.slice(Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1)
 }
 
 function writeChanges(page: Node, source: string, defaultLineEnd: string, given: ConversionContext): string {

@@ -46,12 +46,15 @@ const pieces = [
     '<div data-type="taskItemContent" id="a">',
     '<li><div data-type="taskItemContent" id="a" b>',
   ],
+  ...['$', '$a', '$a$ ', '\\', '`$a$', '*', '*a', ' *a ', ' *a* ', ' __a', '==', '==a', ' ~~a'],
   ...['inline-event id="', 'jira-link url="a" ', 'image-component id="', 'youtu.be/', '/embed/', '?v='],
 ]
 
 const images = [{ id: 'a', name: 'a.png', ext: 'png', entityId: 'b' }]
 const { referencePatterns, taskElementPattern, taskElementById } = patterns
 const readers: Record<string, (text: string) => unknown> = {
+  findFormulas: patterns.findFormulas,
+  findMarked: text => patterns.markSigns.map(sign => patterns.findMarked(text, sign)),
   isSafeAddress: patterns.isSafeAddress,
   isSafeImageAddress: patterns.isSafeImageAddress,
   readDefinition: patterns.readDefinition,

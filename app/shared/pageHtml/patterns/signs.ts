@@ -27,8 +27,6 @@ export function endsInWord(text: string): boolean {
   return lettersBefore.test(text)
 }
 
-const isCodeOpen = (before: string) => (before.match(/`/g)?.length ?? 0) % 2 === 1
-
 export interface SignedText {
   index: number
   text: string
@@ -55,7 +53,13 @@ function rememberPattern(sign: string): RegExp {
 }
 
 function findSigned(text: string, pattern: RegExp): SignedText[] {
-  return [...text.matchAll(pattern)]
-    .filter(({ index }) => !isCodeOpen(text.slice(0, index)))
-    .map(({ 0: whole, 1: inner = '', index }) => ({ index, text: whole, inner }))
+  const found: SignedText[] = []
+  let last = 0
+  let isCodeOpen = false
+  for (const { 0: whole, 1: inner = '', index } of text.matchAll(pattern)) {
+    if (text.slice(last, index).split('`').length % 2 === 0) isCodeOpen = !isCodeOpen
+    last = index
+    if (!isCodeOpen) found.push({ index, text: whole, inner })
+  }
+  return found
 }
