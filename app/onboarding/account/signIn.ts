@@ -1,6 +1,6 @@
 import type { AppServices } from '@/services'
 import type { SessionTokens } from '@/shared/cloud'
-import { useAuthStore } from '@/store'
+import { useAuthStore, useVaultStore } from '@/store'
 import { mayDropCloudVaults } from '@/utilities/unsentChanges/mayDropCloudVaults'
 
 /**
@@ -16,9 +16,25 @@ export async function signIn(
     const { data: user } = await services.cloudService.User.retrieve(accessToken)
     if (!user?.id) throw new Error('The account could not be loaded')
     if (user.id !== auth.user.id) {
-      if (!(await mayDropCloudVaults(services, 'Switch Account'))) return
+      const mayGoOn = user.email === auth.user.email ? keepVaultsHere : mayDropCloudVaults
+      if (!(await mayGoOn(services, 'Switch Account'))) return
       await auth.forgetAccount()
     }
   }
   await auth.inPlaceLogin({ access_token: accessToken, refresh_token: refreshToken, expires_at: expiresAt })
+}
+
+/**
+ * The server has lost the account, as with a backup from before it was made, and its owner has registered again. The
+ * vaults are on this device alone by now. They stay as vaults of its own, which can be put into the cloud again.
+ */
+async function keepVaultsHere(services: AppServices): Promise<boolean> {
+  const { encryption, events } = services
+  if (encryption.isEncryptionEnabled() && !(await encryption.isEncryptionUnlocked())) {
+    events.emit('encryption:passphrase')
+    return false
+  }
+  const vaults = useVaultStore()
+  for (const { id, type } of vaults.list) if (type === 'remote') await vaults.update({ id, type: 'local' })
+  return true
 }
