@@ -81,7 +81,9 @@ const highlight: TokenizerExtension = {
   start: source => source.indexOf('=='),
   tokenizer(source, tokens) {
     const match = source.startsWith('==') && !endsInWord(textBefore(tokens)) ? highlightPattern.exec(source) : null
-    return match ? { type: 'highlight', raw: match[0], tokens: this.lexer.inlineTokens(match[1]!) } : undefined
+    return match && !isCodeOpen(tokens)
+      ? { type: 'highlight', raw: match[0], tokens: this.lexer.inlineTokens(match[1]!) }
+      : undefined
   },
 }
 
@@ -92,13 +94,24 @@ const math: TokenizerExtension = {
   tokenizer(source, tokens) {
     // Of "$$" in the middle of a line the second is none either.
     const match = source.startsWith('$') && !textBefore(tokens).endsWith('$') ? mathPattern.exec(source) : null
-    return match ? { type: 'math', raw: match[0], expression: match[1] } : undefined
+    return match && !isCodeOpen(tokens) ? { type: 'math', raw: match[0], expression: match[1] } : undefined
   },
 }
 
+/** The two characters before the next token, if they are text. */
 function textBefore(tokens: Token[]): string {
   const last = tokens.at(-1)
-  return last?.type === 'text' ? last.raw : ''
+  return last?.type === 'text' ? last.raw.slice(-2) : ''
+}
+
+/** Whether a "`" stands open in the line. What follows is code that is still being written. */
+function isCodeOpen(tokens: Token[]): boolean {
+  let line = ''
+  for (let at = tokens.length - 1; at >= 0 && line.length < longestLink && !line.includes('\n'); at--) {
+    const { type, raw } = tokens[at]!
+    line = (type === 'text' ? raw.slice(-longestLink) : '') + line
+  }
+  return line.slice(line.lastIndexOf('\n') + 1).split('`').length % 2 === 0
 }
 
 const marked = new Marked({
