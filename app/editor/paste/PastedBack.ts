@@ -26,7 +26,9 @@ export const PastedBack = Extension.create({
         init: (): Cut | null => null,
         apply(transaction, cut, { doc, selection }) {
           if (transaction.getMeta('uiEvent') === 'cut') return { doc, selection }
-          const follows = (transaction.getMeta('appendedTransaction') as Transaction | undefined)?.getMeta('uiEvent')
+          const follows: unknown = (transaction.getMeta('appendedTransaction') as Transaction | undefined)?.getMeta(
+            'uiEvent',
+          )
           return follows === 'cut' || !(transaction.docChanged || transaction.selectionSet) ? cut : null
         },
       },

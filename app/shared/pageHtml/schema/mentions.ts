@@ -25,7 +25,7 @@ export const InlineDocumentLink = Node.create({
 
 /** The text as which a link is stored that has no page yet. An empty field is none. */
 export function unfinishedLink({ type, attrs }: PageNode): string | null {
-  const isUnfinished = type.name === InlineDocumentLink.name && attrs.id === 'new' && attrs.value
+  const isUnfinished = type.name === InlineDocumentLink.name && attrs.id === 'new' && Boolean(attrs.value)
   return isUnfinished ? `[[${String(attrs.value)}` : null
 }
 
