@@ -75,6 +75,7 @@ export const DEVICE_ACTIONS = {
   VAULT_WATCH_REGISTER: 'vault:registerWatch',
   VAULT_WATCH_REMOVE: 'vault:removeWatch',
   GET_VAULT_STRUCTURE: 'vault:getStructure',
+  VAULT_LIST_MISSING: 'vault:listMissing',
   VAULT_NOTE_OWNERS: 'vault:noteOwners',
   VAULT_LIST_OWNERS: 'vault:listOwners',
   VAULT_LAST_FOLDER: 'vault:lastFolder',

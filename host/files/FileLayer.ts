@@ -112,6 +112,7 @@ export class FileLayer {
       'vault:registerWatch': ({ id, path }) => watchList.register(id, path),
       'vault:removeWatch': ({ id }) => watchList.remove(id),
       'vault:getStructure': ({ vaultId }) => watchList.structureOf(vaultId),
+      'vault:listMissing': ({ id }) => watchList.listMissing(id),
       'vault:noteOwners': ({ id, list }) => owners.note(id, list),
       'vault:listOwners': ({ id }) => owners.read(id),
       'vault:lastFolder': ({ id }) => this.folders.lastPathOf(id),

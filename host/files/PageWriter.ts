@@ -69,8 +69,14 @@ export class PageWriter {
         return this.write(vault, path, record, oldObj)
       }
 
-      const { keptCopy } = await this.write(vault, oldPath, record, oldObj)
-      return { keptCopy: (await moveFile(vault, oldPath, path)) ?? keptCopy }
+      const written = await this.write(vault, oldPath, record, oldObj)
+      const target = record.keepsNoCopy ? await readIfThere(path) : null
+      const keptCopy = await moveFile(vault, oldPath, path, !target)
+      return {
+        ...written,
+        ...(keptCopy && { keptCopy }),
+        ...(target && holdsText(target) && { replaced: target.content }),
+      }
     })
   }
 
@@ -118,8 +124,15 @@ export class PageWriter {
         if (merged.holdsNews || touchFile(vault, path, times, current.stats)) return {}
         continue
       }
+      const isLost = merged.isForeignLost && holdsText(current)
+      const replaced = isLost && record.keepsNoCopy ? current?.content : undefined
+      if (replaced !== undefined && current!.stats.mtimeMs > (times.modified ?? Infinity) + 1) {
+        // The later text counts. The watcher reports it, and it comes into the page.
+        vault.register.registerMiss(path)
+        return {}
+      }
       const former = current && (await FormerFile.open(path, current.stats))
-      const { isDone, keptCopy } = await replaceKeeping(path, merged.isForeignLost && holdsText(current), () =>
+      const { isDone, keptCopy } = await replaceKeeping(path, isLost && !record.keepsNoCopy, () =>
         replaceFile(vault, path, merged.text, merged.holdsNews ? {} : times, current?.stats ?? null),
       ).catch(async (error: unknown) => {
         await former?.close()
@@ -133,7 +146,7 @@ export class PageWriter {
 
       // The file now has lines of another program that the database does not know: the watcher is to report it.
       if (merged.holdsNews) vault.register.expectNews(path)
-      return { keptCopy }
+      return { keptCopy, replaced }
     }
   }
 

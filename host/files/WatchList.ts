@@ -1,4 +1,4 @@
-import type { Stats } from 'node:fs'
+import { existsSync, type Stats } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import { FileType } from '@/shared/constants'
@@ -48,6 +48,11 @@ export class WatchList {
     const vault = this.folders.get(vaultId)
     if (!vault) throw new Error(`Vault ${vaultId} is not watched`)
     return vault.register.list().filter(({ path, isDirectory }) => isDirectory || typeOf(path) === FileType.MARKDOWN)
+  }
+
+  listMissing(vaultId: string): string[] {
+    const known = this.folders.get(vaultId)?.register.knownPaths() ?? []
+    return known.filter(path => !existsSync(path))
   }
 
   mediaMap(): KnownFile[] {

@@ -1,10 +1,9 @@
-import { randomUUID } from 'node:crypto'
 import { lstatSync, type Stats } from 'node:fs'
 import { lstat, readdir, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { FileType } from '@/shared/constants'
 import { compareNames } from '@/shared/names/compareNames'
-import { FOLDER_CONFIG_FILE, isClosedName, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
+import { createFileId, FOLDER_CONFIG_FILE, isClosedName, resolveFileType, type FolderEntry } from '@/shared/vaultFolder'
 import { describeFailure, isMissing } from './FileError'
 import { fileTimes, readStoredFile } from './readVaultFile'
 import { isTemporaryFile } from './replaceFile'
@@ -105,7 +104,7 @@ export function toEntry(
 ): FolderEntry {
   const { dir, base, name, ext } = parse(filepath)
   return {
-    id: randomUUID(),
+    id: createFileId(),
     filepath,
     dir,
     name: isDirectory ? base : name,

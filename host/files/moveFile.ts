@@ -5,15 +5,20 @@ import { createFolders, renameOver, replaceKeeping } from './replaceFile'
 import type { VaultFolder } from './VaultFolders'
 
 /** Moves a file. Another one that lies at the new path is kept under a free name, which is the answer. */
-export async function moveFile(vault: VaultFolder, from: string, to: string): Promise<string | undefined> {
+export async function moveFile(
+  vault: VaultFolder,
+  from: string,
+  to: string,
+  keepsCopy = true,
+): Promise<string | undefined> {
   await createFolders(vault, dirname(to))
   const [source, target] = await Promise.all([lstat(from), lstat(to).catch(() => null)])
   // Where the system ignores case, renaming "trip.md" to "Trip.md" finds the file itself at the new path.
   const isOtherFile = target !== null && target.ino !== source.ino
-  const { isDone, keptCopy } = await replaceKeeping(to, isOtherFile, () =>
+  const { isDone, keptCopy } = await replaceKeeping(to, isOtherFile && keepsCopy, () =>
     Promise.resolve(renameOver(from, to, target)),
   )
-  if (!isDone) return moveFile(vault, from, to)
+  if (!isDone) return moveFile(vault, from, to, keepsCopy)
   vault.register.registerRename(from, to)
   return keptCopy
 }

@@ -50,15 +50,17 @@ export class Device {
     private readonly databases: IDBFactory,
     private readonly Window: typeof TestWindow,
     public line: Line,
+    /** Whether it hears at once what others do in its folder. */
+    private readonly watches: boolean,
   ) {}
 
   /** Signed in and unlocked. The first one of an account makes the vault. */
   static async join(
     backend: BackendProcess,
     account: TestAccount,
-    { hasFolder = false, version = '1.0.0' } = {},
+    { hasFolder = false, watches = false, version = '1.0.0' } = {},
   ): Promise<Device> {
-    const device = new Device(...(await importOwnWindow()), await Line.lay(backend.url))
+    const device = new Device(...(await importOwnWindow()), await Line.lay(backend.url), watches)
     device.version = version
     await device.start()
     await device.signIn(backend, account)
@@ -91,9 +93,9 @@ export class Device {
         store: this.store,
         lists: this.store,
         moveToTrash: async paths => void (await Promise.all(paths.map(path => rm(path, { recursive: true })))),
-        sendWatchBatch: () => {},
+        sendWatchBatch: events => void this.window.ask('file-watcher-batch', { payload: { events } }),
         logError: error => console.error(error),
-        watchDelay: 2 ** 30,
+        watchDelay: this.watches ? 100 : 2 ** 30,
       }),
     )
     this.window = await this.Window.open(this.host, given, this.workers)

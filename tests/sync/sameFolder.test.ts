@@ -86,11 +86,11 @@ test.each(Object.keys(ways).flatMap(way => ['plain', 'encrypted'].map(kind => ({
     await ways[way]!({ account, laptop, phone })
     const files = {
       'Areas/Park/revised.md': 'revised by others',
-      'Areas/Park/moved.md': 'moved',
+      'Areas/Park/moved.md': 'moved\n',
       'Areas/Park/photo.png': 'bytes',
-      'Areas/Park/rose.md': 'rose and thorn',
-      'Renamed.md': 'named',
-      'plan.md': 'plan',
+      'Areas/Park/rose.md': 'rose and thorn\n',
+      'Renamed.md': 'named\n',
+      'plan.md': 'plan\n',
     }
     await expect.poll(() => laptop.files(), patiently).toEqual(files)
     await laptop.synced()

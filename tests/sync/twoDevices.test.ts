@@ -102,15 +102,15 @@ test('what other programs write in the header of a file reaches the file of the 
   const bothHave = (header: string) =>
     Promise.all(
       [laptop, desktop].map(device =>
-        expect.poll(() => device.files()['plan.md'], patiently).toBe(`---\n${header}\n---\nplan`),
+        expect.poll(() => device.files()['plan.md'], patiently).toBe(`---\n${header}\n---\nplan\n`),
       ),
     )
-  await laptop.writeFile('plan.md', '---\n# mine\nuid: 12345678901234567890\nversion: 1.10\n---\nplan')
+  await laptop.writeFile('plan.md', '---\n# mine\nuid: 12345678901234567890\nversion: 1.10\n---\nplan\n')
   await bothHave('# mine\nuid: 12345678901234567890\nversion: 1.10')
 
   desktop.line.cut()
-  await desktop.writeFile('plan.md', '---\n# mine\nuid: 12345678901234567890\nversion: 1.20\n---\nplan')
-  await laptop.writeFile('plan.md', '---\n# mine\nuid: 007\nversion: 1.10\n---\nplan')
+  await desktop.writeFile('plan.md', '---\n# mine\nuid: 12345678901234567890\nversion: 1.20\n---\nplan\n')
+  await laptop.writeFile('plan.md', '---\n# mine\nuid: 007\nversion: 1.10\n---\nplan\n')
   await laptop.save('documents', { id: 'plan', pageStatus: 'todo' })
   await laptop.synced()
   desktop.line.mend()

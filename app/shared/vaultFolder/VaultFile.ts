@@ -42,6 +42,11 @@ export interface VaultFileWrite {
    */
   metadata: FileMetadata
   kind?: EntityKind
+  /**
+   * What others wrote and cannot be joined is answered (`replaced`), and not kept in a file beside this one. In a vault
+   * that is in the cloud such a file would become a page on every device.
+   */
+  keepsNoCopy?: boolean
 }
 
 /** One change of a written record: what it is now, and what it was. */

@@ -94,6 +94,8 @@ export interface VaultFolderRequests {
   'vault:registerWatch': Request<{ path: string; id: string }, void>
   'vault:removeWatch': Request<{ id: string }, void>
   'vault:getStructure': Request<{ vaultId: string }, KnownFile[]>
+  /** The paths of known files and folders that are gone, also those of which the watcher has not told yet. */
+  'vault:listMissing': Request<{ id: string }, string[]>
   /** Replaces the list of owners, which outlives the vault's database. Without one it is forgotten. */
   'vault:noteOwners': Request<{ id: string; list: FileOwners | null }, void>
   /** With the paths that the files would have in the vault's present folder. Null when nothing was noted. */

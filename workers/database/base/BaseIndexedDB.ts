@@ -2,6 +2,7 @@ import type { AssistantIndex, EntityType, SearchIndex } from '@/shared/constants
 import { DatagramType } from '@/shared/encryption/DatagramType'
 import type { ChangeRecord, DatabaseQuery, SaveOptions, Vault } from '@/shared/records'
 import {
+  pathCandidates,
   ReservedPaths,
   type EntityKind,
   type FileMetadata,
@@ -29,7 +30,14 @@ import { processDeletionQuery, processQuery } from './query'
 import { sealedTextOf } from './records/Draft'
 import { readPage } from './records/readPage'
 import { RecordWrites, type RewriteOptions } from './records/RecordWrites'
-import { bulkDeletionSource, completeSettings, deletionSource, saveSource, type SaveSettings } from './settings'
+import {
+  bulkDeletionSource,
+  completeSettings,
+  deletionSource,
+  FROM_CLOUD,
+  saveSource,
+  type SaveSettings,
+} from './settings'
 
 export type { Fields }
 
@@ -322,14 +330,25 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   async createFilePath(
     stored: Row | null,
     record: Fields<Row>,
-    writeToDevice: boolean,
+    { writeToDevice, clientId }: SaveSettings,
     vault: Vault,
-    taken: ReservedPaths = this.paths(vault.id) ?? new ReservedPaths(),
   ): Promise<string | null> {
     const current = pathOf(record) ?? pathOf(stored)
     const base = await this.createFilepathBase(stored, record, writeToDevice, vault)
     if (!base || base === current) return current
-    return this.getAvailableFilepath(base, this.files.ownPaths(vault.id, record.id, current), taken, this.fileExtension)
+    const taken = this.paths(vault.id) ?? new ReservedPaths()
+    const own = this.files.ownPaths(vault.id, record.id, current)
+    if (clientId === FROM_CLOUD) own.push(...this.listUnowned(base, this.fileExtension, taken))
+    return this.getAvailableFilepath(base, own, taken, this.fileExtension)
+  }
+
+  /**
+   * The path of this name, unless another record has it. When another program mirrors the folders of two devices, the
+   * file of a record can be here before the record itself. A second file beside it would be mirrored, too.
+   */
+  listUnowned(base: string, extension: string, taken: ReservedPaths): string[] {
+    const path = pathCandidates(base, extension, this.context.$config.sep).next().value
+    return taken.has(path) ? [] : [path]
   }
 
   /** The first free path for the base. */
@@ -346,6 +365,11 @@ export abstract class BaseIndexedDB<Row extends { id: string }> {
   async writeToDevice(record: Row, onDisk: Row | null): Promise<FileOutcome | null> {
     if (!this.writer) return null
     return onDisk ? this.writer.update(record, onDisk) : this.writer.create(record)
+  }
+
+  /** Another program had changed the file of this record unnoticed, and this text of it was replaced. */
+  keepReplaced(_record: Row, _text: string): Promise<void> {
+    return Promise.resolve()
   }
 
   /** Called before records are deleted that another device has deleted. */

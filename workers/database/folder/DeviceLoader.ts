@@ -64,6 +64,11 @@ export class DeviceLoader {
     return this.ask('vault:isBlank', { id })
   }
 
+  /** Paths at which the watcher knows something that is no longer there. */
+  listMissing(id: string): Promise<string[]> {
+    return this.ask('vault:listMissing', { id })
+  }
+
   exists(filepath: string): Promise<boolean> {
     return this.ask('entity:exists', { filepath })
   }

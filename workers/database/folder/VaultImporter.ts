@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es'
 import { EntityType } from '@/shared/constants'
 import type { Vault } from '@/shared/records'
 import { createTurns } from '@/shared/timing'
@@ -126,7 +127,9 @@ export class VaultImporter {
    */
   importWatched(changes: WatchedChanges): Promise<void> {
     return this.run(async () => {
-      const { moves, entries, removed } = changes
+      const { entries, removed } = changes
+      const moves = [...changes.moves, ...(await this.findUnseenMoves(changes))]
+      changes = { ...changes, moves }
       const moved = await this.findRealMoves(moves)
       await this.followOwedWrites(moved)
       if (!(await this.crossesOwnMoves(changes))) await this.applyWatched(changes)
@@ -143,6 +146,23 @@ export class VaultImporter {
       this.hasCrossed = true
       throw error
     })
+  }
+
+  /**
+   * Git writes a renamed file anew, and so does a program that mirrors the folder of another device. The watcher then
+   * reports a new file, and only seconds later that the old one is missing.
+   */
+  private async findUnseenMoves({ moves, entries }: WatchedChanges): Promise<Move[]> {
+    const { context, vault } = this
+    const { pages, folders } = await findStoredFiles(context, vault.id, pathsOf(entries))
+    const news = entries.filter(({ filepath }) => !pages.has(filepath) && !folders.has(filepath))
+    if (news.length === 0) return []
+    const missing = (await this.tools.loader.listMissing(vault.id)).filter(
+      path => !moves.some(([from]) => from === path),
+    )
+    const found = await findMoves(this.tools, news, await findStoredFiles(context, vault.id, missing))
+    // What left a folder before that was renamed does not move with it.
+    return sortBy([...found], ([, { isDirectory }]) => isDirectory)
   }
 
   /** True when a file that was moved is one that the application was about to write, move or delete. */
@@ -214,7 +234,7 @@ export class VaultImporter {
     let entries = await withoutLeftFiles(this.tools, this.recognise(look.listed), stored)
     this.announceToConverters(stored)
     const { sep } = this.context.$config
-    const moves = findMoves(entries, stored, sep)
+    const moves = await findMoves(this.tools, entries, stored)
     if (moves.size) {
       await moveRecords(this.context, id, path => findNewPath(path, moves, sep), entries, stored)
       stored = await readStoredFiles(this.context, id)

@@ -1,29 +1,43 @@
 import { FileType } from '@/shared/constants'
 import { folderOf, lastSegment, type FolderEntry, type Separator } from '@/shared/vaultFolder'
+import type { ImportTools } from './ImportTools'
+import { pairAlike } from './pairAlike'
 import type { StoredFiles, StoredPage } from './StoredFiles'
 
 /**
- * Finds files and folders that were moved while nobody watched. Example: "Trip.md" is gone and "Travel/Trip.md" is new,
- * with the same modification time to the millisecond: that is a move. Among several files with the same time, the name
- * tells which is which. Answers the new entries by the old paths.
+ * Finds files and folders that were moved while nobody watched, or by a program that writes them anew, such as git. Example:
+ * "Trip.md" is gone and "Travel/Trip.md" is new, with the same modification time to the millisecond: that is a move.
+ * Among several files with the same time, the name tells which is which. Where no time is the same, the texts tell.
+ * Answers the new entries by the old paths.
  */
-export function findMoves(entries: FolderEntry[], stored: StoredFiles, sep: Separator): Map<string, FolderEntry> {
+export async function findMoves(
+  tools: ImportTools,
+  entries: FolderEntry[],
+  stored: StoredFiles,
+): Promise<Map<string, FolderEntry>> {
+  const { sep } = tools.context.$config
   const listed = new Set(entries.map(entry => entry.filepath))
   const missing = [...stored.pages.values()].filter(page => !listed.has(page.filepath))
   const isNew = ({ filetype, filepath }: FolderEntry) => filetype === FileType.MARKDOWN && !stored.pages.has(filepath)
   const newFiles = missing.length ? entries.filter(isNew) : []
 
+  const moves = new Map<string, FolderEntry>()
+  const addFrom = async (pair: (pages: StoredPage[], files: FolderEntry[]) => Pairs | Promise<Pairs>) => {
+    const found = new Set(moves.values())
+    const pairs = await pair(
+      missing.filter(page => !moves.has(page.filepath)),
+      newFiles.filter(entry => !found.has(entry)),
+    )
+    for (const [from, to] of pairs) moves.set(from, to)
+  }
   const timeAndName = ({ updatedAt, filepath }: Timed) => `${timeOf(updatedAt)} ${lastSegment(filepath, sep)}`
-  const moves = pairUp(missing, newFiles, timeAndName)
-  const found = new Set([...moves.values()])
-  const restOfMissing = missing.filter(page => !moves.has(page.filepath))
-  const restOfNew = newFiles.filter(entry => !found.has(entry))
-  const renames = pairUp(restOfMissing, restOfNew, ({ updatedAt }) => `${timeOf(updatedAt)}`)
-
-  const files = new Map([...moves, ...renames])
-  return new Map([...findFolderMoves(files, entries, stored, sep), ...files])
+  await addFrom((pages, files) => pairUp(pages, files, timeAndName))
+  await addFrom((pages, files) => pairUp(pages, files, ({ updatedAt }) => `${timeOf(updatedAt)}`))
+  await addFrom((pages, files) => pairAlike(tools, pages, files))
+  return new Map([...findFolderMoves(moves, entries, stored, sep), ...moves])
 }
 
+type Pairs = Map<string, FolderEntry>
 type Timed = Pick<FolderEntry, 'filepath' | 'updatedAt'>
 
 /** Pairs missing pages with new files that have the same key. A key that several pages or files share pairs nothing. */

@@ -67,6 +67,8 @@ test('a folder is loaded: pages, folders, days, archived pages, and links among 
   expect(await application.window.list(disk.id, 'images')).toMatchObject([{ filepath: disk.in('Notes/photo.png') }])
 })
 
+const plan = 'First the garden,\nthen the roof,\nand last of all the gate.'
+
 describe('what others do while the vault is open', () => {
   beforeEach(async () => {
     // Of files that have to wait until it is known what others did.
@@ -111,6 +113,40 @@ describe('what others do while the vault is open', () => {
       expect(parent).toBeDefined()
       expect(folders.find(({ name }) => name === 'G')).toMatchObject({ parentId: parent?.id })
     })
+  })
+
+  test.each([
+    { name: 'a file', from: 'Notes/Plan.md', to: 'Notes/Aim.md', text: plan },
+    { name: 'a file, and changes it', from: 'Notes/Plan.md', to: 'Aim.md', text: `${plan}\nand a new line` },
+    { name: 'a folder', from: 'Notes/Plan.md', to: 'Work/Plan.md', text: plan },
+  ])(
+    'a program such as git renames $name by writing it anew, and the page stays the same',
+    async ({ from, to, text }) => {
+      for (const [path, content] of Object.entries({ [from]: plan, 'Notes/Other.md': 'other', 'Empty.md': '' })) {
+        disk.put(path, content)
+      }
+      await untilTold(async () => expect(await application.pages()).toHaveLength(5))
+      const before = await byTitle('Plan')
+      disk.put(to, text)
+      rmSync(disk.in(from))
+      await untilTold(async () => expect((await application.pages()).map(page => page.filepath)).toContain(disk.in(to)))
+      const pages = await application.pages()
+      expect(pages).toHaveLength(5)
+      const now = pages.find(({ id }) => id === before?.id)
+      expect(now?.filepath).toBe(disk.in(to))
+      expect(now?.content).toContain(text.split('\n').at(-1))
+    },
+  )
+
+  test('a new file with the words of a template is no page that has gone', async () => {
+    const template = 'Who was there?\n\nWhat was said?\n\nWho does what?'
+    for (const name of ['Monday', 'Tuesday', 'Friday']) disk.put(`${name}.md`, template)
+    await untilTold(async () => expect(await application.pages()).toHaveLength(5))
+    const before = await byTitle('Friday')
+    disk.put('Saturday.md', template)
+    rmSync(disk.in('Friday.md'))
+    await untilTold(async () => expect(await byTitle('Friday')).toBeUndefined())
+    expect((await byTitle('Saturday'))?.id).not.toBe(before?.id)
   })
 
   test('a page that leaves a folder while we rename it keeps its id', async () => {

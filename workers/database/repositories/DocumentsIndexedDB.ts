@@ -8,10 +8,11 @@ import type { ChangeRecord, SaveOptions, StoredDocument, Vault } from '@/shared/
 import { folderOf, isInsideFolder, pagePathBase, toPageKeys, type VaultFileWrite } from '@/shared/vaultFolder'
 import { BaseIndexedDB, type Fields, type ProgressReporter, type ReadFile } from '../base/BaseIndexedDB'
 import { idsOf } from '../base/Fields'
+import { linesOf } from '../base/isAlike'
 import type { SyncedCount } from '../base/files/syncAllToDevice'
 import { DeviceEntityWriter } from '../device/DeviceEntityWriter'
 import { EntityDeviceIO } from '../device/EntityDeviceIO'
-import { HtmlParser } from '../device/parsers'
+import { HtmlParser, MarkdownParser } from '../device/parsers'
 import { ExpectedPages } from './ExpectedPages'
 import { reportUnlessClosed } from '../layer/errors'
 import type { WriteTransaction } from '../layer/Transaction'
@@ -45,6 +46,7 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
   override vectorIndex = AssistantIndex.DOCUMENT
   override parserIndex = EntityType.DOCUMENT
   override parser = new HtmlParser(this.context)
+  private readonly fileParser = new MarkdownParser(this.context)
   override writer = new DeviceEntityWriter(new EntityDeviceIO(this.context), {
     serialize: (page: StoredDocument) => this.createDeviceWriteMeta(page),
   })
@@ -151,7 +153,18 @@ export class DocumentsIndexedDB extends BaseIndexedDB<StoredDocument> {
 
   override createDeviceWriteMeta(page: StoredDocument): VaultFileWrite {
     const file = super.createDeviceWriteMeta(page)
-    return { ...file, metadata: { ...file.metadata, ...toPageKeys(page) } }
+    const keepsNoCopy = this.vault(file.vaultId)?.type === 'remote'
+    return { ...file, keepsNoCopy, metadata: { ...file.metadata, ...toPageKeys(page) } }
+  }
+
+  /** It becomes a version, unless the page says all of it. */
+  override async keepReplaced(page: StoredDocument, text: string): Promise<void> {
+    const present = new Set(linesOf(page.mdContent))
+    if (linesOf(text).every(line => present.has(line))) return
+    const { vaultId } = page
+    const { Versions } = this.context.$deviceService
+    const [content = ''] = await this.fileParser.parseBatch(vaultId, [{ ...page, content: text }])
+    await Versions.addVersion(vaultId, Versions.createVersion(vaultId, { ...page, content }), true)
   }
 
   deserializeWriterEntity(file: ReadFile): Fields<StoredDocument> {

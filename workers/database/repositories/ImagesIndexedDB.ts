@@ -103,9 +103,8 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
   override async createFilePath(
     stored: Image | null,
     image: Fields<Image>,
-    _writeToDevice: boolean,
+    { clientId }: SaveSettings,
     vault: Vault,
-    taken: ReservedPaths = this.paths(vault.id) ?? new ReservedPaths(),
   ): Promise<string | null> {
     const location = { vaultPath: vault.filepath ?? '', sep: this.context.$config.sep }
     const isUsable = (path?: string | null) => Boolean(path && isInsideFolder(path, location.vaultPath, location.sep))
@@ -122,7 +121,9 @@ export class ImagesIndexedDB extends BaseIndexedDB<Image> {
     const pagePath = page && (page.filepath ?? (await Documents.createFilepathBase(null, page, true, vault)))
     if (page && !pagePath) return current
     const base = attachmentPathBase({ name: merged.name, ext }, pagePath, location)
+    const taken = this.paths(vault.id) ?? new ReservedPaths()
     const own = this.files.ownPaths(vault.id, image.id, current)
+    if (clientId === FROM_CLOUD) own.push(...this.listUnowned(base, ext && `.${ext}`, taken))
     return this.getAvailableFilepath(base, own, taken, ext && `.${ext}`)
   }
 

@@ -20,6 +20,7 @@ export class TestDisk {
 
   answer(operation: string, payload: never): unknown {
     const operations: Record<string, (payload: never) => unknown> = {
+      'vault:listMissing': () => [],
       'vault:exists': () => this.failure?.code !== 'unavailable',
       'entity:exists': ({ filepath }: { filepath: string }) => this.files.has(filepath),
       'entity:create': (file: VaultFileWrite) => this.write(file),

@@ -18,7 +18,7 @@ const LONG_PAUSE = 40_000
 
 type Settings = 'context' | 'tableName' | 'contentKey' | 'shouldStoreLocally' | 'fileExtension' | 'placing'
 type Reading = 'database' | 'vault' | 'paths' | 'open'
-type Writing = 'parser' | 'writer' | 'writeToDevice'
+type Writing = 'parser' | 'writer' | 'writeToDevice' | 'keepReplaced'
 type FiledTable<Row extends { id: string }> = Pick<BaseIndexedDB<Row>, Settings | Reading | Writing>
 
 interface Write extends Attempt {
@@ -371,6 +371,10 @@ export class FileWrites<Row extends { id: string }> {
   private takeOutcome(job: Job<Row>, outcome: FileOutcome | null | undefined): void {
     job.failure = outcome?.failure
     if (outcome?.keptCopy) this.reportKeptCopy(outcome.keptCopy)
+    if (outcome?.replaced && job.record) {
+      const failure = `A text that replaced another in the file of ${job.record.id} has no version`
+      this.repository.keepReplaced(job.record, outcome.replaced).catch(reportUnlessClosed(failure))
+    }
   }
 
   /** Deletes what is no longer owed. Answers the records that were changed while their files were written. */

@@ -65,7 +65,7 @@ async function nameDrafts<Row extends { id: string }>(
   const name = async ({ given, stored, fields, keepsPath }: Draft<Row>) => {
     if (keepsPath) return
     if (!(await repository.shouldCreateFilepath(vaultId, given, stored, settings))) return
-    const path = await repository.createFilePath(stored, given, settings.writeToDevice, vault)
+    const path = await repository.createFilePath(stored, given, settings, vault)
     if (path && path !== stored?.filepath && path !== given.filepath) newPaths.push(path)
     if (path !== (stored?.filepath ?? null)) fields.filepath = path
   }

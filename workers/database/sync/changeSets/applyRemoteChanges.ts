@@ -37,12 +37,13 @@ async function writeChanges(transaction: WriteTransaction, observed: string[], a
     const table = transaction.table<Fields>(name)
     const ofType = (wanted: ChangeType) => changes.filter(({ type }) => type === wanted)
 
+    // First, since another record may take over the file of a deleted one.
+    await table.deleteMany(ofType(ChangeType.DELETE).map(({ key }) => key))
     const [refused] = await table.putMany(ofType(ChangeType.CREATE).map(({ obj }) => obj ?? {}))
     if (refused) throw new UniqueValueTaken(name, refused.id, undefined)
     for (const { key, mods } of ofType(ChangeType.UPDATE)) {
       const stored = await table.get(key)
       if (stored) await table.put(withKeyPaths(stored, mods ?? {}), stored)
     }
-    await table.deleteMany(ofType(ChangeType.DELETE).map(({ key }) => key))
   }
 }

@@ -26,12 +26,10 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     const parentIds = new Set<string>()
     for await (const { service, rows } of fetchRemoteData(session)) {
       signal.throwIfAborted()
-      // Pages are deleted before new ones arrive: they free their file names, and do not take part in merging a day.
-      const [first] = service.tableName === 'documents' ? deletions.filter(deleted => deleted.service === service) : []
-      if (first) await receiveDeletions(pull, service, first.rows.splice(0))
+      const deleted = deletions.find(other => other.service === service)
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
       if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))
-      await receiveRows(pull, service, rows)
+      await receiveRows(pull, service, rows, deleted?.rows)
     }
     // Only now have the pages arrived into which those of days were merged.
     await moveAttachments(pull, await findPagesOfMergedDays(pull, deletedPages))

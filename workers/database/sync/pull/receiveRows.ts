@@ -1,4 +1,4 @@
-import { chunk } from 'lodash-es'
+import { chunk, remove } from 'lodash-es'
 import { idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
@@ -8,13 +8,23 @@ import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arriv
 import { followMergedDays, moveAttachments } from './followMergedDays'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
 import { decryptIncomingData, type OpenedRow } from './decryptIncomingData'
+import { findTwins, joinTwins, moveContents } from './joinTwins'
+import { receiveDeletions } from './receiveDeletions'
 import { resolveRow } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
 const SEALED_AT_ONCE = 125
 
-/** Brings rows of the cloud into their table. Most of what a pull fetches, this device has written or had before. */
-export async function receiveRows(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
+/**
+ * Brings rows of the cloud into their table. Most of what a pull fetches, this device has written or had before. Of what
+ * is `deleted`, pages go before new ones arrive: they free their file names, and do not take part in merging a day.
+ */
+export async function receiveRows(
+  pull: Pull,
+  service: SyncableService,
+  rows: SyncedRecord[],
+  deleted: SyncedRecord[] = [],
+): Promise<void> {
   const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
   const news = rows.filter(row => states.get(row.id)?.revision !== revisionOf(row))
   pull.loadReporter.increaseTotal(news.length)
@@ -28,9 +38,24 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
   const openings = groups.map(group => decryptIncomingData(pull, service, group, states))
   void Promise.allSettled(openings)
 
+  // The file of a deleted record may be that of an arriving one by now, and must not go to the trash.
+  let takenOver: SyncedRecord[] = []
+  if (deleted.length > 0) {
+    const arriving = (await Promise.all(openings)).flat().flatMap(row => row?.opened ?? [])
+    const twinIds = idsOf([...(await findTwins(pull, service, arriving)).values()])
+    takenOver = remove(deleted, ({ id }) => twinIds.includes(id))
+    if (service.tableName === 'documents') await receiveDeletions(pull, service, deleted.splice(0))
+  }
+
   for (const [place, group] of groups.entries()) {
     const opened = await openings[place]!
-    const ids = [...new Set([...idsOf(group), ...(await listPagesOfDays(pull, service, group))])]
+    const twins = await findTwins(
+      pull,
+      service,
+      opened.flatMap(row => row?.opened ?? []),
+    )
+    const others = [...idsOf([...twins.values()]), ...(await listPagesOfDays(pull, service, group))]
+    const ids = [...new Set([...idsOf(group), ...others])]
 
     await service.indexedDB.writes.inTurn(pull.vaultId, ids, async () => {
       const arrivals = (await readHeld(pull, service, ids)).map((held, index) => {
@@ -38,15 +63,15 @@ export async function receiveRows(pull: Pull, service: SyncableService, rows: Sy
         return row ? arrive(pull, service, held, revisionOf(row), opened[index] ?? null) : unchanged(held, {})
       })
       if (service.tableName === 'documents') mergeDailyDocs(arrivals)
-      await moveAttachments(
-        pull,
-        new Map(arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId]] : []))),
-      )
+      joinTwins(arrivals, twins, idsOf(takenOver))
+      const mergedInto = new Map(arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId]] : [])))
+      await (service.tableName === 'projects' ? moveContents : moveAttachments)(pull, mergedInto)
       await followMergedDays(pull, service, arrivals)
       await storeArrivals(pull, service, arrivals)
     })
     pull.loadReporter.progress(group.length)
   }
+  deleted.push(...takenOver)
   if (news.length > 0) await service.onRemoteFetch?.(news)
 }
 
