@@ -19,6 +19,7 @@ import { createBlockKatex, createInlineKatex } from './embeds/math/katexNodes'
 import { createMermaid } from './embeds/mermaid/createMermaid'
 import { SelectedEmbeds } from './embeds/SelectedEmbeds'
 import { createYoutube } from './embeds/video/createYoutube'
+import { FoundWord } from './find/FoundWord'
 import { Search } from './find/Search'
 import { OthersWords } from './history/OthersWords'
 import { createReplacedText } from './history/ReplacedText'
@@ -98,7 +99,7 @@ full(createLinearSearch)
 full(createLinearLink)
 full(context => [createLabelSuggestions(context), createLabelDecoration(context)])
 full(context => (context.services.utils.isMobile ? [] : createTaskDateSuggestions(context)))
-full(() => Search)
+full(() => [Search, FoundWord])
 full(createReplacedText)
 full(createPagesFromSelections)
 basic(createKeyUpHandler)

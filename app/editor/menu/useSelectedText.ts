@@ -8,9 +8,6 @@ import { SUBMENU } from './useSubmenus'
 
 const AFTER_RELEASE = 100
 
-/** Set on a transaction that selects a search result. The formatting menu does not open for it. */
-export const SELECTED_BY_SEARCH = 'selectedBySearch'
-
 /**
  * The position of the selected text, for the formatting menu. Null if no text is selected, or if the focus is neither
  * in the page nor in the menu or one of its lists.
@@ -20,7 +17,6 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
   const selected = shallowRef<ReturnType<typeof anchorAt> | null>(null)
   /** The pointer is pressed: the selection may still change. */
   const mousedown = shallowRef(false)
-  let isFound = false
   const hasSubmenu = () => dropdown.dropdownList.some(({ name }) => name === SUBMENU)
 
   function update(): void {
@@ -28,7 +24,7 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
     if (editor.isDestroyed) return
     const { view } = editor
     const { selection } = view.state
-    const isText = selection instanceof TextSelection && !selection.empty && !isFound
+    const isText = selection instanceof TextSelection && !selection.empty
     const isMenuInUse = Boolean(menu.value && (hasSubmenu() || menu.value.contains(document.activeElement)))
     const isShown = isText && (view.hasFocus() || isMenuInUse) && controller().shouldShowBubbleMenu()
     selected.value = isShown ? anchorAt(view, selection.from, selection.to) : null
@@ -37,7 +33,6 @@ export function useSelectedText(controller: () => EditorController, menu: Readon
   /** Waits, because the focus is nowhere for a moment when it moves between two elements. */
   const updateSoon = () => void setTimeout(update)
   function handleChange({ transaction }: EditorEvents['transaction']): void {
-    if (transaction.selectionSet || transaction.docChanged) isFound = Boolean(transaction.getMeta(SELECTED_BY_SEARCH))
     if (transaction.getMeta('blur') === undefined) update()
   }
 

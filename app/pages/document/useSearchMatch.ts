@@ -1,12 +1,11 @@
 import { inject, nextTick, watch, type ShallowRef } from 'vue'
 import type { EditorHandle } from '@/editor/EditorHandle'
 import { findTextPosition } from '@/editor/find/findTextPosition'
-import { SELECTED_BY_SEARCH } from '@/editor/menu/useSelectedText'
 import { scrollIntoMiddle } from '@/editor/scrollIntoMiddle'
 import { TabInjectionKeys } from '@/shell/tabs/injectionKeys'
 
 const SCROLL_DURATION = 250
-const SELECT_DELAY = 400
+const SHOW_DELAY = 400
 
 /** A page that was found by a word in its text opens at that word. */
 export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>): void {
@@ -27,12 +26,10 @@ export function useSearchMatch(editor: Readonly<ShallowRef<EditorHandle | null>>
     scrollIntoMiddle(element, SCROLL_DURATION, () => {})
     const { doc, selection } = shown.state
     setTimeout(() => {
-      // The next letter of whoever writes already would take the place of the match.
+      // Whoever writes already goes on where they are.
       if (shown.isDestroyed || shown.state.doc !== doc || !shown.state.selection.eq(selection)) return
-      const chain = shown.chain().setMeta(SELECTED_BY_SEARCH, true)
-      if (doc.nodeAt(place.from)?.isBlock) chain.setNodeSelection(place.from).run()
-      else chain.setTextSelection(place).run()
-    }, SELECT_DELAY)
+      shown.commands.showFound(place)
+    }, SHOW_DELAY)
   }
 
   watch(

@@ -1,6 +1,21 @@
-/** Where each tab was scrolled to, under keys of its content's choice. It outlives what the tab shows. */
+import { isRecord } from '@/shared/isRecord'
+import { BrowserStorage } from '@/storage/AppStorage'
+
+const STORED = 'tab-positions'
+
+/** How far each tab is scrolled, and where its caret is. */
 export class ScrollPositions {
   private readonly positions = new Map<string, Map<string, number>>()
+  private readonly storage = new BrowserStorage()
+  /** Of the last window, by the ids that its tabs had. */
+  private readonly former = this.storage.get(STORED)
+
+  constructor() {
+    window.addEventListener('pagehide', () => {
+      const entries = [...this.positions].map(([tabId, ofTab]) => [tabId, Object.fromEntries(ofTab)])
+      this.storage.set(STORED, Object.fromEntries(entries))
+    })
+  }
 
   set(tabId: string, position: number, key: string): void {
     const ofTab = this.positions.get(tabId) ?? new Map<string, number>()
@@ -15,6 +30,14 @@ export class ScrollPositions {
   keep(tabId: string): () => void {
     const ofTab = this.positions.get(tabId)
     return () => void (ofTab && this.positions.set(tabId, ofTab))
+  }
+
+  /** For a tab that takes the place of one of the last window. */
+  bringBack(tabId: string, formerId: string): void {
+    const ofTab = isRecord(this.former) ? this.former[formerId] : null
+    if (!isRecord(ofTab)) return
+    for (const [key, position] of Object.entries(ofTab))
+      if (typeof position === 'number') this.set(tabId, position, key)
   }
 
   forget(tabId: string): void {

@@ -97,6 +97,7 @@ export const useTabsStore = defineStore('tabs', () => {
       groupMutations.addGroup(group)
       for (const saved of tabs) {
         const tab = { ...saved, ...services.tabs.createNewTabObject(saved.entityId, saved.type, restoredData(saved)) }
+        if (saved.id) services.tabs.scrollPositions.bringBack(tab.id, saved.id)
         tabMutations.addTab({ tab, groupId: group.id, shouldActivateTab: saved.id === group.activeTab })
       }
       const shownInGroup = getters.byId(getters.groupById(group.id)?.activeTab ?? '')
