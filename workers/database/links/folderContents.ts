@@ -34,9 +34,12 @@ async function findNewOwners(
 ): Promise<Image[]> {
   const needing = await Documents.links.listNeeding(vaultId, images)
   const pageIds = images.flatMap(({ id, entityId }) => [entityId, ...needing.get(id)!]).filter(id => !goneIds.has(id))
-  const staying = new Set((await Documents.table(vaultId).getExisting([...new Set(pageIds)])).map(({ id }) => id))
+  const pages = await Documents.table(vaultId).getExisting([...new Set(pageIds)])
+  const isArchived = new Map(pages.map(({ id, archived = false }) => [id, archived]))
   return images.flatMap(image => {
-    const owner = [image.entityId, ...needing.get(image.id)!].find(id => staying.has(id))
+    const staying = [image.entityId, ...needing.get(image.id)!].filter(id => isArchived.has(id))
+    // People empty the archive. A picture must not go with it while another page needs it.
+    const owner = staying.find(id => !isArchived.get(id)) ?? staying[0]
     return owner ? { ...image, entityId: owner } : []
   })
 }

@@ -76,6 +76,12 @@ describe('an archived folder', () => {
     expect(await paths('images')).toEqual({ photo: 'photo.png' })
   })
 
+  test('leaves an image beside a page elsewhere that shows it', async () => {
+    await savePage({ id: 'other', title: 'Other', content: '<image-component id="photo"></image-component>' })
+    await request('database archive', 'notes')
+    await vi.waitFor(() => expect(files()).toEqual(expect.arrayContaining(['.trash/Top.md', 'Other.md', 'photo.png'])))
+  })
+
   test('takes along a folder that is put into it meanwhile', async () => {
     await saveFolder({ id: 'late', name: 'Late', parentId: null })
     await savePage({ id: 'last', title: 'Last', projectId: 'late' })
