@@ -26,7 +26,7 @@ export class Spellings {
       this.emptyLinks.add(link)
       return link
     })
-    this.picturesInText = new Set(markdown.includes('![') ? listPicturesInText(markdown, page) : [])
+    this.picturesInText = new Set(listPicturesInText(markdown, page))
     if (!this.links.size) return
     page.descendants(({ text, marks, type }) => {
       if (text && !marks.some(mark => mark.type.spec.code))
@@ -101,7 +101,8 @@ function listPicturesInText(markdown: string, page: Node): string[] {
     }
     return !type.spec.code && type.name !== 'heading' && !type.name.endsWith('List')
   })
-  return spellings.filter(spelling => source.includes(spelling))
+  // `![[bay.png]]` is shown as a picture while somebody types it, and is one for other programs, too.
+  return spellings.filter(spelling => spelling.startsWith('![[') || source.includes(spelling))
 }
 
 function keyOf({ type, attrs }: Node): string {

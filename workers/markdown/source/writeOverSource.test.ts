@@ -63,6 +63,11 @@ test.each(['![[pic.png#x]]', '![](../img/pic.png)'])(
   },
 )
 
+test('a picture that is typed by its name is one for other programs too', () => {
+  const { write } = openVault()
+  expect(write('<p>a</p><p>![[pic.png]] b</p>', 'a\n')).toBe('a\n![[pic.png]] b\n')
+})
+
 const item = (text: string) => `<li><p>${text}</p></li>`
 
 test.each([
