@@ -10,7 +10,7 @@ const DEEPEST = 1000
 const notice =
   '<svg xmlns="http://www.w3.org/2000/svg" width="310" height="24"><text y="17" font-family="sans-serif" font-size="14" fill="#888">This drawing is too large to be shown here.</text></svg>'
 
-const anyTag = /<(\/?)([a-z_][\w:.-]*)(?![\w:.-])((?:"[^"<]*"|'[^'<]*'|[^"'<>])*)>/gi
+const anyTag = /<(\/?)([a-z_][\w:.-]*)(?![\w:.-])([^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*)*)>/gi
 const reference = /(?:href\s*=\s*["']\s*|url\(\s*(?:["']|&quot;)?)#([^"')&\s]+)/gi
 const innerDrawing = /"\s*data:image\/svg\+xml([^"]*)|'\s*data:image\/svg\+xml([^']*)/gi
 /** Such a name can hide elements, or what they refer to. In real drawings names stand for addresses. */
@@ -26,7 +26,13 @@ interface Group {
 
 /** The drawing, or a line of words in the place of one that would hold up the window. */
 export function drawingToShow(svg: string): string {
-  return hidingName.test(svg) || countShapes(svg) > MOST_SHAPES ? notice : svg
+  try {
+    return hidingName.test(svg) || countShapes(svg) > MOST_SHAPES ? notice : svg
+  } catch (error) {
+    // An element with millions of attributes is more than the search can hold.
+    if (error instanceof RangeError) return notice
+    throw error
+  }
 }
 
 /** The same for the bytes of its file. */
