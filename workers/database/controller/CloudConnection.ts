@@ -49,6 +49,8 @@ export class CloudConnection {
       this.isOnBackground = false
       this.comeOnline()
     })
+    // Of several browser tabs one asks the account, for all.
+    void this.configuration.cloudSyncPromise.then(() => this.noteCompatibility(this.isCompatible ?? true))
     on('protocol:fetch-remote-data', () => {
       for (const { sync } of [$deviceService.configDatabase, ...$deviceService.vaultDatabases.list()]) sync.fetchSoon()
     })
