@@ -21,6 +21,8 @@ export interface Occasion {
 
 const leadingWord =
   /\b(?:due (?:on |by )?|no later than |coming |before |after |on (?:the )?|by (?:the )?|at |from |the (?=$))$/i
+/** Of "slides for friday", "slides" is left. */
+const lastLeadingWord = new RegExp(`${leadingWord.source}|\\bfor $`, 'i')
 const joiningWords = /^[\s,]*(?:(?:(?:starting|beginning)(?: on| from)?|from|on(?: the)?|at|by)\s*)?$/i
 /** Between two dates of which one alone is not what was said. */
 const listing = /^[\s,]*(?:(?:and|or|&|\+|\/|in|from)\s*)?$/i
@@ -137,7 +139,8 @@ function withTheirWords(text: string, places: Place[]): Place[] {
     else joint.push({ index: place.index, text: place.text })
   }
   return joint.map(place => {
-    const before = text.slice(0, place.index).replace(leadingWord, '')
+    const isLast = !text.slice(endOf(place)).trim()
+    const before = text.slice(0, place.index).replace(isLast ? lastLeadingWord : leadingWord, '')
     // Of "friday: call Ann", nothing is left before the text.
     const [mark = ''] = (!before && /^ ?[:,–-](?= )/.exec(text.slice(endOf(place)))) || []
     return { index: before.length, text: text.slice(before.length, endOf(place) + mark.length) }

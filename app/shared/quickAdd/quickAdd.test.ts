@@ -91,6 +91,7 @@ describe('the assistant’s parser', () => {
   })
 
   test.each([
+    ['prepare slides for friday', 'prepare slides', '2025-03-14', ''],
     ['tomorrow call mum at 5', 'call mum', '2025-03-13 17:00', ''],
     ['at 5 call mum tomorrow', 'call mum', '2025-03-13 17:00', ''],
     ['Jan 5 dentist 3pm', 'dentist', '2026-01-05 15:00', ''],
