@@ -26,7 +26,7 @@ import { StoredFiles } from './StoredFiles'
 export async function copyFiles(tools: ImportTools, paths: string[], folderId: string | null = null): Promise<void> {
   const chosen = (await Promise.all(paths.map(path => listChosen(tools, path)))).flat()
   // These records are made here, and get files of their own. An id of the listing would say that they began as files.
-  const entries = chosen.map(entry => ({ ...entry, id: crypto.randomUUID() as string }))
+  const entries = chosen.map(entry => ({ ...entry, id: crypto.randomUUID() }))
   const found = findChanges(entries, new StoredFiles())
   const { attachments, unsupported, unreadable } = found
   const inFolder = <File extends { parentId: string | null }>(file: File): File => ({
