@@ -2,8 +2,8 @@ const sites = 'atlassian.net'
 const services = 'atlassian.com'
 
 /**
- * Images of Jira issues need the account's token. An image in a page cannot send headers, so its address carries the
- * token, and the host puts it where Jira wants it.
+ * Images of Jira issues need the account's token. Earlier versions left it in the addresses of images that were copied
+ * into pages, and the host puts it where Jira wants it.
  */
 export function jiraAuthorization(address: string, otherApi?: string): string | null {
   const { protocol, hostname, pathname } = new URL(address)

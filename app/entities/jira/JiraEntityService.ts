@@ -106,7 +106,7 @@ export class JiraEntityService extends JiraAccountService {
       .invoke('cloudService', 'jira integration get media', { integration, path }, longestTransfer)
       .catch(() => null)
     if (!file) return null
-    return file.type.startsWith('video/') ? URL.createObjectURL(file) : imageToShow(await toDataUrl(file))
+    return file.type.startsWith('image/') ? imageToShow(await toDataUrl(file)) : URL.createObjectURL(file)
   }
 
   // Opening

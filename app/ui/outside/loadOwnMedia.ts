@@ -1,5 +1,5 @@
 /** Answers what can be shown in place of an address, or null if it cannot be had; undefined for an address of others. */
-export type MediaLoader = (address: string) => Promise<string | null> | undefined
+export type MediaLoader = (address: string, isFilm: boolean) => Promise<string | null> | undefined
 
 /**
  * Shows pictures and films that a service gives only to the signed-in person. Their elements remember the service's own
@@ -9,7 +9,7 @@ export type MediaLoader = (address: string) => Promise<string | null> | undefine
 export function loadOwnMedia(text: DocumentFragment, load: MediaLoader, open: (address: string) => void): () => void {
   for (const image of text.querySelectorAll('img')) {
     const address = image.src
-    const loading = load(address)
+    const loading = load(address, false)
     if (!loading) continue
     image.dataset.address = address
     image.removeAttribute('src')
@@ -21,7 +21,7 @@ export function loadOwnMedia(text: DocumentFragment, load: MediaLoader, open: (a
     const address = film.src
     film.preload = 'none'
     const play = async () => {
-      const source = await load(address)
+      const source = await load(address, true)
       if (source) film.src = source
       if (source) return film.play()
       if (source === null) open(address)

@@ -8,8 +8,7 @@ import { mayBackendSee, outsideImagePath, pathAtBackend } from './imageAddresses
 /**
  * Answers what an element can show in place of the address of an image, or nothing if it cannot be had. Some images are
  * only for the signed-in person. Their tokens are sent as headers and never become part of an address, since addresses
- * are seen, copied and saved. Whoever no longer shows the answer
- * lets go of it.
+ * are seen, copied and saved. Whoever no longer shows the answer lets go of it.
  */
 export function loadPicture(services: AppServices, address: string): string | Promise<string> {
   const { config, entities } = services
