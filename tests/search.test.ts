@@ -84,10 +84,12 @@ test('the full search takes the text of the bar, and a hit opens at its match', 
   await eventually(async () => expect((await textsOf('.excerpt'))[0]).toContain('A hedgehog sleeps'))
   await press('Enter')
   await expectShown('Weekly planning')
-  await eventually(async () => expect(await page.evaluate(() => String(getSelection()))).toBe('hedgehog'))
+  await eventually(async () => expect(await textsOf('.ProseMirror .search-result-selected')).toEqual(['hedgehog']))
 })
 
 test('a page is found as it is now, whoever changed it', async () => {
+  // The caret stands behind the word that was found.
+  await press('Control', 'Backspace')
   await page.keyboard.type('tortoise')
   await expectFound('texts', 'tortoise', ['Weekly planning'])
   await expectFound('texts', 'hedgehog', [])

@@ -94,8 +94,7 @@ export class EventUtils {
   async createMeetingNotes(event: CalendarEvent): Promise<void> {
     // Notes that are still on their way here would be begun once more, and mixed with the new ones.
     if (!this.getMeetingNotes(event)) await useDocumentStore().whenRead()
-    const isNew = !this.getMeetingNotes(event)
-    if (isNew) {
+    if (!this.getMeetingNotes(event)) {
       const content = meetingNotesTemplate({ ...event, id: lastingIdOf(event) }, useAppSettingsStore().dateTimeOptions)
       const title = event.summary || 'Meeting Notes'
       const { id } = await this.services.entities.page.create({ id: notesIdOf(event), title, content })
@@ -103,7 +102,7 @@ export class EventUtils {
       if (isOwnRecord) await useEventStore().update({ id: event.id, linkedDocumentId: id })
     }
     // At the start of the page the first letter would change its label.
-    this.openMeetingNotes(event, isNew ? { focus: NOTES_HEADING } : {})
+    this.openMeetingNotes(event, { focus: NOTES_HEADING })
   }
 
   openMeetingNotes(event: CalendarEvent, data: TabData = {}): void {

@@ -3,6 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Selection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { useTabsStore } from '@/store'
+import { NOTES_HEADING } from '@/utilities'
 import { mayTakeFocus } from '@/ui/focus/writing'
 import { EditorAssistantActions } from './assistant/EditorAssistantActions'
 import type { EditorContext } from './EditorContext'
@@ -86,12 +87,23 @@ export class EditorUtils {
    * can also be that of a heading: then the caret goes to the line below.
    */
   focusTask(taskId: string): void {
+    if (!this.isInActiveTab) return
+    if (taskId === NOTES_HEADING) return this.focusNotes()
     const { doc } = this.editor.state
-    const position = this.isInActiveTab ? this.findTaskPosById(taskId) : null
-    if (position === null) return
-    const { nodeSize, type } = doc.nodeAt(position)!
-    const end = position + nodeSize
-    this.select(type.name === 'heading' ? Selection.near(doc.resolve(end)) : Selection.near(doc.resolve(end - 1), -1))
+    const position = this.findTaskPosById(taskId)
+    if (position !== null) this.select(Selection.near(doc.resolve(position + doc.nodeAt(position)!.nodeSize - 1), -1))
+  }
+
+  /** The first empty line for the notes of a meeting, or the end of the page. A file does not keep the heading's id. */
+  private focusNotes(): void {
+    const { doc } = this.editor.state
+    let isBelow = false
+    let line: number | undefined
+    doc.forEach((node, position) => {
+      if (node.type.name === 'heading') isBelow = node.textContent === 'Notes:'
+      else if (isBelow && node.type.name === 'paragraph' && node.childCount === 0) line ??= position + 1
+    })
+    this.select(line === undefined ? Selection.atEnd(doc) : Selection.near(doc.resolve(line)))
   }
 
   focusHeading(id: string): void {

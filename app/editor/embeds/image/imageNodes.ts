@@ -1,6 +1,6 @@
 import { InputRule, PasteRule } from '@tiptap/core'
 import type { NodeType } from '@tiptap/pm/model'
-import { Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { Image, ImageComponent as StoredImage, isSafeImageAddress } from '@/shared/pageHtml'
 import { useImageStore } from '@/store'
@@ -115,11 +115,14 @@ function placeWritten(
   return undefined
 }
 
-/** An image that is dropped on the bullet of a list item goes to the line of that item. */
+/** Between two blocks of the page, so that no line, list or table is torn: whichever end of the block is nearer. */
 function dropPosition(view: EditorView, left: number, top: number): number | undefined {
   const position = view.posAtCoords({ left, top })?.pos
   if (position === undefined) return undefined
   const $position = view.state.doc.resolve(position)
-  const isBetweenLines = ['listItem', 'bulletList', 'orderedList'].includes($position.parent.type.name)
-  return isBetweenLines ? Selection.near($position, $position.nodeAfter ? 1 : -1).from : position
+  const isEmptyLine = $position.depth === 1 && $position.parent.content.size === 0
+  if ($position.depth === 0 || isEmptyLine) return position
+  const block = view.nodeDOM($position.before(1))
+  const { top: start = 0, height = 0 } = block instanceof HTMLElement ? block.getBoundingClientRect() : {}
+  return top < start + height / 2 ? $position.before(1) : $position.after(1)
 }
