@@ -52,7 +52,7 @@ test(
         async (title, pageStatus) => {
           await window.services.entities.page.create({
             title,
-            pageStatus: pageStatus as PageStatus,
+            pageStatus: pageStatus,
             content: '<p></p>',
           })
         },
@@ -131,7 +131,7 @@ test(
     const showAs = (options: ViewOptions) =>
       page.evaluate(async options => {
         const { tabs, utils } = window.services
-        await utils.pageList.updateViewOptions('view' as never, tabs.activeTab()!.entityId, options, [])
+        await utils.pageList.updateViewOptions('view', tabs.activeTab()!.entityId, options, [])
       }, options)
     // This makes a view of one's own out of the built-in one.
     await showAs({ showTasks: true })
