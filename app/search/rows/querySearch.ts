@@ -16,7 +16,8 @@ export async function querySearch(
 ): Promise<FoundRows> {
   const vaults = useVaultStore()
   const vault = vaults.active
-  if (!vault) return { rows: [] }
+  // At a start, the search is there before the vault is.
+  if (!vault) return { rows: [], isIndexing: true }
   const response = await serviceRegistry.invoke(ServiceKey.SEARCH, SearchOperation.QUERY, {
     query,
     options: {

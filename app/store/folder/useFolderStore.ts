@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, shallowReactive } from 'vue'
 import { useServices } from '@/services'
-import { DatabaseOperation, ServiceKey } from '@/shared/constants'
+import { DatabaseOperation } from '@/shared/constants'
 import { isProjectRecord } from '@/shared/recordKinds'
 import type { Folder } from '@/shared/records'
 import { useDocumentStore } from '../document/useDocumentStore'
@@ -30,13 +30,16 @@ export const useFolderStore = defineStore('folder', () => {
   const { workers, tabs } = services
   const table = useVaultTable<Folder>('projects')
   const byParent = new RecordIndex(table.rows, folder => [folder.parentId ?? null])
+  /** Folders that are being deleted or archived, which can take minutes. They are shown no more. */
+  const leavingIds = shallowReactive(new Set<string>())
 
   function byId(id: string): Folder | null {
     return table.rows.get(id)
   }
 
   function byParentId(id: string | null): Folder[] {
-    return byParent.rows(id).sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+    const staying = byParent.rows(id).filter(folder => !leavingIds.has(folder.id))
+    return staying.sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
   }
 
   function folderChildren(id: string): Folder[] {
@@ -91,44 +94,54 @@ export const useFolderStore = defineStore('folder', () => {
 
   /** The database deletes everything inside along with the folder. */
   async function deleteFolder(id: string): Promise<void> {
-    const folder = byId(id)
-    if (!folder) return
     const documents = useDocumentStore()
-
-    await documents.flush()
-    const stayingIds = await remove(folder, 'deleted')
-    // Listed only now, since pages may have been added to the folder while it was being deleted.
-    const goneIds = withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId))
-    const pageIds = goneIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
-    for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
-    documents.mutations.batchDelete(pageIds)
-    await forget(goneIds)
+    await withoutShowing(id, async folder => {
+      await documents.flush()
+      const stayingIds = await remove(folder, 'deleted')
+      // Listed only now, since pages may have been added to the folder while it was being deleted.
+      const goneIds = withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId))
+      const pageIds = goneIds.flatMap(folderId => documents.byFolderId(folderId).map(page => page.id))
+      for (const pageId of pageIds) await tabs.closeTabsByEntityId(pageId)
+      documents.mutations.batchDelete(pageIds)
+      await forget(goneIds)
+    })
   }
 
   /** The database archives the pages inside and reports them. */
   async function archive(id: string): Promise<void> {
+    await withoutShowing(id, async folder => {
+      await useDocumentStore().flush()
+      const stayingIds = await remove(folder, 'archived')
+      await forget(withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId)))
+    })
+  }
+
+  /** If the folder is still there after the work, it is shown again. */
+  async function withoutShowing(id: string, work: (folder: Folder) => Promise<void>): Promise<void> {
     const folder = byId(id)
     if (!folder) return
-    await useDocumentStore().flush()
-    const stayingIds = await remove(folder, 'archived')
-    await forget(withFoldersInside(id).filter(folderId => !stayingIds.includes(folderId)))
+    leavingIds.add(id)
+    try {
+      await work(folder)
+    } finally {
+      leavingIds.delete(id)
+    }
   }
 
   /** Answers the ids of the folders that stay, because files lie in them that velnor does not show. */
   async function remove(folder: Folder, action: 'deleted' | 'archived'): Promise<string[]> {
     const { ARCHIVE, DELETE } = DatabaseOperation
     const operation = action === 'deleted' ? DELETE : ARCHIVE
-    const message = `“${folder.name || 'The folder'}” is being ${action}…`
-    const sign = setTimeout(() => services.serviceRegistry.emit(ServiceKey.TOAST, 'message', { message }), 1000)
+    const asked = { entity: folder }
     try {
-      const asked = { entity: folder }
-      const answer = await workers.database.request(operation, 'projects', folder.vaultId, asked, LONGEST_REMOVAL)
+      const answer = await services.notification.during(
+        `“${folder.name || 'The folder'}” is being ${action}…`,
+        workers.database.request(operation, 'projects', folder.vaultId, asked, LONGEST_REMOVAL),
+      )
       return (answer as { stayingIds?: string[] } | null)?.stayingIds ?? []
     } catch (error) {
       tellFailure(services, `The folder could not be ${action}.`)
       throw error
-    } finally {
-      clearTimeout(sign)
     }
   }
 

@@ -1,10 +1,5 @@
 import { fieldAt } from './fields'
 
-const steps = [
-  { kind: PointerEvent, down: 'pointerdown', up: 'pointerup' },
-  { kind: MouseEvent, down: 'mousedown', up: 'mouseup' },
-]
-
 /** A click that waits for its turn behind keys. What was clicked may have moved by then: the click follows it. */
 export class HeldPress {
   private readonly target: EventTarget | null
@@ -26,10 +21,12 @@ export class HeldPress {
     const send = (Kind: typeof MouseEvent, name: string, buttons: number) =>
       target.dispatchEvent(new Kind(name, { ...common, buttons, bubbles: true, cancelable: true, composed: true }))
 
-    const mayFocus = steps.map(({ kind, down }) => send(kind, down, 1)).every(Boolean)
+    const isPointerTaken = !send(PointerEvent, 'pointerdown', 1)
+    const isMouseTaken = !send(MouseEvent, 'mousedown', 1)
     // The browser does this by itself only for what a person does.
-    if (mayFocus) putCaret(target, clientX, clientY)
-    for (const { kind, up } of steps) send(kind, up, 0)
+    if (!isPointerTaken && !isMouseTaken) putCaret(target, clientX, clientY)
+    send(PointerEvent, 'pointerup', 0)
+    send(MouseEvent, 'mouseup', 0)
     send(PointerEvent, 'click', 0)
   }
 }

@@ -6,6 +6,8 @@ export interface NotificationProps {
   /** "redirect" shows a button that runs the callback. */
   action?: NotificationActions | null
   callback?: () => unknown
+  /** It is closed by whoever has shown it. */
+  stays?: boolean
 }
 
 const OPEN_TIME = 5000
@@ -19,7 +21,7 @@ export function useNotification(props: NotificationProps, close: () => void) {
 
   function resetTimeout(): void {
     clearTimeout(timeout)
-    timeout = setTimeout(close, OPEN_TIME)
+    if (!props.stays) timeout = setTimeout(close, OPEN_TIME)
   }
 
   const keep = (): void => clearTimeout(timeout)
