@@ -162,9 +162,9 @@ function isEmbed(node: Node | null): node is Node {
 
 const embedTexts = new WeakMap<Node, string>()
 
-/** What is stored of a formula, a picture or a link: "x ^ 2" for `x^2`. */
+/** What is stored of a formula, a picture or a link: "x ^ 2" for `x^2`. A field that still looks for a page says nothing. */
 function embedText(embed: Node): string {
-  const known = embedTexts.get(embed)
+  const known = embed.attrs.id === 'new' ? ' ' : embedTexts.get(embed)
   if (known !== undefined) return known
   const values = Object.values(readAttributes(writePageHtml({ content: Fragment.from(embed) })))
   const text = ` ${values.join(' ').replace(/\b/g, ' ').replace(/\s+/g, ' ').trim()} `
