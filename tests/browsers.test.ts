@@ -1,5 +1,5 @@
 import type { Browser, BrowserContext } from 'puppeteer-core'
-import { afterAll, beforeAll, describe, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { findFirefox } from '../scripts/setup/provideFirefox.mjs'
 import { BrowserTab } from './harness/BrowserTab'
 import { startBackend, type BackendProcess } from './harness/startBackend'
@@ -55,6 +55,10 @@ describe.each(browsers)('in $name', ({ name, isMissing }) => {
     await other.click('#sidebar ::-p-text(Apollo)')
     await write(other, ' and back')
     await tab.sees('To the moon and back')
+    // One of them syncs for both.
+    await other.page.hover('.header-sync-status')
+    const shown = () => other.page.evaluate(() => document.body.innerText)
+    await expect.poll(shown, { timeout: 30_000 }).toContain('Connected. All changes synced.')
     await other.page.close()
     await tab.page.bringToFront()
   })
