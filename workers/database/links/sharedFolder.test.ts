@@ -124,7 +124,10 @@ class Walk {
       'person moves a folder':
         folder &&
         parent &&
-        (() => this.save('projects', { id: folder.id, parentId: parent.id === folder.id ? null : parent.id })),
+        (() => {
+          const isInside = `${parent.filepath}/`.startsWith(`${folder.filepath}/`)
+          return this.save('projects', { id: folder.id, parentId: isInside ? null : parent.id })
+        }),
       'person deletes a folder':
         folder &&
         this.random() < 0.5 &&
