@@ -47,7 +47,7 @@ interface FileRecord {
  * to be exact, since other programs find nothing else. Paths can have either separator.
  */
 export function findNamedFile<Named extends FileRecord>(
-  { by, target, isPicture, place }: Omit<Reference, 'place'> & Partial<Pick<Reference, 'place'>>,
+  { by, target, isPicture, place }: Omit<Reference, 'place'> & Partial<Reference>,
   files: readonly Named[],
   page: FileRecord | null | undefined,
   vaultFolder: string | null | undefined,
@@ -61,9 +61,10 @@ export function findNamedFile<Named extends FileRecord>(
   const end = `/${plainPath({ by, target }).replace(/^(?:\.{0,2}\/)+/, '')}`
   const endsSo = (keyOf: (path: string) => string) =>
     files.filter(file => keyOf(`/${withSlashes(file)}`).endsWith(keyOf(end)))
-  const named = end === '/' ? [] : endsSo(path => path)
+  if (end === '/') return undefined
+  const named = endsSo(path => path)
   // Not every system tells small letters from capitals.
-  return maxBy(named.length > 0 || end === '/' ? named : endsSo(pathKey), file => sharedLength(withSlashes(file), from))
+  return maxBy(named.length > 0 ? named : endsSo(pathKey), file => sharedLength(withSlashes(file), from))
 }
 
 /** What a reference names, without anything that is escaped or stands behind the path. */

@@ -22,11 +22,11 @@ export function listReferences({ content, yamlHeader }: PageTexts): Reference[] 
 const marks =
   /<(?:a|img|image-component|inline-document-link|vue-document)(?=\s)|<\/?code(?=[\s>])|\[|&lt;|(?:src|href|poster|srcset)=/g
 const elements: Record<string, { attribute: RegExp; by: 'id' | 'address'; isPicture: boolean }> = {
-  a: { attribute: /(\shref=([\"']))(.*?)\2/, by: 'address', isPicture: false },
-  img: { attribute: /(\ssrc=([\"']))(.*?)\2/, by: 'address', isPicture: true },
-  'image-component': { attribute: /(\sid=([\"']))(.*?)\2/, by: 'id', isPicture: true },
-  'inline-document-link': { attribute: /(\sid=([\"']))(.*?)\2/, by: 'id', isPicture: false },
-  'vue-document': { attribute: /(\sid=([\"']))(.*?)\2/, by: 'id', isPicture: false },
+  a: { attribute: /(\shref=(["']))(.*?)\2/, by: 'address', isPicture: false },
+  img: { attribute: /(\ssrc=(["']))(.*?)\2/, by: 'address', isPicture: true },
+  'image-component': { attribute: /(\sid=(["']))(.*?)\2/, by: 'id', isPicture: true },
+  'inline-document-link': { attribute: /(\sid=(["']))(.*?)\2/, by: 'id', isPicture: false },
+  'vue-document': { attribute: /(\sid=(["']))(.*?)\2/, by: 'id', isPicture: false },
 }
 
 /** The content of a page in which its references name what `change` answers for them. */
