@@ -25,7 +25,7 @@ const link = { type: { inward: 'is blocked by', outward: 'blocks' }, outwardIssu
 jira.add('MOON-1', {
   summary: 'Pack oxygen',
   assignee: 'ann',
-  description: `<p>Enough for <b>eight</b> days.</p><img src="/rest/api/3/attachment/content/7">${hostile}`,
+  description: `<p>Enough for <b>eight</b> days.</p><img src="/rest/api/3/attachment/content/7"><video src="/rest/api/3/attachment/content/8"></video>${hostile}`,
   fields: { issuelinks: [link], attachment: [{ id: '7', filename: 'tank.png', mimeType: 'image/png' }] },
 })
 for (const text of ['First', 'Second', 'Third']) jira.comment('MOON-1', `<p>${text}</p>`)
@@ -159,6 +159,8 @@ test('the panel shows all of an issue, and a hostile description runs nothing', 
 test('a copied description brings its picture into a page, and no token into an address', async () => {
   await page.locator('.jira-issue ::-p-text(Pack oxygen)').click()
   await showsPicture('.jira-panel .jira-html img')
+  await page.locator('.jira-panel video').click()
+  await page.waitForSelector('.jira-panel video[src^="blob:"]')
   await page.$eval('.jira-panel .jira-html', text => getSelection()!.selectAllChildren(text))
   await pressTogether(page, 'Control', 'c')
   const addresses = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))

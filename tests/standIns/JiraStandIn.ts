@@ -108,6 +108,7 @@ export class JiraStandIn extends StandIn {
     if (path.startsWith('/pictures/')) return picture(path)
     if (headers.authorization !== `Bearer ${this.accessToken}`) return refusal(401, 'Unauthorized')
     if (path === '/oauth/token/accessible-resources') return { body: [...this.sites, { id: 'site', url: this.url }] }
+    if (path.endsWith('/attachment/content/8')) return { body: 'film', headers: { 'content-type': 'video/webm' } }
     if (/universal_avatar|attachment\/(?:content|thumbnail)/.test(path)) return picture(path)
     return this.answerSite(SITE_API.exec(path)?.[1]?.slice('/rest/api/3'.length) ?? '', request)
   }

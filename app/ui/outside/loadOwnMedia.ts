@@ -19,14 +19,20 @@ export function loadOwnMedia(text: DocumentFragment, load: MediaLoader, open: (a
   const films = [...text.querySelectorAll('video')]
   for (const film of films) {
     const address = film.src
-    film.preload = 'none'
+    film.dataset.address = address
+    // Without any address it would have no button to play it.
+    Object.assign(film, { preload: 'none', src: 'data:video/mp4,' })
+    let isAsked = false
     const play = async () => {
+      if (isAsked) return
+      isAsked = true
       const source = await load(address, true)
       if (source) film.src = source
       if (source) return film.play()
       if (source === null) open(address)
     }
-    film.addEventListener('play', () => void play(), { once: true })
+    // By its button, by the keys, or anywhere on it. What it cannot play it tells by itself.
+    for (const event of ['play', 'click']) film.addEventListener(event, () => void play().catch(() => undefined))
   }
   return () => films.forEach(({ src }) => src.startsWith('blob:') && URL.revokeObjectURL(src))
 }
