@@ -106,8 +106,14 @@ test('"/image" leaves nothing behind when no image is chosen', async () => {
   await write('<p>bay |</p>')
   await type('/image')
   await offers('Image')
-  const [chooser] = await Promise.all([page.waitForFileChooser(), press('Enter')])
-  await chooser.cancel()
+  await page.evaluate(() => {
+    const { prototype } = HTMLInputElement
+    prototype.click = function () {
+      Reflect.deleteProperty(prototype, 'click')
+      this.dispatchEvent(new Event('cancel'))
+    }
+  })
+  await press('Enter')
   await holds('<p>bay </p>')
 })
 
