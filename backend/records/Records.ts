@@ -164,7 +164,10 @@ export class Records {
     return this.storage.one(`SELECT body, isDeleted FROM records ${whereOne}`, userId, vaultId, kind, id)
   }
 
-  /** The change of the backend is one of its own, which the writer fetches like any other. */
+  /**
+   * Publishing can add fields to a record that was just written. That is a second write, with a revision that its writer
+   * does not know and fetches like any other.
+   */
   private writeSettled(scope: Scope, kind: Kind, record: StoredRecord, before?: StoredRecord): Written {
     const written = this.write(scope, kind, record)
     const isShared = kind === 'documents' || kind === 'projects'
@@ -174,7 +177,7 @@ export class Records {
     return { ...written, isSettled: true }
   }
 
-  /** Only this very record makes room: a revision that is taken, by whatever mistake, fails the write. */
+  /** Replaces only the record itself. Should another one have the new revision already, the write fails. */
   private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written {
     const { storage } = this
     const { id } = record
@@ -191,7 +194,10 @@ export class Records {
     return { id, revision }
   }
 
-  /** Integrations hold tokens and keys, and are stored sealed. To pass one over would tell devices that it never was. */
+  /**
+   * Integrations hold tokens and keys, and are stored sealed. One that cannot be opened is an error: left out of the
+   * answer, it would be taken for deleted.
+   */
   private open(body: string): string {
     const text = body.startsWith('{') ? body : this.box.open(body)
     if (!text) throw new Error('An integration cannot be opened: the secret is not the one that it was sealed with')
@@ -202,7 +208,7 @@ export class Records {
 /** Whether a revision lies in one of the runs. */
 function withinRuns(runs: [number, number][]): (revision: number) => boolean {
   const sorted = [...runs].sort(([a], [b]) => a - b)
-  // Up to where all runs reach that begin no later.
+  // For each run: the last revision of all those that begin with it or before it.
   let reached = -Infinity
   const ends = sorted.map(([, last]) => (reached = Math.max(reached, last)))
   return revision => {

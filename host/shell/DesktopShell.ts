@@ -22,7 +22,7 @@ export interface DesktopShell extends SystemServices {
   modifyRequests(modify: RequestModifier): void
   /** Where the application's pages find images on disk: the file's path follows it. */
   readonly imagesAddress: string
-  /** Asked about every such file; until then there is none. */
+  /** Decides about every such file. Before this is called, none is served. */
   serveImages(mayServe: (path: string) => Promise<boolean>): void
   notify(notification: SystemNotification): void
   on<Event extends keyof ShellEvents>(event: Event, listener: (...data: ShellEvents[Event]) => void): void
@@ -169,6 +169,6 @@ export interface SystemNotification {
   silent?: boolean
   /** Until it is dismissed. */
   stays?: boolean
-  /** With it, it can be clicked. */
+  /** What it reminds of. Only a notification with this can be clicked. */
   about?: Reminded
 }

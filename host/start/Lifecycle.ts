@@ -33,7 +33,7 @@ export class Lifecycle {
   }
 
   private async end(end: HostEnd): Promise<boolean> {
-    // Only this one holds what may not be lost, and it may turn out to stay.
+    // Only the main window can hold unsaved words, and the person may choose to keep it open.
     if (!(await closes(this.appWindows.main))) {
       this.quitting = null
       return false

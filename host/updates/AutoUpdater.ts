@@ -27,7 +27,7 @@ export class AutoUpdater {
     this.latestQueriedVersion = release.version
   }
 
-  /** A download that it begins is not waited for. */
+  /** Answers once the feed is read. A download that begins then goes on by itself. */
   async checkForUpdate(): Promise<UpdateCheck> {
     this.tell('checking-for-update')
     const offer = await this.askFeed()
@@ -39,7 +39,7 @@ export class AutoUpdater {
       if (!this.downloadingUpdate) void this.downloadUpdate(offer)
       return { updateInfo, downloadPromise: true }
     }
-    // A window that has reloaded since does not know it any more.
+    // A window that was reloaded after the download has forgotten that it was told.
     if (this.isReady) this.tell('update-downloaded', { version: this.latestQueriedVersion })
     return { updateInfo }
   }

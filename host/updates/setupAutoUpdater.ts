@@ -19,7 +19,7 @@ export function setupAutoUpdater(host: Host): void {
   const updater = new AutoUpdater({ ...release, feed, publicKey }, (event, ...data) =>
     appWindows.main?.send(event, ...data),
   )
-  // It has told of its failure itself.
+  // A check that fails has told the window so itself.
   const check = () => void updater.checkForUpdate().catch(() => {})
   requests.register('application:checkForUpdates', () => updater.checkForUpdate())
   appWindows.main?.on('ready', check)

@@ -62,7 +62,7 @@ export class PageConnection {
   }
 
   private async answer({ id, channel, payload }: Extract<PageMessage, { channel: string }>): Promise<void> {
-    // What is only sent, to a part of the host that is not there, is dropped.
+    // Without an id nobody waits for an answer, so the message is dropped where no part of the host listens.
     if (id === undefined && !this.requests.has(channel)) return
 
     const { socket } = this
