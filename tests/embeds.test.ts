@@ -374,3 +374,22 @@ test('what is wrong shows its error, what is hostile runs nothing, and opening c
   expect(await readFile(join(application.folder, 'Hostile.md'), 'utf8')).toBe(hostile)
   expect(await changedAt()).toEqual(before)
 }, 60_000)
+
+test('a page that is left with a picture selected leaves no listener behind, which would keep its text in memory', async () => {
+  const client = await page.createCDPSession()
+  async function countListeners(): Promise<number> {
+    const { result } = await client.send('Runtime.evaluate', { expression: 'document' })
+    const { listeners } = await client.send('DOMDebugger.getEventListeners', { objectId: result.objectId! })
+    return listeners.filter(({ type }) => type === 'selectionchange').length
+  }
+  await open('Plain')
+  const before = await countListeners()
+  for (let visit = 1; visit <= 3; visit++) {
+    await open('Notes')
+    await page.locator('.ProseMirror img').click()
+    await page.waitForSelector('.ProseMirror-hideselection')
+    await open('Plain')
+  }
+  expect(await countListeners()).toBe(before)
+  await client.detach()
+})

@@ -290,6 +290,17 @@ export class EditorController {
     cancelIdleCallback(this.nextReport)
     this.stopListening()
     this.context.pageEvents.stop()
+    forgetSelection(this.editor)
     this.editor.destroy()
   }
+}
+
+/**
+ * While a picture or formula is selected, the engine listens to the document until the selection changes. It does not
+ * stop when its view goes, and would keep the whole editor with its text in memory.
+ */
+function forgetSelection({ isDestroyed, view }: Editor): void {
+  if (isDestroyed) return
+  const { hideSelectionGuard } = (view as unknown as { input: { hideSelectionGuard: (() => void) | null } }).input
+  if (hideSelectionGuard) document.removeEventListener('selectionchange', hideSelectionGuard)
 }
