@@ -25,8 +25,10 @@ export class Installation {
     try {
       await writeFile(join(folder, 'release.tgz'), tarball)
       await runProgram('tar', ['-xzf', join(folder, 'release.tgz'), '-C', folder])
-      await rm(join(this.versions, version), { recursive: true, force: true })
-      await rename(join(folder, 'velnor/versions', version), join(this.versions, version))
+      const place = join(this.versions, version)
+      // A start at this moment may need the files of the former one, so these go only when the others are there.
+      await rename(place, join(folder, 'former')).catch(unlessMissing)
+      await rename(join(folder, 'velnor/versions', version), place)
     } finally {
       await rm(folder, { recursive: true, force: true })
     }
@@ -47,4 +49,9 @@ export class Installation {
     const older = (await readdir(this.versions)).filter(name => name !== version && name !== this.release.version)
     for (const name of older) await rm(join(this.versions, name), { recursive: true, force: true })
   }
+}
+
+/** As a rule there is no such version yet. */
+function unlessMissing(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'ENOENT') throw error
 }
