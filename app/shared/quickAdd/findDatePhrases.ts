@@ -69,7 +69,8 @@ export function findDatePhrases(text: string, now: Date, options?: PhraseOptions
     if (!phrase) return []
     const { from, to } = spelled.placeOf(found.index, found.text.length)
     const place = { index: from, text: text.slice(from, to) }
-    return whenMeant({ ...phrase, ...place }, found, now, options)
+    const meant = whenMeant({ ...phrase, ...place }, found, now, options)
+    return phrase.namesDay && !found.end && /\bmidnight\b/i.test(found.text) ? atEndOfDay(meant) : meant
   })
 }
 
@@ -80,6 +81,12 @@ function whenMeant(phrase: DatePhrase, found: ParsedResult, now: Date, options?:
   return (options?.nearest && !isComingWeekday(found)) || meant.start >= startOfDay(now)
     ? meant
     : nextLike(meant, found)
+}
+
+/** "Friday at midnight" is the night that follows. */
+function atEndOfDay(phrase: DatePhrase): DatePhrase {
+  const midnight = startOfDay(addDays(phrase.start, 1))
+  return { ...phrase, start: midnight, end: midnight }
 }
 
 function isComingWeekday({ start, text }: ParsedResult): boolean {

@@ -1,4 +1,4 @@
-import { startOfDay } from 'date-fns'
+import { addDays, set, startOfDay } from 'date-fns'
 import { sortBy } from 'lodash-es'
 import { findDatePhrases, moveToDay, type DatePhrase } from './findDatePhrases'
 import { findRepetition, type Repetition } from './findRepetition'
@@ -41,7 +41,9 @@ export function findOccasion(text: string, now: Date, options: QuickaddOptions):
       )
     : text
   const phrases = findDatePhrases(rest, now, options)
-  const found = repetition ? withRepetition(text, repetition, phrases, now) : withLooseHour(text, phrases, now, options)
+  const found = repetition
+    ? withRepetition(text, repetition, phrases, now, options)
+    : withLooseHour(text, phrases, now, options)
   return found && { ...found, places: withTheirWords(text, found.places) }
 }
 
@@ -61,7 +63,8 @@ function withLooseHour(text: string, phrases: DatePhrase[], now: Date, options: 
   const last = meant.at(-1)
   const [hour, ...otherHours] = meant.filter(isLooseHour)
   const [day, ...otherDays] = phrases.filter(phrase => phrase.namesDay && mayBeDate(text, phrase))
-  if (last && (!hour || (!day && !mayNameDay(blankOut(text, [last]))))) return { dates: last, places: [last], rule: '' }
+  const isOnlyHour = !day && !otherHours.length && last && !mayNameDay(blankOut(text, [last]))
+  if (last && (!hour || isOnlyHour)) return { dates: last, places: [last], rule: '' }
   if (!hour || !day || otherHours.length || otherDays.length || !meant.includes(day) || !isWholeDay(text, day))
     return null
   const dates = joined(day, hour, now, options)
@@ -83,10 +86,10 @@ const partOfDay = /night|evening|morning|afternoon/i
 
 /** "Tonight" and "at 9" are the evening's 9, as if they stood side by side. */
 function joined(day: DatePhrase, hour: DatePhrase, now: Date, options: QuickaddOptions): DatePhrase | null {
-  if (!partOfDay.test(day.text)) return moveToDay(hour, day.start)
+  if (!partOfDay.test(day.text + hour.text)) return moveToDay(hour, day.start)
   const [both, ...others] = findDatePhrases(`${day.text} ${hour.text}`, now, options)
   const isClear = both?.isTimed && both.namesDay && !others.length
-  return isClear && !(/night|evening/i.test(day.text) && both.start.getHours() < EVENING) ? both : null
+  return isClear && !(/night|evening/i.test(day.text) && both.start < set(day.start, { hours: EVENING })) ? both : null
 }
 
 /** "Mon, wed and fri" is more than a friday, and "friday in a week" another one. */
@@ -104,7 +107,13 @@ function isListed(text: string, phrases: DatePhrase[], index: number): boolean {
  * A date tells when the repetition begins, and at what time. "Every year", "month" or "week" alone begins today. A day
  * that is named but not understood is another one.
  */
-function withRepetition(text: string, repetition: Repetition, phrases: DatePhrase[], now: Date): Occasion | null {
+function withRepetition(
+  text: string,
+  repetition: Repetition,
+  phrases: DatePhrase[],
+  now: Date,
+  options: QuickaddOptions,
+): Occasion | null {
   const isBeside = (phrase: DatePhrase) =>
     !isOrdinary(phrase) && repetition.places.some(place => touch(text, phrase, place))
   const [hour, ...otherHours] = phrases.filter(
@@ -119,7 +128,11 @@ function withRepetition(text: string, repetition: Repetition, phrases: DatePhras
   const places = [...repetition.places, ...[day, hour].filter(phrase => phrase !== undefined)]
   if (repetition.isByDate && mayNameDay(blankOut(text, places))) return null
   const today = startOfDay(now)
-  const from = hour ?? day ?? { index: 0, text: '', isTimed: false, namesDay: false, start: today, end: today }
+  // "Every friday evening call Ann at 9": any evening tells which 9 that is.
+  const evening = hour && { ...hour, text: `tomorrow ${repetition.partOfDay}`, start: addDays(today, 1) }
+  const time = evening && repetition.partOfDay ? joined(evening, hour, now, options) : hour
+  if (time === null) return null
+  const from = time ?? day ?? { index: 0, text: '', isTimed: false, namesDay: false, start: today, end: today }
   const dates = moveToDay(from, repetition.firstDayFrom((day ?? from).start))
   return { dates, places, rule: repetition.ruleFrom(dates.start) }
 }

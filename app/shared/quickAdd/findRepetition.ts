@@ -6,6 +6,8 @@ export interface Repetition {
   places: { index: number; text: string }[]
   /** "Every year", "week" or "month" alone does not say on which day. */
   needsDay: boolean
+  /** The "evening" of "every friday evening". */
+  partOfDay: string
   /** It comes on a date, not on a weekday. */
   isByDate: boolean
   /** The first day of the repetition that is not before the given one. */
@@ -48,8 +50,10 @@ const weekdays = `(?:(?:weekday|workday|weekend)s?|${weekday}${to}${weekday}|${w
 const ordinalWords = ['first', 'second', 'third', 'fourth', 'fifth', 'sixth', 'seventh', 'eighth', 'ninth', 'tenth']
 const ordinal = `(?:(?:3[01]|[12]\\d|[1-9])(?:st|nd|rd|th)|${ordinalWords.join('|')})`
 const count = `(?<count>[1-9]\\d{0,2}(?:nd|rd|th)?|${Object.keys(counts).join('|')})`
-const period = `(?:every|each) ?(?:${count} )?(?:(?<days>${weekdays})|(?<unit>day|week|month|year|fortnight|quarter)s?)`
 const timeOfDay = '\\d{1,2}(?:[:.]\\d\\d| ?[ap]\\.?m| ?[-–] ?\\d{1,2} ?[ap]\\.?m)'
+/** Beside an hour it belongs to that. */
+const partOfDay = `(?: (?<part>morning|afternoon|evening|night)\\b(?! at\\b| ${timeOfDay}))?`
+const period = `(?:every|each) ?(?:${count} )?(?:(?<days>${weekdays})${partOfDay}|(?<unit>day|week|month|year|fortnight|quarter)s?)`
 /** In "the daily report" nothing repeats. */
 const ending = `(?=\\s*$|,? (?:at|on|by|from|starting|${timeOfDay})\\b)`
 const adverb = `(?<!\\bthe )(?<adverb>daily|weekly|fortnightly|monthly|quarterly|yearly|annually)${ending}`
@@ -101,6 +105,7 @@ export function findRepetition(text: string): Repetition | null {
   return {
     places: [{ index: match.index, text: match[0] }, ...(elsewhere ? [elsewhere] : [])],
     needsDay: needsDay && !elsewhere,
+    partOfDay: said('part'),
     isByDate: unit === 'month' || unit === 'year',
     firstDayFrom(day) {
       while (!(inMonth?.fits ?? fits)(day)) day = addDays(day, 1)

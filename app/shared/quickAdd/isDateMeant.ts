@@ -2,7 +2,7 @@ import type { DatePhrase } from './findDatePhrases'
 
 /** What is more often something else, whatever stands around it. */
 const ordinaryWords =
-  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|last|past) .*|\d\d-\d\d-\d\d|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7)$/i
+  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|last|past) .*|\d\d-\d\d-\d\d|.* ago|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7)$/i
 const length =
   /^(?:the|[\d.]+|an?|half an?|one|two|three|four|five|six|(?:a )?(?:few|couple of)) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?)$/i
 
@@ -12,6 +12,10 @@ const goesOn =
 const beginning = /(?:^|[.:;!?(–—]|\s-)\s*(?:(?:on|by|at|in|this|next) )?$/i
 const introduced = /\b(?:on|by|due|before) (?:the )?$/i
 
+/** "At 5 or 6" is not settled. */
+const choice = /^,? or (?:at |on )?\d/i
+/** Before a day these words tell what something is about; "about 5" is an hour. */
+const topic = /\b(?:about|regarding|re|of|after) $/i
 /** "A week from friday" is another day, and "until friday" only an end. */
 const otherDay = /\b(?:(?:day|week|month)s? (?:from|after|before)|until|till|since|(?<!later )than) $/i
 
@@ -23,15 +27,17 @@ const work =
 /** "Today Show", "Saturday Night Fever". */
 const restOfName = /^ (?:show|never|(?:night )?(?:fever|lights|live)|blues|times)\b/i
 const measure = /\b(?:thermostat|oven|heating|volume|shares?|stocks?|price|margin|offset|speed)\b[^,;]* $/i
-/** Figures that look like a time, and the words before them that say otherwise: "bake at 350", "increase it from 3 to 5". */
+/** Figures that look like a time, and the words before them that say otherwise: "bake at 350", "move it from 3 to 5". */
 const figures: [text: RegExp, before: RegExp][] = [
   [/^(?:at )?[\d.:]+(?: at night)?$/, measure],
-  [/^at \d{3}$/i, /\b(?:bake|roast|cook|(?:pre)?heat)\b/i],
+  [/^at \d{3,4}$/i, /\b(?:bake|roast|cook|(?:pre)?heat|sell|buy|bid|offer|cap|limit)\b/i],
   [/^1:\d\d$/, /\b(?:scale|model|ratio|mix|dilute|odds)\b/i],
   [
     /^from \d+ to \d+$/i,
     /\b(?:change|increase|raise|reduce|lower|decrease|bump|upgrade|cut|renumber|pages?|chapters?|rows?|lines?)\b/i,
   ],
+  [/^\d+ to \d+ /i, /\b(?:pages?|chapters?|rows?|lines?) $/i],
+  [/^from .+ to /i, /\b(?:move|reschedule|postpone|change|swap)d?\b/i],
 ]
 const wordOfDay = /^(?:today|tomorrow|tonight)\b/i
 
@@ -90,11 +96,12 @@ function isPartOfName(before: string, { text }: DatePhrase, after: string): bool
 }
 
 function isMeasure(before: string, { text }: DatePhrase): boolean {
-  return figures.some(([figure, words]) => figure.test(text) && words.test(before))
+  const said = /\bfrom $/i.test(before) ? `from ${text}` : text
+  return figures.some(([figure, words]) => figure.test(said) && words.test(before))
 }
 
 function standsAlone(before: string, { text, namesDay, isTimed }: DatePhrase, after: string): boolean {
-  if (otherDay.test(before) || (!isTimed && / after $/i.test(before))) return false
+  if (otherDay.test(before) || choice.test(after) || (!isTimed && topic.test(before))) return false
   if (goesOn.test(after)) return true
   if (beginning.test(before) && (!/^ [A-Z]/.test(after) || /\d$/.test(text))) return true
   if (namesDay && (introduced.test(before) || (isTimed && /at |:\d|[ap]\.?m/i.test(text)))) return true

@@ -108,6 +108,12 @@ describe('the assistant’s parser', () => {
     ['in 3 days call Ann at 4', 'call Ann', '2025-03-15 16:00', ''],
     ['day after tomorrow breakfast with Jo at 8', 'breakfast with Jo', '2025-03-14 08:00', ''],
     ['tomorrow lunch with Ann at noon', 'lunch with Ann', '2025-03-13 12:00', ''],
+    ['plumber tomorrow between 2 and 4pm', 'plumber', '2025-03-13 14:00 / 2025-03-13 16:00', ''],
+    ['party tonight at midnight', 'party', '2025-03-13 00:00', ''],
+    ['tomorrow party with Jo at midnight', 'party with Jo', '2025-03-14 00:00', ''],
+    ['friday 10 eggs', '10 eggs', '2025-03-14', ''],
+    ['take bins out every thursday night', 'take bins out', '2025-03-13', 'WEEKLY;BYDAY=TH'],
+    ['every sunday evening call mum at 9', 'call mum', '2025-03-16 21:00', 'WEEKLY;BYDAY=SU'],
     ['every monday gym at 6', 'gym', '2025-03-17 18:00', 'WEEKLY;BYDAY=MO'],
     ['at 9 take pills every day', 'take pills', '2025-03-13 09:00', 'DAILY'],
     ['every may 5 call Ann at 6', 'call Ann', '2025-05-05 18:00', 'YEARLY;BYMONTH=5;BYMONTHDAY=5'],
@@ -173,6 +179,13 @@ describe('the assistant’s parser', () => {
     'every week prepare notes for friday',
     'weekly report due from Tom',
     'monthly report on the last friday',
+    'call mum at 5 or 6',
+    'call mum at 5 and dad at 6',
+    'think about tomorrow',
+    '2 days ago I lent Bob the drill',
+    'read pages 10 to 12 tomorrow',
+    'move standup from monday to tuesday',
+    'sell bike at 200',
   ])('"%s" has no date', data => {
     for (const date_format of ['US', 'EU']) {
       expect(answerQuickadd({ data, ts, pm_bias: true, date_format })).toMatchObject({ text: data, parsed_text: '' })

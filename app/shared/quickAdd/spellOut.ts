@@ -14,6 +14,7 @@ const dayOfMonth = '[0-3]?\\d(?:st|nd|rd|th)?'
 const dayWord = '(?:today|tonight|tomorrow|tmrw?|(?:sun|mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?)(?:day)?)'
 const namedDay = `\\b(?:${dayWord}|${month} ${dayOfMonth}|${dayOfMonth} (?:of )?${month}),? `
 const hour = '(?:2[0-4]|1\\d|0?\\d)'
+const time = `${hour}(?::[0-5]\\d)?(?: ?[ap]\\.?m)?`
 const hourOfClock = '(?<hours>1[0-2]|[1-9])\\b'
 
 const spellings: Spelling[] = [
@@ -32,6 +33,16 @@ const spellings: Spelling[] = [
   ],
   [`(?<=\\b${dayWord},? )(?<hours>${hour})(?=\\s*$)`, ({ hours }) => `${hours}:00`],
   ['(?<=^|\\s)@ ?(?=\\d)', () => 'at '],
+  // Without a day or "pm", "between 2 and 4" may count anything.
+  [
+    `\\bbetween (?<from>${time}) and (?<to>${time})(?= ?[ap]\\.?m\\b| (?:on )?${dayWord}\\b)|(?<=${dayWord},? )between (?<first>${time}) and (?<last>${time})\\b`,
+    ({ from, to, first, last }) => `from ${from ?? first} to ${to ?? last}`,
+  ],
+  // "Tomorrow 10 eggs" names no hour.
+  [
+    `(?<=\\b${dayWord} )[12]\\d(?= (?!(?:[ap]\\.?m|o|h|at|with|for|in|on|of|and|or|to|till|until|${month})\\b)[a-z])`,
+    () => 'some',
+  ],
   [
     `\\b(?:at )?half past ${hourOfClock}|\\bat half ${hourOfClock.replace('hours', 'half')}`,
     said => `at ${said['hours'] ?? said['half']}:30`,
