@@ -79,3 +79,23 @@ test('files of other pages follow a page that is renamed here', async () => {
   await page.evaluate(id => window.services.entities.page.update({ id, title: 'Broth' }), soup!)
   await expect.poll(() => readFile(join(folder, 'Menu.md'), 'utf8'), { timeout: 10_000 }).toBe('* [[Broth]]\n')
 })
+
+test('what is typed in a page whose file goes away lands in no other page, and writes the file again', async () => {
+  const { folder, page } = application
+  const [gone, other] = [join(folder, 'Draft.md'), join(folder, 'Neighbour.md')]
+  await Promise.all([writeFile(gone, 'first'), writeFile(other, 'other')])
+  await openPage(page, 'Neighbour')
+  await openPage(page, 'Draft')
+  await page.locator('.ProseMirror ::-p-text(first)').click()
+  await rm(gone)
+  await page.waitForSelector('::-p-text(This page was deleted outside of this window)')
+  await page.keyboard.press('End')
+  await page.keyboard.type(' typed')
+  await expect.poll(() => readFile(gone, 'utf8').catch(() => ''), { timeout: 10_000 }).toBe('first typed\n')
+  expect(await readFile(other, 'utf8')).toBe('other')
+
+  await rm(gone)
+  await page.waitForSelector('::-p-text(This page was deleted outside of this window)')
+  await openPage(page, 'Neighbour')
+  await page.waitForFunction(() => !window.services.entities.page.list().some(({ title }) => title === 'Draft'))
+})

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { TabType } from '@/shared/constants'
 import { FLUSH_EDITORS, useDocumentStore, useLabelStore, useTasksStore, useVaultStore } from '@/store'
 import { openTestWindow } from '../testing/openTestWindow'
 
@@ -388,6 +389,28 @@ test('a phone leaves the page that it shows only when that one is deleted', asyn
   expect(router.currentRoute.value.path).toBe('/mobile/documents/plan')
   await documents.indexedDBDelete('plan')
   expect(router.currentRoute.value.path).toBe('/mobile/sidebar')
+})
+
+test('a page that is deleted elsewhere stays until its reader leaves it, and comes back when they write in it', async () => {
+  const { services, database, documents, contentOf } = await openHome(storedPage('plan'), storedPage('other'))
+  const open = (id: string) => services.tabs.openTab(services.tabs.createNewTabObject(id, TabType.DOCUMENT))
+  const deleteElsewhere = () => {
+    database.rows('home', 'documents').delete('plan')
+    return documents.indexedDBDelete('plan')
+  }
+  await open('plan')
+  await deleteElsewhere()
+  expect(documents.isRemoved('plan')).toBe(true)
+  void documents.update({ id: 'plan', content: '<p>typed</p>' })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([contentOf('plan'), contentOf('other')]).toEqual(['<p>typed</p>', '<p>other</p>'])
+  expect(documents.isRemoved('plan')).toBe(false)
+
+  await deleteElsewhere()
+  expect(documents.byId('plan')).toBeTruthy()
+  await open('other')
+  expect(documents.byId('plan')).toBeNull()
+  expect(contentOf('plan')).toBeUndefined()
 })
 
 test('another vault gets neither late pages nor late changes of the former one', async () => {

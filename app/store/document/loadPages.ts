@@ -1,4 +1,5 @@
 import { chunk } from 'lodash-es'
+import { shallowReactive } from 'vue'
 import type { AppServices } from '@/services'
 import { DatabaseOperation } from '@/shared/constants'
 import type { Document, PageHtml, StoredDocument } from '@/shared/records'
@@ -26,6 +27,8 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
   let latestLoad = 0
   /** Pages that were deleted since the vault was opened. A batch that was read before that must not bring them back. */
   const deletedIds = new Set<string>()
+  /** Of these, the pages that are still shown, until their readers leave them. */
+  const removedIds = shallowReactive(new Set<string>())
   pages.listen({ update: (previous, next) => !next && deletedIds.add(previous!.id), clear: () => {} })
 
   function cancelLoad(): void {
@@ -47,6 +50,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
       })
     let batches = readAll()
     deletedIds.clear()
+    removedIds.clear()
     for (const page of unstored) pages.set(page)
 
     async function addNextBatch(): Promise<boolean> {
@@ -198,7 +202,7 @@ export function createPageLoading(services: AppServices, { pages, maps }: PageTa
     }
   }
 
-  return { load, listMissed, cancelLoad, receiveByIds, receiveDay, listOfDay, textOf, deletedIds }
+  return { load, listMissed, cancelLoad, receiveByIds, receiveDay, listOfDay, textOf, deletedIds, removedIds }
 }
 export type PageLoading = ReturnType<typeof createPageLoading>
 

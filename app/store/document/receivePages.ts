@@ -1,9 +1,11 @@
 import { partition } from 'lodash-es'
+import { watch } from 'vue'
 import type { AppServices } from '@/services'
 import { createId } from '@/shared/createId'
 import { mergeContent } from '@/shared/pageHtml/merge/mergeContent'
 import { isPathAlone, type Document, type StoredDocument } from '@/shared/records'
 import { asList } from '../records/changes'
+import { useTabsStore } from '../tabs/useTabsStore'
 import { useKnownVaults } from '../vault/useKnownVaults'
 import type { PageDeletion } from './deletePages'
 import { FLUSH_EDITORS } from './editorEvents'
@@ -25,10 +27,26 @@ import { readStoredPage } from './storedPage'
 export function createPageReceiving(
   services: AppServices,
   { pages, byDay }: PageTables,
-  { listOfDay, deletedIds }: PageLoading,
+  { listOfDay, deletedIds, removedIds }: PageLoading,
   saving: PageSaving,
   deletion: PageDeletion,
 ) {
+  watch(
+    () => [...removedIds].filter(id => !isShown(id)),
+    left => left.length > 0 && indexedDBDelete(left),
+  )
+
+  /** In the place of a day's page comes another page of that day, so those need not stay. */
+  function staysShown(id: string): boolean {
+    const page = pages.get(id)
+    return page !== null && !page.dailyDoc && isShown(id)
+  }
+
+  function isShown(id: string): boolean {
+    const tabs = useTabsStore()
+    return tabs.sortedGroups.some(({ activeTab }) => activeTab && tabs.byId(activeTab)?.entityId === id)
+  }
+
   function indexedDBUpdate(changed: StoredDocument | readonly StoredDocument[]): void {
     const vaultId = useKnownVaults().activeVaultId
     const received = latestOfEach(asList(changed)).filter(page => !page.vaultId || page.vaultId === vaultId)
@@ -57,6 +75,7 @@ export function createPageReceiving(
    */
   function receive(received: Document): Document {
     services.events.emit(FLUSH_EDITORS, received.id)
+    removedIds.delete(received.id)
     const known = pages.get(received.id)
     const isEdited = known?.content !== undefined && saving.bases.isEdited(known.id)
     const content = isEdited ? known.content : received.content
@@ -74,9 +93,16 @@ export function createPageReceiving(
     return page
   }
 
+  /**
+   * A page that somebody looks at stays until they leave it. Otherwise their next words would go into the page that is
+   * shown in its place.
+   */
   async function indexedDBDelete(ids: string | readonly string[]): Promise<void> {
     for (const id of asList(ids)) await handOverDay(id)
-    const deleted = asList(ids).filter(id => !savesWhatIsTyped(id))
+    const gone = asList(ids).filter(id => !savesWhatIsTyped(id))
+    const [shown, deleted] = partition(gone, id => staysShown(id))
+    for (const id of shown) removedIds.add(id)
+    for (const id of deleted) removedIds.delete(id)
     if (deleted.length === 0) return
     for (const id of deleted) deletedIds.add(id)
     await deletion.leavePageScreen(deleted)
@@ -113,7 +139,10 @@ export function createPageReceiving(
 
   const wasDeleted = (id: string): boolean => deletedIds.has(id) && !pages.get(id)
 
-  return { indexedDBUpdate, indexedDBDelete, wasDeleted }
+  /** Somebody else has deleted the page, and it is shown until its reader leaves it. */
+  const isRemoved = (id: string): boolean => removedIds.has(id)
+
+  return { indexedDBUpdate, indexedDBDelete, wasDeleted, isRemoved }
 }
 
 /**

@@ -32,7 +32,11 @@ export type PageChange = Change<Document> & {
  * Example: while "Trip" is being typed in, another device adds a line to it. The save names the text from which the
  * typing began (`PageBases`), the database joins both changes, and its answer brings the line into the editor.
  */
-export function createPageSaving(services: AppServices, tables: PageTables, { textOf }: Pick<PageLoading, 'textOf'>) {
+export function createPageSaving(
+  services: AppServices,
+  tables: PageTables,
+  { textOf, removedIds }: Pick<PageLoading, 'textOf' | 'removedIds'>,
+) {
   const { pages } = tables
   const bases = new PageBases()
   const unsaved = new UnsavedEdits(vaultId => {
@@ -168,6 +172,7 @@ export function createPageSaving(services: AppServices, tables: PageTables, { te
   function saveWhole(id: string): void {
     const page = pages.get(id)
     if (!page) return
+    removedIds.delete(id)
     saver.save({
       vaultId: page.vaultId,
       fields: { ...page, ...saver.waiting(id)?.fields },

@@ -178,6 +178,7 @@ export const useDocumentStore = defineStore('document', () => {
     indexedDBDelete: receiving.indexedDBDelete,
     /** Since the vault was opened. */
     wasDeleted: receiving.wasDeleted,
+    isRemoved: lookup(receiving.isRemoved),
     dailyDoc: dailyPages.dailyDoc,
     openDay,
     updateMyDayTemplates: dailyPages.updateMyDayTemplates,
