@@ -42,12 +42,12 @@ function isSameTask(one: PageNode, other: PageNode): boolean | null {
   return id && otherId ? id === otherId : null
 }
 
-/** Whether they share half of their words, or the new one begins with all words of the former. */
+/** Whether they share half of their words, or the new one begins like the former, perhaps within a word. */
 function isSimilar(former: PageNode, block: PageNode): boolean {
   const [formerWords, words] = [wordsOf(former), wordsOf(block)]
   const known = new Set(formerWords)
   if (words.filter(word => known.has(word)).length * 2 >= Math.max(words.length, formerWords.length)) return true
-  return formerWords.length > 0 && formerWords.every((word, at) => word === words[at])
+  return formerWords.length > 0 && words.join(' ').startsWith(formerWords.join(' '))
 }
 
 function wordsOf(node: PageNode): string[] {

@@ -48,6 +48,13 @@ test.each([
     merged: '<p>Hello world</p>',
   },
   {
+    name: 'knows a line in whose last word somebody was still typing',
+    base: '<p>one tw</p>',
+    ours: '<p>one tw here</p>',
+    theirs: '<p>one two and three and four</p><p>five</p>',
+    merged: '<p>one two and three and four here</p><p>five</p>',
+  },
+  {
     name: 'keeps a changed block that the other side deleted',
     base: '<p>one</p><p>two</p>',
     ours: '<p>one</p><p>two typed</p>',

@@ -51,4 +51,8 @@ test('what is changed after another device has joined the pages stands there onc
   expect(takeChanges(joined, former, other)).toBe(
     day('a', { water: done, today: '<p>Run</p>', notes: '<p>noon and night</p>' }),
   )
+  // Somebody has written on in the joined page.
+  expect(takeChanges('<p>Run</p><p>noon and sun</p>', '<p>noon</p>', '<p>noon</p><p>night</p>')).toBe(
+    '<p>Run</p><p>noon and sun</p><p>night</p>',
+  )
 })

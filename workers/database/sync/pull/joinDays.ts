@@ -1,4 +1,5 @@
 import { diffLists } from '@/shared/diffLists'
+import { alignBlocks } from '@/shared/pageHtml/merge/alignBlocks'
 import {
   htmlOf,
   isContainer,
@@ -31,11 +32,18 @@ export function joinDays(content: string, other: string): string {
 
 /** The same when the page of the day holds the other already, as that was before its last changes. */
 export function takeChanges(content: string, former: string, other: string): string {
-  if (joinDays(content, former) !== joinDays(content, '')) return joinDays(content, other)
   const ids = pairTasks(former, content)
   const withIds = (html: string) =>
     html.replace(taskElementPattern, task => task.replace(idPattern, (_, id: string) => ` id="${ids.get(id) ?? id}"`))
-  return mergeContent(withIds(former), content, withIds(other))
+  const isHeld = joinDays(content, former) === joinDays(content, '') || holdsLines(content, withIds(former))
+  return isHeld ? mergeContent(withIds(former), content, withIds(other)) : joinDays(content, other)
+}
+
+/** Somebody may have written on in them since. */
+function holdsLines(content: string, former: string): boolean {
+  const [blocks, formerBlocks] = [content, former].map(html => unfold(readElements(html)).map(({ node }) => node))
+  const { versions } = alignBlocks(formerBlocks!, blocks!)
+  return formerBlocks!.every((block, place) => versions[place] || isBlank(block))
 }
 
 /** For the tasks of one text the ids of those with the same words in another. */
