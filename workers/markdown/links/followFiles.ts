@@ -1,7 +1,7 @@
 import { once } from 'lodash-es'
 import type { MovedPaths } from '@/shared/bus/requests/utils'
 import { EntityType } from '@/shared/constants'
-import { decodePath, findAddressedFile, type ChangeTarget } from '@/shared/pageHtml/patterns'
+import { findAddressedFile, type ChangeTarget } from '@/shared/pageHtml/patterns'
 import { withoutPageEnding } from '@/shared/vaultFolder'
 import { withSlashes, type ConversionContext } from '../ConversionContext'
 import { escapePath, pathBetween } from './addresses'
@@ -18,10 +18,7 @@ import { normalizeDocumentLink } from './normalizeDocumentLink'
 export function followFiles(moves: MovedPaths, movedFiles: MovedFiles, context: ConversionContext): ChangeTarget {
   const followAddress = createFollowAddress(moves, context)
   return ({ by, target, place }) => {
-    if (by === 'address') {
-      const address = followAddress(target)
-      return place === 'header' && !target.includes('%') ? decodePath(address) : address
-    }
+    if (by === 'address') return followAddress(target)
     // The page knows by its id what `[[Plan]]` leads to. A text like it may mean a page that is still to come.
     const isFollowed = by === 'name' && (place === 'header' || /\.\w+$/.test(withoutPageEnding(target)))
     return isFollowed ? followName(target, movedFiles, context) : null

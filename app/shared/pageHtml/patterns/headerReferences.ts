@@ -1,9 +1,11 @@
 import { splitHeader } from '../../vaultFolder/headerLines'
+import { decodePath } from './pictures'
 import { changeWrittenReferences, type ChangeTarget } from './writtenReferences'
 
 /** Their values are texts, even when they read like the name of a file. */
 const textKeys = new Set(['title', 'alias', 'aliases', 'name', 'description', 'tags'])
-const flowItem = /"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'|[^\s,[\]'"][^,[\]]*/g
+/** A key, or a value: `[a.png, "b.png"]`, `{ src: a.png, alt: bay }`. */
+const flowItem = /[\w-]+:\s+|"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'|[^\s:,[\]{}'"][^,[\]{}]*/g
 const fileName = /^[^:*?"<>|]*\.[a-z][a-z\d]{1,7}$/i
 
 /**
@@ -21,9 +23,9 @@ export function changeHeaderReferences(header: string, change: ChangeTarget): st
 }
 
 function changeLine(line: string, change: ChangeTarget): string {
-  const [start] = /^\s*(?:- +)*(?:[^\s:'"[{#][^:]*:\s+)?/.exec(line)!
+  const [start] = /^\s*(?:- +)*(?:(?:"[^"]*"|'[^']*'|[^\s:'"[{#][^:]*):\s+)?/.exec(line)!
   const value = line.slice(start.length)
-  const isFlow = value.startsWith('[') && !value.startsWith('[[')
+  const isFlow = /^(?:\{|\[(?!\[))/.test(value)
   return start + (isFlow ? value.replace(flowItem, item => changeValue(item, change)) : changeValue(value, change))
 }
 
@@ -31,9 +33,16 @@ function changeLine(line: string, change: ChangeTarget): string {
 function changeValue(value: string, change: ChangeTarget): string {
   const [written, quote = ''] = /^(["']).*\1/.exec(value) ?? [value.split(' #', 1)[0]!.trimEnd()]
   const text = quote ? unquote(written) : written
-  const address = fileName.test(text) && change({ by: 'address', target: text, isPicture: false, place: 'header' })
-  const changed = address || changeWrittenReferences(text, change, 'header')
+  const changed = fileName.test(text) ? changePath(text, change) : changeWrittenReferences(text, change, 'header')
   return changed === text ? value : quoted(changed, quote) + value.slice(written.length)
+}
+
+/** Most write the path as it is, `img/bay #1.png`, and some as an address, `img/bay%20%231.png`. */
+function changePath(path: string, change: ChangeTarget): string {
+  const isAddress = path.includes('%')
+  const target = isAddress ? path : path.replaceAll('#', '%23')
+  const address = change({ by: 'address', target, isPicture: false, place: 'header' }) || target
+  return isAddress ? address : decodePath(address)
 }
 
 function unquote(written: string): string {

@@ -20,7 +20,7 @@ export function listReferences({ content, yamlHeader }: PageTexts): Reference[] 
 
 /** Tags that refer to something, code, and the signs of what a text can refer to. All else is passed over. */
 const marks =
-  /<(?:a|img|image-component|inline-document-link|vue-document)(?=\s)|<\/?code(?=[\s>])|\[|&lt;|(?:src|href|poster|srcset)=/g
+  /<(?:a|img|image-component|inline-document-link|vue-document)(?=\s)|<\/?code(?=[\s>])|\[|&lt;|(?:src|href|poster|srcset|data)=/g
 const elements: Record<string, { attribute: RegExp; by: 'id' | 'address'; isPicture: boolean }> = {
   a: { attribute: /(\shref=(["']))(.*?)\2/, by: 'address', isPicture: false },
   img: { attribute: /(\ssrc=(["']))(.*?)\2/, by: 'address', isPicture: true },

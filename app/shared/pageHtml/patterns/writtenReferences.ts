@@ -50,15 +50,16 @@ export interface Reference {
 /** Answers what a reference is to name instead, or nothing where it stays. */
 export type ChangeTarget = (reference: Reference) => string | null | undefined | void
 
-const attributeNames = 'src|href|poster|srcset'
+const attributeNames = 'src|href|poster|srcset|data'
+const htmlAttribute = String.raw`[a-z][a-z-]*=(?:"[^"\n]*"|'[^'\n]*'|\d+%?(?=[\s/>]))`
 const signs = new RegExp(
   [
     String.raw`\\[^\n]`,
     '(?<ticks>`+)',
     String.raw`<!--.*?(?:-->|$)`,
-    String.raw`(?<tag><[a-z][a-z\d-]*\s[^<>\n]*>)`,
-    // HTML can have a line for each attribute.
-    String.raw`^[ \t]*(?<attribute>(?:${attributeNames})=(?:"[^"\n]*"|'[^'\n]*'))`,
+    // HTML can go on in the next lines.
+    String.raw`(?<tag><[a-z][a-z\d-]*\s(?:(?:[^<>\n"']|"[^"<\n]*"|'[^'<\n]*')*(?:>|$)|[^<>\n]*>))`,
+    String.raw`^[ \t]*(?<attributes>${htmlAttribute}(?:[ \t]+${htmlAttribute})*)`,
     String.raw`!?\[\[(?<name>(?:[^[\]\n]|\[[^[\]\n]*\])+)\]\]`,
     String.raw`(?<opening>!?\[)`,
     String.raw`\](?:\((?<address>[^()\n]*(?:\([^()\n]*\)[^()\n]*)*)\)|\[(?<label>[^[\]\n]*)\])?`,
@@ -76,11 +77,11 @@ export function findWrittenReferences(text: string): WrittenReference[] {
   const endOfCode = findCodeEnds(text)
   signs.lastIndex = 0
   for (let match = signs.exec(text); match; match = signs.exec(text)) {
-    const { ticks, tag, attribute, name, opening, address, label } = match.groups!
+    const { ticks, tag, attributes: line, name, opening, address, label } = match.groups!
     const { index: from, 0: all } = match
     const to = from + all.length
     if (ticks) signs.lastIndex = endOfCode(to, ticks.length)
-    else if (tag ?? attribute) found.push(...readTag((tag ?? attribute)!, to))
+    else if (tag ?? line) found.push(...readTag((tag ?? line)!, to))
     else if (name) found.push(readName(name, from, to, all.startsWith('!')))
     else if (opening) openings.push(from)
     else if (all.startsWith(']') && openings.length > 0) {
@@ -135,7 +136,7 @@ function readTag(tag: string, to: number): WrittenReference[] {
   return [...tag.matchAll(attributes)].flatMap(({ 0: all, 1: name = '', 2: double, 3: single, 4: bare, index }) => {
     const value = double ?? single ?? bare ?? ''
     const valueFrom = from + index + all.length - value.length
-    const isPicture = /^<img\s/i.test(tag) && /^src$/i.test(name)
+    const isPicture = /^<img\s.*>$/i.test(tag) && /^src$/i.test(name)
     // "bay.png 1x, large.png 2x"
     const targets = value.matchAll(/^srcset$/i.test(name) ? /([^\s,]+)[^,]*/g : /(\S(?:.*\S)?)/g)
     return [...targets].map(({ 1: written = '', index: at }) => {
@@ -201,7 +202,7 @@ function readAddress(text: string, isPicture: boolean): Address | null {
   const [first = ''] = /^(?:<[^<>]*>|\S*)/.exec(trimmed)!
   const isAlone = first === trimmed || /^\s+["'(]/.test(trimmed.slice(first.length))
   if (!isAlone && !isPicture) return null
-  const written = isAlone ? first : trimmed.split('"', 1)[0]!.trimEnd()
+  const written = isAlone ? first : trimmed.split(/"|\s'[^']*'$/, 1)[0]!.trimEnd()
   const target = written.startsWith('<') && written.endsWith('>') ? written.slice(1, -1) : written
   return { target: unescapeAddress(target), title: trimmed.slice(written.length).trim(), length: written.length }
 }

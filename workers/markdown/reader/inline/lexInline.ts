@@ -44,7 +44,7 @@ const masked = new RegExp(`\\[\\[(?:(?!\\[\\[)[^\\n])*?\\]\\]|(?<![\\\\$])${form
 /** In how many letters the end of a `[[link]]` is looked for. More would take very long in a text full of "[[". */
 const longestLink = 2000
 /** `![](my photo.png)`: strictly an address has no blanks, but people write the names of their files as they are. */
-const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+)(?:(?<= )"([^"\n]*)")?\)/
+const imagePattern = /^!\[([^[\]\n]*)\]\(([^()"<>\n]+?)(?:(?<= )(?:"([^"\n]*)"|'([^'()\n]*)'))?\)/
 
 const wikilink: TokenizerExtension = {
   name: 'wikilink',
@@ -70,8 +70,8 @@ const image: TokenizerExtension = {
   tokenizer(source) {
     const match = source.startsWith('![') ? imagePattern.exec(source) : null
     if (!match) return undefined
-    const [raw, text, href, title] = match
-    return { type: 'image', raw, text, href: href!.trim(), title: title ?? null }
+    const [raw, text, href, title, singleQuoted] = match
+    return { type: 'image', raw, text, href: href!.trim(), title: title ?? singleQuoted ?? null }
   },
 }
 
