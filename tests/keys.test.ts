@@ -91,6 +91,12 @@ test('Escape cancels a new event, and asks where something was typed', async () 
   await page.waitForSelector('[aria-label="Discard event?"]')
   await press('Escape')
   await focuses('[aria-label=Title]')
+
+  // Closing or reloading the window asks too.
+  void page.reload().catch(() => {})
+  await page.locator('::-p-text(What you have written in the open dialog is not saved yet)').wait()
+  await page.locator('::-p-text(Keep Open)').click()
+  await focuses('[aria-label=Title]')
   await press('Escape')
   await click('[aria-label="Discard event?"] .danger')
   await page.waitForSelector('[aria-label=Event]', { hidden: true })
