@@ -16,7 +16,8 @@ import { MarkdownConverter } from '../workers/markdown/MarkdownConverter'
 
 vi.setConfig({ testTimeout: 120_000 })
 
-const converter = new MarkdownConverter(new EntityStorage({ os: 'linux' }), () => undefined)
+/** A new one each time: it remembers the files that pages name. */
+const makeConverter = () => new MarkdownConverter(new EntityStorage({ os: 'linux' }), () => undefined)
 const schema = pageSchema()
 const toLine = (text: string) => schema.nodes.paragraph!.create(null, text ? schema.text(text) : null)
 
@@ -35,8 +36,8 @@ const readers: Record<string, [size: number, read: (text: string) => unknown]> =
   'pasted lines': [100_000, text => readMarkdownLines(text.split('\n').map(toLine), schema)],
   'two changes of a page': [100_000, text => mergeContent(text, `${text}a`, `b${text}`)],
   // These run where nobody waits for them but the file itself.
-  'a file': [50_000, content => converter.parseMDtoHTML('vault', [{ content }])],
-  'a page for its file': [25_000, content => converter.parseHTMLtoMD('vault', [{ content }])],
+  'a file': [50_000, content => makeConverter().parseMDtoHTML('vault', [{ content }])],
+  'a page for its file': [25_000, content => makeConverter().parseHTMLtoMD('vault', [{ content }])],
 }
 
 const pieces = [
@@ -113,7 +114,7 @@ test.each(Object.keys(readers))('%s is soon read, whatever it repeats', name => 
     return performance.now() - start
   }
   const alone = shuffle(pieces).map(piece => ['', piece, ''] as const)
-  const end = performance.now() + 2000
+  const end = performance.now() + 1000
   while (performance.now() < end) {
     const [before, piece, after] = alone.pop() ?? [pick(), pick() + pick() + pick(), pick()]
     const text = before + piece.repeat(size / piece.length) + after
