@@ -8,7 +8,6 @@ import { CutCells } from './blocks/CutCells'
 import { SteadyColumns } from './blocks/SteadyColumns'
 import { EditorHeading } from './blocks/EditorHeading'
 import { GapCursorFocus } from './blocks/GapCursorFocus'
-import { TextSide } from './blocks/TextSide'
 import { TrailingNode } from './blocks/TrailingNode'
 import { createClickUtils } from './ClickUtils'
 import { registerEditorExtension, type EditorExtensionDescriptor } from './editorExtensionRegistry'
@@ -108,7 +107,7 @@ basic(() => [page.Paragraph, OthersWords])
 basic(({ services }) => (services.utils.isMobile ? TaskBackspaceHandler : []))
 basic(({ type }) => EditorListItem.configure({ withTasks: type === EditorType.FULL }))
 basic(() => [EditedList, JoinedLists])
-basic(() => [GapCursorFocus, TextSide])
+basic(() => GapCursorFocus)
 basic(() => EditorHeading)
 basic(() => TrailingNode)
 full(({ config }) => [

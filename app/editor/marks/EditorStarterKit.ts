@@ -1,5 +1,6 @@
 import type { Mark, Node } from '@tiptap/core'
 import { StarterKit } from '@tiptap/starter-kit'
+import { withTextSide } from '../blocks/withTextSide'
 import { withTypedSigns } from './withTypedSigns'
 
 const signs: Partial<Record<string, string[]>> = { bold: ['**', '__'], italic: ['*', '_'], strike: ['~~'] }
@@ -9,7 +10,8 @@ export const EditorStarterKit = StarterKit.extend({
   addExtensions() {
     return this.parent!().map(extension => {
       if (extension.name === 'underline') return withoutShiftedKey(extension as Mark)
-      if (extension.name === 'orderedList') return withoutYears(extension as Node)
+      if (extension.name === 'orderedList') return withTextSide(withoutYears(extension as Node))
+      if (extension.name === 'bulletList' || extension.name === 'blockquote') return withTextSide(extension as Node)
       const own = signs[extension.name]
       return own ? withTypedSigns(extension as Mark, own) : extension
     })
