@@ -8,6 +8,7 @@ import {
 import { isHistoryTransaction } from '@tiptap/pm/history'
 import { Plugin, PluginKey, type EditorState, type Transaction } from '@tiptap/pm/state'
 import { blockIdAttribute } from '@/shared/pageHtml'
+import { comesBack } from '../paste/PastedBack'
 import { createPastedIds } from './pastedIds'
 
 export interface UniqueIdOptions {
@@ -18,8 +19,8 @@ export interface UniqueIdOptions {
   /** Of the tasks that were cut out, those that are on no page any more. They keep their ids when they are pasted. */
   findMovedTasks(cutIds: readonly string[]): readonly string[]
   /**
-   * Whether a task is on another page. Example: a task is cut here, pasted there, and the cutting is undone. The one
-   * that comes back needs a new id.
+   * Whether a task is on another page. Example: a task is cut here, pasted there, and the cutting is undone, or pasted
+   * back here, too. The one that comes back needs a new id.
    */
   isOnOtherPage(id: string): boolean
   /** Changes for which this returns false give no ids. */
@@ -86,7 +87,7 @@ function renewIds(
   )
   const repeated = repeatedIds(nodes, attributeName)
   const toOldDocument = change.mapping.invert()
-  const isUndone = transactions.some(isHistoryTransaction)
+  const isBack = transactions.some(each => isHistoryTransaction(each) || each.getMeta(comesBack))
 
   const transaction = after.tr
   for (const { pos } of nodes) {
@@ -94,7 +95,7 @@ function renewIds(
     // ago.
     const id: unknown = transaction.doc.nodeAt(pos)?.attrs[attributeName]
     const isNew = () => toOldDocument.mapResult(pos).deleted
-    const isTaken = repeated.has(id) || (isUndone && isOnOtherPage(String(id)))
+    const isTaken = repeated.has(id) || (isBack && isOnOtherPage(String(id)))
     if (id === null || (isTaken && isNew())) giveId(transaction, pos, options)
   }
   return transaction.docChanged ? transaction : null

@@ -4,6 +4,9 @@ import { Plugin, PluginKey, TextSelection, type Selection, type Transaction } fr
 import { changeDocumentTo } from '../content/changeDocumentTo'
 import { copiedHere } from './pasting'
 
+/** Marks a change that brings back what was in the page before, with its ids. */
+export const comesBack = 'comesBack'
+
 /** The page before something was cut, until anything else happens in it. */
 interface Cut {
   doc: Node
@@ -37,12 +40,13 @@ export const PastedBack = Extension.create({
           const cut = plugin.getState(view.state)
           if (!cut || !copiedHere.test(clipboardData?.getData('text/html') ?? '')) return false
           const text = view.someProp('clipboardTextSerializer', write => write(cut.selection.content(), view))
-          if (text !== clipboardData!.getData('text/plain').replaceAll('\r', '')) return false
+          // Pictures have no text by which one could tell them apart.
+          if (!text?.trim() || text !== clipboardData!.getData('text/plain').replaceAll('\r', '')) return false
 
           const { tr } = view.state
           changeDocumentTo(tr, cut.doc)
           tr.setSelection(TextSelection.near(tr.doc.resolve(cut.selection.to), -1))
-          view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+          view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste').setMeta(comesBack, true))
           return true
         },
       },
