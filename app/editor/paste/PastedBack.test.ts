@@ -40,6 +40,6 @@ test.each([
   expect(editor.getHTML().includes('id="a"')).toBe(isSame)
 })
 
-test('what has no text, such as a picture, is not taken for what was cut', () => {
+test('a picture that was copied elsewhere is not taken for the one that was cut', () => {
   expect(cutFrom('<hr><p>b</p>').paste('')).toBe(false)
 })

@@ -1,13 +1,13 @@
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { Plugin, PluginKey, TextSelection, type Selection, type Transaction } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, PluginKey, TextSelection, type Selection, type Transaction } from '@tiptap/pm/state'
 import { changeDocumentTo } from '../content/changeDocumentTo'
 import { copiedHere } from './pasting'
 
 /** Marks a change that brings back what was in the page before, with its ids. */
 export const comesBack = 'comesBack'
 
-/** The page before something was cut, until anything else happens in it. */
+/** The page before something was cut, until anything else happens in it. Of a picture alone there is none. */
 interface Cut {
   doc: Node
   selection: Selection
@@ -28,7 +28,8 @@ export const PastedBack = Extension.create({
       state: {
         init: (): Cut | null => null,
         apply(transaction, cut, { doc, selection }) {
-          if (transaction.getMeta('uiEvent') === 'cut') return { doc, selection }
+          if (transaction.getMeta('uiEvent') === 'cut')
+            return selection instanceof NodeSelection ? null : { doc, selection }
           const follows: unknown = (transaction.getMeta('appendedTransaction') as Transaction | undefined)?.getMeta(
             'uiEvent',
           )
@@ -40,7 +41,7 @@ export const PastedBack = Extension.create({
           const cut = plugin.getState(view.state)
           if (!cut || !copiedHere.test(clipboardData?.getData('text/html') ?? '')) return false
           const text = view.someProp('clipboardTextSerializer', write => write(cut.selection.content(), view))
-          // Pictures have no text by which one could tell them apart.
+          // Without text, nothing tells whether this is what was cut.
           if (!text?.trim() || text !== clipboardData!.getData('text/plain').replaceAll('\r', '')) return false
 
           const { tr } = view.state
