@@ -1,7 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import cors from '@fastify/cors'
 import fastify, { type FastifyError } from 'fastify'
-import { apiRoot, backendFull, clockHeader, uploadTime } from '@/shared/cloud/contract'
+import { apiRoot, backendFull, clockHeader, startHeader, uploadTime } from '@/shared/cloud/contract'
 import { Accounts } from './accounts/Accounts'
 import { Guesses } from './accounts/Guesses'
 import { Mailer } from './accounts/Mailer'
@@ -105,6 +105,7 @@ function shapeAnswers({ server, settings, records }: Backend): void {
     }
     reply.headers({
       [clockHeader]: records.now(),
+      [startHeader]: records.start,
       'Cache-Control': 'no-store',
       'Referrer-Policy': 'no-referrer',
       'X-Content-Type-Options': 'nosniff',

@@ -1,5 +1,5 @@
 import { sortedLastIndexBy } from 'lodash-es'
-import type { DeletionTerms } from '@/shared/cloud/contract'
+import type { DeletionTerms, LostRevisions } from '@/shared/cloud/contract'
 import { Refusal } from '../http/Refusal'
 import type { Publications } from '../sharing/Publications'
 import type { SecretBox } from '../storage/SecretBox'
@@ -47,6 +47,11 @@ const whereOne = 'WHERE userId = ? AND vaultId = ? AND kind = ? AND id = ?'
  * A writer that names a `baseRevision` (null: no record) is refused when somebody else has written since.
  */
 export class Records {
+  /**
+   * The first revision that is given since this start. It comes from the clock, and so behind all that were ever given,
+   * also when a backup was put back that does not know of the latest.
+   */
+  readonly start: number
   private lastTime: number
 
   constructor(
@@ -56,11 +61,30 @@ export class Records {
   ) {
     const last = storage.one<{ receivedAt: number }>('SELECT receivedAt FROM records ORDER BY revision DESC LIMIT 1')
     this.lastTime = last?.receivedAt ?? 0
+    this.start = Math.max(this.lastRevision + 1, Date.now() * 1000)
   }
 
   /** Never goes back, whatever the machine's clock does: devices ask for what came since. */
   now(): number {
     return (this.lastTime = Math.max(this.lastTime, Date.now()))
+  }
+
+  /** For a device that has seen these revisions: what is no longer known since a backup was put back. */
+  findLost(revisions: number[]): LostRevisions | null {
+    const { storage, start, lastRevision } = this
+    const gaps = revisions.flatMap(revision => {
+      const next = storage.one<{ first: number; before: number }>(
+        'SELECT first, before FROM starts WHERE first > ? ORDER BY first LIMIT 1',
+        revision,
+      )
+      const { first, before } = next ?? { first: Math.max(start, revision + 1), before: lastRevision }
+      return revision > before ? { after: before, before: first } : []
+    })
+    if (gaps.length === 0) return null
+    return {
+      after: Math.min(...gaps.map(({ after }) => after)),
+      before: Math.max(...gaps.map(({ before }) => before)),
+    }
   }
 
   hasVault(userId: string, vaultId: string): boolean {
@@ -134,15 +158,15 @@ export class Records {
     )
   }
 
-  delete(scope: Scope, kind: Kind, id: string, { baseRevision, unchangedSince }: DeletionTerms = {}): void {
+  delete(scope: Scope, kind: Kind, id: string, { baseRevision, unchangedSince }: DeletionTerms = {}): Written {
     const { storage } = this
     const { userId, vaultId } = scope
     const stored = this.find(scope, kind, id)
-    if (!stored) return
+    if (!stored) return { id }
     requireUnchanged(stored, baseRevision)
     if (kind === 'vaults' && unchangedSince !== undefined) this.requireQuiet(userId, id, unchangedSince)
-    storage.together(() => {
-      this.write(scope, kind, { id, deletedAt: new Date(this.now()).toISOString() }, true)
+    return storage.together(() => {
+      const written = this.write(scope, kind, { id, deletedAt: new Date(this.now()).toISOString() }, true)
       if (kind === 'images') {
         storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ? AND id = ?', userId, vaultId, id)
       }
@@ -151,6 +175,7 @@ export class Records {
         storage.run('DELETE FROM imageBytes WHERE userId = ? AND vaultId = ?', userId, id)
         this.publications.withdrawVault(userId, id)
       }
+      return written
     })
   }
 
@@ -158,6 +183,10 @@ export class Records {
     const isNews = 'userId = ? AND vaultId = ? AND isDeleted = 0 AND receivedAt >= ?'
     const news = this.storage.one(`SELECT 1 FROM records WHERE ${isNews} LIMIT 1`, userId, vaultId, since)
     if (news) throw new Refusal(409, 'changed meanwhile')
+  }
+
+  private get lastRevision(): number {
+    return this.storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")?.seq ?? 0
   }
 
   private row({ userId, vaultId }: Scope, kind: Kind, id: string): { body: string; isDeleted: 0 | 1 } | undefined {
@@ -181,8 +210,9 @@ export class Records {
   private write(scope: Scope, kind: Kind, record: StoredRecord, isDeleted = false): Written {
     const { storage } = this
     const { id } = record
-    const sequence = storage.one<{ seq: number }>("SELECT seq FROM sqlite_sequence WHERE name = 'records'")
-    const revision = (sequence?.seq ?? 0) + 1
+    const { lastRevision: before, start } = this
+    if (before < start) storage.run('INSERT OR IGNORE INTO starts VALUES (?, ?)', start, before)
+    const revision = Math.max(before + 1, start)
     const body = JSON.stringify({ ...record, revision })
     storage.run(`DELETE FROM records ${whereOne}`, scope.userId, scope.vaultId, kind, id)
     storage.run(

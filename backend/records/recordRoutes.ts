@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiRoot } from '@/shared/cloud/contract'
+import { apiRoot, lostPath, mostExcepted } from '@/shared/cloud/contract'
 import type { Backend } from '../Backend'
 import type { Caller } from '../http/guardRoutes'
 import { read, Refusal } from '../http/Refusal'
@@ -9,6 +9,7 @@ import type { StoredRecord, Written } from './Records'
 import { requireSealed } from './requireSealed'
 import { batchShape, largeBody, recordShape, withId } from './shapes'
 
+const revisionsShape = z.array(z.number()).max(mostExcepted + 1)
 const withSince = z.object({ since: z.coerce.number().default(0) })
 const withTerms = z.object({
   baseRevision: z.union([z.literal('null').transform(() => null), z.coerce.number()]).optional(),
@@ -16,6 +17,8 @@ const withTerms = z.object({
 })
 
 export function recordRoutes(backend: Backend): void {
+  const { server, records } = backend
+  server.post(lostPath, ({ body }) => ({ lost: records.findLost(read(revisionsShape, body)) }))
   for (const kind of accountKinds) routesOf(backend, `${apiRoot}/${kind}`, kind)
   for (const kind of Object.values(vaultKinds)) routesOf(backend, `${apiRoot}/:vaultId/${kind}`, kind)
 }
@@ -35,9 +38,9 @@ function routesOf(backend: Backend, root: string, kind: Kind): void {
   listRoutes(backend, root, kind)
 
   server.delete(`${root}/:id`, ({ caller, params, query }) => {
-    records.delete(caller, kind, read(withId, params).id, read(withTerms, query))
+    const written = records.delete(caller, kind, read(withId, params).id, read(withTerms, query))
     live.announce(caller, kind)
-    return {}
+    return written
   })
 
   // They come and go with their bytes.

@@ -92,4 +92,6 @@ export const schemaSteps = [
    UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
   // Access tokens are taken out of the texts.
   `UPDATE shares SET link = '' WHERE link IS NOT NULL;`,
+  // The first revision of each start, and the last before it. Between them are those that only a lost copy has given.
+  `CREATE TABLE starts (first INTEGER PRIMARY KEY, before INTEGER NOT NULL);`,
 ]

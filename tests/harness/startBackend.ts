@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -44,6 +44,20 @@ export class BackendProcess {
   /** As in a power cut. */
   async kill(): Promise<void> {
     if (this.process.kill('SIGKILL')) await once(this.process, 'exit')
+  }
+
+  /** Copies the data. Answers how to put the copy back. */
+  async backUp(): Promise<() => Promise<void>> {
+    const copy = `${this.data}-${crypto.randomUUID()}`
+    await this.kill()
+    await cp(this.data, copy, { recursive: true })
+    await this.start()
+    return async () => {
+      await this.kill()
+      await rm(this.data, { recursive: true })
+      await rename(copy, this.data)
+      await this.start()
+    }
   }
 
   /** Ends it and leaves nothing behind. */

@@ -64,6 +64,14 @@ test.each(['plain', 'encrypted'])(
     }
 
     const people = new RandomPeople()
+    let putBack: (() => Promise<void>) | undefined
+    let isRestored = false
+    const restoreSometimes = async () => {
+      const restore = putBack
+      putBack = restore ? undefined : await backend.backUp()
+      await restore?.()
+      isRestored ||= Boolean(restore)
+    }
     const mishaps: ((device: Device) => unknown)[] = [
       ({ line }) => line.cut(),
       device => device.kill().then(() => device.start()),
@@ -74,6 +82,7 @@ test.each(['plain', 'encrypted'])(
         line.fault = () => (Math.random() < 0.5 && left-- > 0 ? { status, afterwards } : undefined)
       }),
       () => Math.random() < 0.5 && backend.kill().then(() => backend.start()),
+      ...(faults > 20 ? [restoreSometimes] : []),
     ]
     for (let fault = 0; fault < faults; fault++) {
       for (let steps = 2 + Math.random() * 8; steps > 0; steps--) {
@@ -97,6 +106,8 @@ test.each(['plain', 'encrypted'])(
       for (const device of devices) expect(await device.isSynced()).toBe(true)
       for (const other of others) expect(await readVault(other)).toEqual(await readVault(first))
       expect(await people.listStrays(first)).toEqual([])
+      // Pictures whose bytes no device had are gone with the backup, and others are asked for at ever longer pauses.
+      if (isRestored) return
       const [one, two] = devices.slice(0, 2) as [Device, Device]
       for (const device of [one, two]) expect(await listWrongFiles(device)).toEqual([])
       const known = await Promise.all(
@@ -105,7 +116,9 @@ test.each(['plain', 'encrypted'])(
       expect(known[1]).toEqual(known[0])
     }
     await vi.waitFor(expectAgreement, { timeout: 2 * patiently.timeout, interval: 500 })
-    expect(await people.listWrong(first)).toEqual([])
+    // Devices that send what a backup lacks may have stood at different letters.
+    const wrong = await people.listWrong(first)
+    expect(isRestored ? wrong.filter(word => word.endsWith(' 0 times')) : wrong).toEqual([])
 
     const countWrites = () => devices.map(({ line }) => line.writes.length)
     await wait(500)

@@ -1,6 +1,7 @@
 import type { Handlers } from '@/shared/bus'
 import type { CloudRequests } from '@/shared/bus/requests/cloud'
 import type { CloudEntityService } from '@/shared/cloud'
+import { lostPath } from '@/shared/cloud/contract'
 import type { CloudService } from './CloudService'
 import { createLinearOperations } from './linear/createLinearOperations'
 
@@ -38,6 +39,8 @@ export function createOperations(cloud: CloudService): CloudOperations {
       withService(entity, service => service.saveBatch(entities, vaultId, options)),
     'cloud delete': ({ entity, payload: { id, vaultId, baseRevision, unchangedSince } }) =>
       withService(entity, service => service.delete(id, vaultId, { baseRevision, unchangedSince })),
+
+    'cloud find lost revisions': ({ revisions }) => cloud.http.request('POST', lostPath, { body: revisions }),
 
     'cloud fetch feed': ({ url }) =>
       cloud.http.request('GET', '/api/integrations/ics/proxy', { query: { url }, read: 'bytes' }),

@@ -1,6 +1,6 @@
 import type { CloudResponse } from '../bus/requests/cloud'
 import type { RuntimeConfig } from '../config'
-import { apiRoot, clockHeader, tooLarge, uploadTime, versionHeader } from './contract'
+import { apiRoot, clockHeader, startHeader, tooLarge, uploadTime, versionHeader } from './contract'
 import { fetchWhileAlive } from './fetchWhileAlive'
 
 /** The signed-in user's access token. */
@@ -79,8 +79,8 @@ export class CloudHttp {
     const request = { method, headers, body: sent, timeout: timeout ?? uploadTime(size) }
     const response = await fetchWhileAlive(address, request, uploadTime(0))
     const { status, statusText } = response
-    const date = Number(response.headers.get(clockHeader)) || undefined
-    return { status, statusText, date, data: (await readBody(response, read)) as Data }
+    const [date, start] = [clockHeader, startHeader].map(name => Number(response.headers.get(name)) || undefined)
+    return { status, statusText, date, start, data: (await readBody(response, read)) as Data }
   }
 }
 

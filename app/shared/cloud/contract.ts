@@ -15,6 +15,16 @@ export const connectionTicketPath = `${apiRoot}/integrations/ticket`
 /** The backend's clock in milliseconds; the header "Date" knows only seconds. */
 export const clockHeader = 'velnor-time'
 
+/** The first revision that the backend gives since its last start. */
+export const startHeader = 'velnor-start'
+/** Takes revisions that a device has seen, and answers what the backend no longer knows of them. */
+export const lostPath = `${apiRoot}/lost`
+/** Revisions that were given and are unknown, since the backend's data was put back from a backup. */
+export interface LostRevisions {
+  after: number
+  before: number
+}
+
 /** Names the version of the application that asks, so that an account can keep out those that are too old for it. */
 export const versionHeader = 'velnor-version'
 

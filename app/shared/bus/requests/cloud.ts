@@ -8,7 +8,7 @@ import type {
   GoogleEventsQuery,
   InGoogleCalendar,
 } from '../../integrations'
-import type { DeletionTerms } from '../../cloud/contract'
+import type { DeletionTerms, LostRevisions } from '../../cloud/contract'
 import type { Credentials } from '../../records'
 import type { LinearCloudRequests } from '../../linear'
 import type { Request } from '../requests'
@@ -21,6 +21,8 @@ export interface CloudResponse<Data = unknown> {
   data: Data | null
   /** The backend's clock as it began to answer, in milliseconds. Whoever asks since then misses no write. */
   date?: number
+  /** The first revision that the backend gives since its last start. */
+  start?: number
 }
 
 /** "loader" stands for all tables of a vault at once. */
@@ -105,6 +107,9 @@ export interface CloudRequests extends JiraCloudRequests, LinearCloudRequests {
     CloudResponse<CloudRecord[]> | CloudResponse<CloudRecord>[]
   >
   'cloud delete': Request<CloudCall<InVault & DeletionTerms & { id: string }>, CloudResponse>
+
+  /** What the backend no longer knows of these revisions. */
+  'cloud find lost revisions': Request<{ revisions: number[] }, CloudResponse<{ lost: LostRevisions | null }>>
 
   'github integration request': Request<GithubRestRequest, GithubRestAnswer>
 

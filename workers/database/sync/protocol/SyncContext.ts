@@ -11,6 +11,9 @@ export interface SyncContext extends PersistedContext {
   lastSyncTimestamp: Record<string, number>
   /** The revisions that this device itself has written since its last pull, by table. The next pull leaves them out. */
   ownRevisions?: Record<string, [first: number, last: number][]>
+  /** The backend's last start that this device knows of, and the highest revision that the pulls since have brought. */
+  start?: number
+  lastRevision?: number
   migrations: string[]
   services: string[]
 }
@@ -28,6 +31,12 @@ export async function prepareContext(context: PersistedContext, tables: string[]
 /** Never in the future, where a device with a wrong clock may have put it. */
 export function lastPushOf({ lastSyncTimestamp }: SyncContext, table: string): number {
   return Math.min(lastSyncTimestamp[table] ?? NEVER, Date.now())
+}
+
+/** Including those that this device has written since its last pull: the highest of each run. */
+export function listSeenRevisions({ lastRevision = 0, ownRevisions = {} }: SyncContext): number[] {
+  const own = Object.values(ownRevisions).flatMap(runs => runs.map(([, last]) => last))
+  return [lastRevision, ...own.slice(-mostExcepted)]
 }
 
 export function noteOwnRevision(context: SyncContext, table: string, revision: number): void {

@@ -20,6 +20,8 @@ export interface CloudState {
    * changed since then can be joined. Only of records that `keepsRows`.
    */
   row?: SyncedRecord
+  /** The cloud has forgotten the row, since a backup was put back that does not have it. */
+  isLost?: boolean
   /** A row that was sent after that one and not answered. The cloud may have it. */
   sentRow?: SyncedRecord
   /** The row had the proof of an encrypted vault. A later row without one is not from a device of the account. */

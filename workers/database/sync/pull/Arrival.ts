@@ -1,3 +1,4 @@
+import type { LostRevisions } from '@/shared/cloud/contract'
 import { idsOf } from '../../base/Fields'
 import { recordKey } from '../changeSets/readChangesSince'
 import { readCloudStates, type CloudState } from '../protocol/cloudStates'
@@ -11,6 +12,8 @@ import type { UnsentChanges } from './UnsentChanges'
 /** One pull. */
 export interface Pull extends Session {
   unsent: UnsentChanges
+  /** Of the first pull after a backup was put back. */
+  lost?: LostRevisions | null
 }
 
 /** What this device knows of a record when a row of it arrives from the cloud. */

@@ -41,7 +41,8 @@ export async function decryptIncomingData(
     return isGood ? { sealed: travelled[index]!, opened, isProved: Boolean(row['sealProof']) } : null
   })
 
-  const refused = rows.flatMap(({ id }, index) => (results[index] ? [] : id))
+  // A backup can be from before the account had keys.
+  const refused = rows.flatMap(({ id }, index) => (results[index] || states.get(id)?.isLost ? [] : id))
   if (refused.length > 0) {
     const error = new Error(`Rows of ${tableName} were changed or damaged in the cloud: ${refused.join(', ')}`)
     const message = 'Damaged data from the cloud was refused. What is on this device stays as it is.'

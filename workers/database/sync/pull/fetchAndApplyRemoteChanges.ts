@@ -1,7 +1,10 @@
 import { bodyOf, idsOf } from '../../base/Fields'
 import { tablesOf, type Session } from '../protocol/Session'
+import { listSeenRevisions } from '../protocol/SyncContext'
+import type { SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
-import { fetchDeleteChanges, fetchRemoteData } from './fetchRemoteData'
+import { fetchDeletions } from './afterBackup'
+import { fetchRemoteData } from './fetchRemoteData'
 import { findPagesOfMergedDays, moveAttachments } from './followMergedDays'
 import { receiveDeletions } from './receiveDeletions'
 import { receiveRows } from './receiveRows'
@@ -13,12 +16,20 @@ import { UnsentChanges } from './UnsentChanges'
  */
 export async function fetchAndApplyRemoteChanges(session: Session): Promise<void> {
   const { database, syncContext, signal, loadReporter } = session
-  const pull = { ...session, unsent: new UnsentChanges(database, syncContext.nodeID, tablesOf(session)) }
   let begunAt = Infinity
+  let start: number | undefined
+  let lastRevision = 0
+  const note = (rows: SyncedRecord[]) => {
+    for (const { revision } of rows) lastRevision = Math.max(lastRevision, Number(revision) || 0)
+  }
 
   loadReporter.start()
   try {
-    const deletions = await fetchDeleteChanges(session)
+    const { deletions, lost } = await fetchDeletions(session)
+    const pull = { ...session, unsent: new UnsentChanges(database, syncContext.nodeID, tablesOf(session)), lost }
+    if (!lost) lastRevision = Math.max(...listSeenRevisions(syncContext))
+    start = deletions[0]?.start
+    for (const { rows } of deletions) note(rows)
     const deletedPages = deletions.flatMap(({ service, rows }) =>
       service.tableName === 'documents' ? idsOf(rows) : [],
     )
@@ -26,6 +37,7 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
     const parentIds = new Set<string>()
     for await (const { service, rows } of fetchRemoteData(session)) {
       signal.throwIfAborted()
+      note(rows)
       const deleted = deletions.find(other => other.service === service)
       for (const { id } of rows) written.add(`${service.tableName}:${id}`)
       if (service.parentField) for (const row of rows) parentIds.add(bodyOf(row, service.parentField))
@@ -43,7 +55,6 @@ export async function fetchAndApplyRemoteChanges(session: Session): Promise<void
   } finally {
     loadReporter.done()
   }
-  syncContext.lastFetchTimestamp = begunAt
-  syncContext.ownRevisions = {}
+  Object.assign(syncContext, { lastFetchTimestamp: begunAt, ownRevisions: {}, start, lastRevision })
   await syncContext.save()
 }

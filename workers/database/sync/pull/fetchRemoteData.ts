@@ -13,6 +13,7 @@ export interface Fetched {
   rows: SyncedRecord[]
   /** The time by the backend's clock when it began to answer. */
   date?: number
+  start?: number
 }
 
 /** What was written since the last pull, in the order of the services. A long table comes in slices. */
@@ -74,14 +75,14 @@ function askEach(
 ): Promise<Fetched[]> {
   return Promise.all(
     services.map(async service => {
-      const { data, date } = await demand(ask(service))
-      return { service, rows: readRows(data), date }
+      const { data, date, start } = await demand(ask(service))
+      return { service, rows: readRows(data), date, start }
     }),
   )
 }
 
-function readTables(services: SyncableService[], { data, date }: CloudResponse<LoadedEntity[]>): Fetched[] {
-  return services.map((service, index) => ({ service, rows: readRows(data?.[index]?.entries), date }))
+function readTables(services: SyncableService[], { data, date, start }: CloudResponse<LoadedEntity[]>): Fetched[] {
+  return services.map((service, index) => ({ service, rows: readRows(data?.[index]?.entries), date, start }))
 }
 
 function readRows(data: unknown): SyncedRecord[] {

@@ -2,7 +2,15 @@ import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Pull } from './Arrival'
-import { dayOf } from './mergeDailyDocs'
+import { dayOf, mergeDailyDocs } from './mergeDailyDocs'
+
+/** Merges pages of one day, with their versions and images. */
+export async function mergeWithAttachments(pull: Pull, service: SyncableService, arrivals: Arrival[]): Promise<void> {
+  if (service.tableName !== 'documents') return
+  mergeDailyDocs(arrivals)
+  const merged = arrivals.flatMap(({ id, mergedIntoId }) => (mergedIntoId ? [[id, mergedIntoId] as const] : []))
+  await moveAttachments(pull, new Map(merged))
+}
 
 /** Moves versions and images from the pages in `mergedInto` to the pages that they were merged into. */
 export async function moveAttachments({ context, vaultId }: Pull, mergedInto: Map<string, string>): Promise<void> {

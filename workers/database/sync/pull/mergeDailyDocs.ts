@@ -22,7 +22,8 @@ export async function listPagesOfDays(pull: Pull, service: SyncableService, page
 export function mergeDailyDocs(arrivals: Arrival[]): void {
   const daily = arrivals.filter(({ record }) => dayOf(record))
   for (const group of Object.values(groupBy(daily, ({ record }) => dayOf(record)))) {
-    if (group.length < 2 || group.every(({ stored }) => stored) || !group.some(({ stored }) => stored)) continue
+    const isNews = group.some(({ stored, state }) => !stored || state.revision === null)
+    if (group.length < 2 || !isNews || !group.some(({ stored }) => stored)) continue
     const [survivor, ...others] = group.toSorted(byCreation) as [Arrival, ...Arrival[]]
 
     let content = textOf(survivor)

@@ -2,12 +2,13 @@ import { bodyOf, idsOf } from '../../base/Fields'
 import { readCloudStates } from '../protocol/cloudStates'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import { moveOrphansUp } from './moveOrphansUp'
+import { mergeWithAttachments } from './followMergedDays'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { dayOf, listPagesOfDays } from './mergeDailyDocs'
 import { hasUnsentText, keepDeleted } from './resolveRow'
 import { storeArrivals } from './storeArrivals'
 
-const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined }
+const gone = { revision: null, isSealed: false, row: undefined, sentRow: undefined, isLost: undefined }
 /** How often a deletion is prepared again when a person has changed something in between. */
 const ATTEMPTS = 5
 
@@ -17,7 +18,12 @@ const ATTEMPTS = 5
  */
 export async function receiveDeletions(pull: Pull, service: SyncableService, rows: SyncedRecord[]): Promise<void> {
   const states = await readCloudStates(pull.database, service.tableName, idsOf(rows))
-  const ids = idsOf(rows).filter(id => states.get(id)?.revision !== null)
+  const isNews = ({ id, revision }: SyncedRecord) => {
+    const { revision: known, isLost } = states.get(id) ?? {}
+    // What was made again after it was deleted is not deleted by a backup from before.
+    return isLost ? Number(revision) > (pull.lost?.after ?? 0) : known !== null
+  }
+  const ids = idsOf(rows.filter(isNews))
   if (ids.length === 0) return
 
   const { vaultId } = pull
@@ -26,17 +32,22 @@ export async function receiveDeletions(pull: Pull, service: SyncableService, row
   for (let attempt = 1, isDone = false; !isDone; attempt++) {
     if (attempt > 1 && service.tableName === 'projects') await moveOrphansUp(pull, [], ids)
     await repository.prepareRemoteDeletion(vaultId, ids)
-    isDone = await repository.writes.inTurn(vaultId, ids, async () => {
+    const stored = await pull.database.table<SyncedRecord>(service.tableName).getExisting(ids)
+    const all = [...new Set([...ids, ...(await listPagesOfDays(pull, service, stored))])]
+    isDone = await repository.writes.inTurn(vaultId, all, async () => {
       if (attempt < ATTEMPTS && !(await repository.mayGo(vaultId, ids))) return false
-      await applyDeletions(pull, service, ids)
+      await applyDeletions(pull, service, ids, all)
       return true
     })
   }
 }
 
-async function applyDeletions(pull: Pull, service: SyncableService, ids: string[]): Promise<void> {
-  const held = await readHeld(pull, service, ids)
-  const arrivals = await Promise.all(held.map(record => depart(pull, service, record)))
+/** `all` are those that go (`ids`) and the other pages of their days, which get what was written in them and not sent. */
+async function applyDeletions(pull: Pull, service: SyncableService, ids: string[], all: string[]): Promise<void> {
+  const going = new Set(ids)
+  const held = await readHeld(pull, service, all)
+  const arrivals = held.map(record => (going.has(record.id) ? depart(service, record) : unchanged(record, {})))
+  await mergeWithAttachments(pull, service, arrivals)
   await storeArrivals(pull, service, arrivals)
   if (arrivals.some(({ record, stored }) => record?.['archived'] && record !== stored)) {
     const message = 'A page that you changed was deleted on another device. It is kept in the archive.'
@@ -44,16 +55,13 @@ async function applyDeletions(pull: Pull, service: SyncableService, ids: string[
   }
 }
 
-async function depart(pull: Pull, service: SyncableService, held: Held): Promise<Arrival> {
+function depart(service: SyncableService, held: Held): Arrival {
   const { stored } = held
   if (service.takes?.(stored, null) === false) return unchanged(held, gone)
   const day = dayOf(stored) || held.state.day
   const arrival = { ...held, record: null, state: { ...held.state, ...gone, day, owed: undefined } }
   if (!stored || !bodyOf(stored, 'content') || !hasUnsentText(service, held)) return arrival
 
-  // The day has another page by now, and the last text of this one becomes a version of that.
-  const pageOfDay = (await listPagesOfDays(pull, service, [stored])).find(id => id !== held.id)
-  if (pageOfDay) return { ...arrival, overwritten: { ...stored, id: pageOfDay } }
   const { record, owed } = keepDeleted(stored)
   return { ...arrival, record, state: { ...arrival.state, row: held.state.row, owed } }
 }

@@ -4,6 +4,7 @@ import { readCloudStates } from '../protocol/cloudStates'
 import { lastPushOf } from '../protocol/SyncContext'
 import { keptRow } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
+import { replaceRestored, withoutLostBase } from './afterBackup'
 import { readHeld, unchanged, type Arrival, type Held, type Pull } from './Arrival'
 import { followMergedDays, moveAttachments } from './followMergedDays'
 import { listPagesOfDays, mergeDailyDocs } from './mergeDailyDocs'
@@ -76,19 +77,25 @@ export async function receiveRows(
 }
 
 function arrive(pull: Pull, service: SyncableService, held: Held, revision: number, row: OpenedRow | null): Arrival {
+  const replaced = replaceRestored(pull, service, held, revision, row)
+  if (replaced) return replaced
   // A refused row is noted as known, so that the next change here can replace it.
   if (!row || service.takes?.(held.stored, row.opened) === false) return unchanged(held, { revision })
 
   const lastPush = lastPushOf(pull.syncContext, service.tableName)
-  const { owed, ...resolution } = resolveRow(service, held, withoutUnprovedSharing(pull, held, row), lastPush)
+  const opened = withoutUnprovedSharing(pull, held, row)
+  const { owed, ...resolution } = resolveRow(service, withoutLostBase(held), opened, lastPush)
+  // Whoever has sent the record of a lost picture may not have had its bytes.
+  const { dataStamp } = opened
+  const owesBytes = held.state.isLost && dataStamp && held.stored?.['dataStamp'] === dataStamp
   return {
     ...held,
     ...resolution,
     row,
     state: {
       ...held.state,
-      ...{ revision, isSealed: row.isProved, owed },
-      ...{ row: keptRow(service, row.sealed), sentRow: undefined },
+      ...{ revision, isSealed: row.isProved, owed: owesBytes ? [...(owed ?? []), 'dataStamp'] : owed },
+      ...{ row: keptRow(service, row.sealed), sentRow: undefined, isLost: undefined },
     },
   }
 }

@@ -1,13 +1,11 @@
 import { ChangeType } from '@/shared/records'
 import { bodyOf } from '../../base/Fields'
-import { differingFields, isNews, isOwnField, isSame, timeOf } from '../services/recordFields'
+import { differingFields, isOwnField, isSame, isWritten, timeOf } from '../services/recordFields'
 import type { SyncableService, SyncedRecord } from '../services/SyncableService'
 import type { Arrival, Held } from './Arrival'
 import { joinChanges, mergeTexts } from './joinChanges'
 
 const STALE_AFTER = 7 * 24 * 3600_000
-/** These two belong together, so both come from the cloud's row. */
-const sealFields = ['encryptionKey', 'encryptedData']
 /** Milliseconds. Somebody may still be typing in a page that was saved so recently. */
 const IN_USE = 10_000
 
@@ -108,8 +106,4 @@ function listChangedHere(
   const fields = isNeverSent ? differingFields(stored ?? {}, {}) : [...(edit?.fields ?? []), ...(state.owed ?? [])]
   const isSent = (field: string) => formerRow && isSame(stored?.[field], formerRow[field])
   return [...new Set(fields)].filter(field => isWritten(service, field) && !isSent(field))
-}
-
-function isWritten(service: SyncableService, field: string): boolean {
-  return isNews(service, field) && !sealFields.includes(field)
 }

@@ -77,6 +77,6 @@ function stateAfter(outcome: Outcome): CloudState {
     return { ...state, ...(isUnknownThere && { revision: null }), owed: fields, isTooLarge: isTooLarge(outcome) }
   }
   const revision = type === ChangeType.DELETE ? null : Number(answer?.['revision'])
-  const rows = { row: type === ChangeType.DELETE ? undefined : state.sentRow, sentRow: undefined }
+  const rows = { row: type === ChangeType.DELETE ? undefined : state.sentRow, sentRow: undefined, isLost: undefined }
   return { ...state, ...rows, revision, isSealed: 'sealProof' in body, owed: undefined, isTooLarge: false }
 }

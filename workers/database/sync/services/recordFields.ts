@@ -27,6 +27,11 @@ export function isNews(service: SyncableService, field: string): boolean {
   return !isOwnField(service, field) && !alwaysQuiet.includes(field) && !service.quietFields?.includes(field)
 }
 
+/** The key and the sealed text belong together, so both come from the cloud's row. */
+export function isWritten(service: SyncableService, field: string): boolean {
+  return isNews(service, field) && field !== 'encryptionKey' && field !== 'encryptedData'
+}
+
 /** The record as it is sent or received, without fields of this device and without names that read as a key path. */
 export function filterOutProperties(service: SyncableService, record: SyncedRecord): SyncedRecord {
   const travels = ([field]: [string, unknown]) =>

@@ -1,0 +1,89 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { startBackend, type BackendProcess } from '../harness/startBackend'
+import { Device, hastenRetries, patiently, vaultId, type Row } from './Device'
+
+let backend: BackendProcess
+const devices: Device[] = []
+
+beforeAll(async () => {
+  for (const level of ['debug', 'log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  backend = await startBackend()
+  hastenRetries()
+})
+afterEach(() => Promise.all(devices.splice(0).map(device => device.remove())))
+afterAll(() => backend.remove())
+
+const page = (id: string, content = `<p>${id}</p>`): Row => ({ id, title: id, content, projectId: null })
+const agreeOn = (table: string, rows: object[]) =>
+  Promise.all(devices.map(device => expect.poll(() => device.list(table), patiently).toMatchObject(rows)))
+
+test.each(['plain'])(
+  'after a backup is put back, the %s cloud gets all that a device has, and nothing that was deleted',
+  async kind => {
+    const account = await backend.register()
+    const laptop = await Device.join(backend, account, { hasFolder: true })
+    devices.push(laptop)
+    for (const id of ['changed', 'deleted', 'kept']) await laptop.save('documents', page(id))
+    await laptop.save('images', { id: 'photo', name: 'tram', ext: 'png', entityId: 'kept', data: btoa('bytes') })
+    await laptop.synced()
+    const phone = await Device.join(backend, account)
+    devices.push(phone)
+    await agreeOn('documents', [{ id: 'changed' }, { id: 'deleted' }, { id: 'kept' }])
+    const putBack = await backend.backUp()
+
+    if (kind === 'encrypted') await laptop.enableEncryption()
+    await laptop.save('documents', { id: 'changed', content: '<p>changed since</p>' })
+    await laptop.save('images', { id: 'photo', data: btoa('other bytes') })
+    await laptop.save('images', { id: 'later', name: 'ship', ext: 'png', entityId: 'kept', data: btoa('ship') })
+    if (kind === 'encrypted') await vi.waitUntil(() => phone.window.controller.keys.isLocked, patiently)
+    await phone.unlock()
+    await phone.save('documents', page('new'))
+    await phone.delete('documents', 'deleted')
+    const present = [{ id: 'changed', content: '<p>changed since</p>' }, { id: 'kept' }, { id: 'new' }]
+    await agreeOn('documents', present)
+    for (const device of devices) await device.synced()
+    phone.line.cut()
+    const text = kind === 'plain' ? '<p>new, and unsent</p>' : '<p>new</p>'
+    if (kind === 'plain') await phone.save('documents', { id: 'new', content: text })
+
+    await putBack()
+    phone.line.mend()
+    present[2] = { id: 'new', content: text }
+    await agreeOn('documents', present)
+
+    const tablet = await Device.join(backend, account)
+    devices.push(tablet)
+    await agreeOn('documents', present)
+    await agreeOn('images', [{ id: 'later' }, { id: 'photo' }])
+    for (const [id, bytes] of [
+      ['photo', 'other bytes'],
+      ['later', 'ship'],
+    ] as const) {
+      const asked = { vaultId, entity: { id } }
+      await expect
+        .poll(() => tablet.window.ask('database retrieve decrypted image', asked), patiently)
+        .toBe(btoa(bytes))
+    }
+    for (const device of devices) await device.synced()
+  },
+  90_000,
+)
+
+test('a vault that is younger than the backup returns to the cloud when its owner has signed in again', async () => {
+  const account = await backend.register()
+  const putBack = await backend.backUp()
+  const laptop = await Device.join(backend, account)
+  devices.push(laptop)
+  await laptop.save('documents', page('new'))
+  await laptop.synced()
+  await putBack()
+  await laptop.signIn(backend, account)
+  const { data: tokens } = await backend.auth.login(account.email, account.password)
+  const http = backend.http(tokens!.accessToken)
+  await expect
+    .poll(async () => (await http.request('GET', `/api/v1/${vaultId}/documents`)).data, patiently)
+    .toHaveLength(1)
+  const phone = await Device.join(backend, account)
+  devices.push(phone)
+  await agreeOn('documents', [{ id: 'new' }])
+}, 90_000)
