@@ -2,7 +2,7 @@ import type { DatePhrase } from './findDatePhrases'
 
 /** What is more often something else, whatever stands around it. */
 const ordinaryWords =
-  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|last|past) .*|\d\d-\d\d-\d\d|.* ago|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7)$/i
+  /^(?:sun|sat|wed|now|the day|(?:the )?week(?:day|end)?|(?:from )?yesterday|(?:for|last|past) .*|\d\d-\d\d-\d\d|.* (?:ago|before|earlier)|.*\bsec(?:ond)?s?|\d+ to \d+|from 1 to 10+|24\/7)$/i
 const length =
   /^(?:the|[\d.]+|an?|half an?|one|two|three|four|five|six|(?:a )?(?:few|couple of)) ?(?:h(?:(?:ou)?rs?)?|m(?:in(?:ute)?s?)?|d(?:ays?)?|w(?:eeks?)?|months?|y(?:ears?)?)$/i
 

@@ -183,6 +183,7 @@ describe('the assistant’s parser', () => {
     'call mum at 5 and dad at 6',
     'think about tomorrow',
     '2 days ago I lent Bob the drill',
+    'check in for the flight 24 hours before',
     'read pages 10 to 12 tomorrow',
     'move standup from monday to tuesday',
     'sell bike at 200',
