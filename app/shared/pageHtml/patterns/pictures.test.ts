@@ -21,6 +21,7 @@ test.each([
   ['one that is named by its own words', '![CI badge][]', 'https://a.example/ci.svg'],
   ['brackets and a title', '![a [b]](c_(d).png "e")', 'c_(d).png'],
   ['a file of the vault', '![[art/a b.png|300]] ![[Page]]', 'art/a b.png'],
+  ['names as people write them', `![](a (1).png) ![](b c.png 'd')`, 'a (1).png, b c.png'],
   ['several', '![](a.png) [![](b.png)](c)', 'a.png, b.png → c'],
   ['one in HTML', 'a <a class=x href="b?c&amp;d"><img alt="" src=e.png width="40px" ></a>', 'e.png → b?c&d'],
   ['none in a comment, and none without an address', '<!-- ![](a.png) --> ![a][unknown] ![](', ''],

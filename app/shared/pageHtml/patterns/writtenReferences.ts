@@ -200,7 +200,7 @@ interface Address {
 function readAddress(text: string, isPicture: boolean): Address | null {
   const trimmed = text.trim()
   const [first = ''] = /^(?:<[^<>]*>|\S*)/.exec(trimmed)!
-  const isAlone = first === trimmed || /^\s+["'(]/.test(trimmed.slice(first.length))
+  const isAlone = first === trimmed || /^\s+(?:".*"|'.*'|\(.*\))$/.test(trimmed.slice(first.length))
   if (!isAlone && !isPicture) return null
   const written = isAlone ? first : trimmed.split(/"|\s'[^']*'$/, 1)[0]!.trimEnd()
   const target = written.startsWith('<') && written.endsWith('>') ? written.slice(1, -1) : written
