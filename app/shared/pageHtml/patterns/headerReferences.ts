@@ -4,8 +4,8 @@ import { changeWrittenReferences, type ChangeTarget } from './writtenReferences'
 
 /** Their values are texts, even when they read like the name of a file. */
 const textKeys = new Set(['title', 'alias', 'aliases', 'name', 'description', 'tags'])
-/** A key, or a value: `[a.png, "b.png"]`, `{ src: a.png, alt: bay }`. */
-const flowItem = /[\w-]+:\s+|"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'|[^\s:,[\]{}'"][^,[\]{}]*/g
+/** A key or a value: `[a.png, "b.png"]`, `{ src: a.png, alt: bay }`. */
+const flowItem = /"(?:[^"\\]|\\.)*"|'(?:[^']|'')*'|[^\s:,[\]{}'"][^:,[\]{}]*/g
 const fileName = /^[^:*?"<>|]*\.[a-z][a-z\d]{1,7}$/i
 
 /**
