@@ -1,5 +1,6 @@
 import { appendFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { Editor } from '@tiptap/core'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { eventually } from './harness/eventually'
@@ -117,6 +118,27 @@ test('formulas, pictures, tables and dates are kept when they are replaced, even
     }
     await eventually(async () => expect((await versionsOf(title)).join()).toContain(contents[1]))
   }
+})
+
+test.each([
+  { removed: 'row', command: 'deleteRow' },
+  { removed: 'column', command: 'deleteColumn' },
+  { removed: 'diagram', command: 'deleteSelection' },
+] as const)('a $removed that is deleted alone is kept', async ({ removed, command }) => {
+  const title = `Without ${removed}`
+  await page.evaluate(title => window.services.entities.page.create({ title, content: '<p>a line</p>' }), title)
+  await openPage(page, title)
+  await page.evaluate(command => {
+    const { editor } = document.querySelector('.tab-group.active .ProseMirror') as unknown as { editor: Editor }
+    const cells = (...texts: string[]) => `<tr>${texts.map(text => `<td><p>${text}</p></td>`).join('')}</tr>`
+    const table = `<table><tbody>${cells('Harbour', 'two')}${cells('three', 'four')}</tbody></table>`
+    const diagram = '<mermaid-component expression="Harbour --&gt; b"></mermaid-component>'
+    editor.commands.setContent(`${command === 'deleteSelection' ? diagram : table}<p>a line</p>`)
+    if (command === 'deleteSelection') editor.commands.setNodeSelection(0)
+    else editor.commands.setTextSelection(5)
+    editor.commands[command]()
+  }, command)
+  await eventually(async () => expect((await versionsOf(title)).join()).toContain('Harbour'))
 })
 
 test('a day that was left comes back with undo, and so does a page that is shown in another group', async () => {

@@ -69,12 +69,12 @@ export function createReplacedText(context: EditorContext) {
  */
 function listReplaced(selection: Selection, transaction: Transaction): string[] {
   const { before, doc } = transaction
-  const range = selection.empty ? findRemovedEmbed(transaction) : selection
+  const range = selection.empty ? findRemoved(transaction) : selection
   if (!range || isEdited(range, transaction)) return []
   const { from, to } = range
   const [$from, $to] = [before.resolve(from), before.resolve(to)]
   const selected = textOf(before, from, to).trim()
-  const isInLine = $from.sameParent($to) && to - from < $from.parent.content.size
+  const isInLine = $from.sameParent($to) && $from.parent.isTextblock && to - from < $from.parent.content.size
   const isShort = isInLine ? selected.length < SHORTEST : !isText(selected)
   if (isShort && (selected.length < 2 || selected !== textOf(before).trim())) return []
   const left = textOf(doc)
@@ -84,13 +84,21 @@ function listReplaced(selection: Selection, transaction: Transaction): string[] 
 
 type Range = Pick<Selection, 'from' | 'to'>
 
-/** Backspace after a formula or a link removes all of it at once, as if it had been selected. */
-function findRemovedEmbed({ before, mapping }: Transaction): Range | undefined {
-  let embed: Range | undefined
-  mapping.maps[0]?.forEach((from, to) => {
-    if (to - from === 1 && isEmbed(before.nodeAt(from))) embed = { from, to }
-  })
-  return embed
+/**
+ * What goes as a whole although it was not selected: a formula or a link by Backspace, a row or a column of a table by
+ * its menu. A column is a cell of each row.
+ */
+function findRemoved({ docs, mapping }: Transaction): Range | undefined {
+  const ends: number[] = []
+  for (const [at, map] of mapping.maps.entries()) {
+    map.forEach((from, to) => {
+      const node = docs[at]!.nodeAt(from)
+      if (node?.nodeSize !== to - from || node.isText || node.isTextblock) return
+      const earlier = mapping.slice(0, at).invert()
+      ends.push(earlier.map(from), earlier.map(to))
+    })
+  }
+  return ends.length ? { from: Math.min(...ends), to: Math.max(...ends) } : undefined
 }
 
 /** Whether only something about an embed was changed: a letter of a formula, or the width of a picture. */
