@@ -82,14 +82,57 @@ test('only open pull requests are completed, and not with the last requests of t
   expect(asked().sort()).toEqual(['1', '3'])
 })
 
-test('an issue that is only mentioned is known as closed too', async () => {
+test('an open item that the first list left out, as others were closed meanwhile, comes with the next run', async () => {
+  for (let number = 1; number <= 102; number++) github.add()
+  github.countsPages = true
+  github.fault = ({ query }) => {
+    if (query.get('page') === '2' && query.get('state') === 'open') github.items[0]!.state = 'closed'
+    return null
+  }
+  const { run, openItems } = await connect()
+  await run()
+  await run()
+  expect(await openItems()).toHaveLength(101)
+})
+
+test('a first load goes on after it was cut off, and a repository that GitHub cannot list holds up no other', async () => {
+  for (let number = 1; number <= 210; number++) github.add({ state: number % 2 ? 'open' : 'closed' })
+  const { account, run, items, openItems } = await connect()
+  const repositories = ['acme/huge', 'acme/app'].map(getRepositoryId)
+  await window.save(account.vaultId, 'integrations', { id: account.id, data: { repositories } })
+  github.fault = ({ path, query }) => (path.includes('huge') || query.has('after') ? 500 : null)
+  await run()
+  expect(await openItems()).toHaveLength(100)
+  github.changeState(github.items[0]!, 'closed')
+  github.changeState(github.items[1]!, 'reopened')
+  for (const item of github.items.slice(0, 2)) item.updated_at = new Date().toISOString()
+  github.fault = ({ path }) => (path.includes('huge') ? 500 : null)
+  await run()
+  await run()
+  expect([(await openItems()).length, (await items()).filter(({ number }) => number).length]).toEqual([105, 210])
+})
+
+test('a mentioned issue that has moved does not stay open at its former place', async () => {
   const issue = github.add()
   const { account, run, items, mention } = await connect()
   await window.save(account.vaultId, 'integrations', { id: account.id, data: { repositories: [] } })
   await mention({ config: account, repository: 'acme/app', number: '1' })
+  issue.movedTo = github.add().number
+  await run()
+  expect((await items()).map(({ number }) => number)).toEqual([2])
+})
+
+test('an issue that is only mentioned is known as closed too, whatever else is closed to the account', async () => {
+  const issue = github.add()
+  const { account, run, items, mention } = await connect()
+  await window.save(account.vaultId, 'integrations', {
+    id: account.id,
+    data: { repositories: [getRepositoryId('acme/gone')] },
+  })
+  await mention({ config: account, repository: 'acme/app', number: '1' })
   github.changeState(issue, 'closed')
   await run()
-  expect(await items()).toMatchObject([{ number: 1, state: 'closed' }])
+  expect(await items()).toContainEqual(expect.objectContaining({ number: 1, state: 'closed' }))
 })
 
 test("another's comment is news, and one's own that was written at GitHub is not", async () => {

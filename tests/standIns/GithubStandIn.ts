@@ -17,6 +17,8 @@ export interface SeededItem {
   state: string
   isPull?: boolean
   isDeleted?: boolean
+  /** The number that it has since it was moved. */
+  movedTo?: number
   body_html?: string
   labels?: { id: number; name: string; color: string }[]
   comments: { user: typeof octo; body_html: string; created_at: string }[]
@@ -29,6 +31,8 @@ export class GithubStandIn extends StandIn {
   readonly items: SeededItem[] = []
   /** What is left of the hour's 5,000 requests. */
   remaining = 5000
+  /** Older Enterprise servers link pages by their numbers: what is closed between two of them moves the others up. */
+  countsPages = false
 
   protected override exposedHeaders = 'Link, Retry-After, X-RateLimit-Limit, X-RateLimit-Remaining, X-RateLimit-Reset'
   protected override contract = openApiContract(CONTRACT, {
@@ -87,7 +91,8 @@ export class GithubStandIn extends StandIn {
       return { body: statuses.map(status => fill('status', status)) }
 
     const [, kind, number, part] = /^\/repos\/acme\/app\/(issues|pulls)\/(\d+)(?:\/(\w+))?$/.exec(path) ?? []
-    const item = this.items[Number(number) - 1]
+    const asked = this.items[Number(number) - 1]
+    const item = asked?.movedTo ? this.items[asked.movedTo - 1] : asked
     if (item?.isDeleted) return { status: 410, body: { message: 'This issue was deleted' } }
     if (!item || (kind === 'pulls' && !item.isPull)) return { status: 404, body: { message: 'Not Found' } }
     if (part === 'timeline') return { body: timelineOf(item) }
@@ -107,8 +112,11 @@ export class GithubStandIn extends StandIn {
     const left = this.items.filter(
       item => !item.isDeleted && item.number > after && item.updated_at >= since && [item.state, 'all'].includes(state),
     )
+    const pageNumber = Number(query.get('page') ?? 1)
+    if (this.countsPages) left.splice(0, (pageNumber - 1) * size)
     const page = left.slice(0, size)
-    const next = new URLSearchParams({ ...Object.fromEntries(query), after: String(page.at(-1)?.number) })
+    const place = this.countsPages ? { page: String(pageNumber + 1) } : { after: String(page.at(-1)?.number) }
+    const next = new URLSearchParams({ ...Object.fromEntries(query), ...place })
     const link = `<${api}/repositories/${REPOSITORY_ID}/issues?${next}>; rel="next"`
     return { body: page.map(item => toIssue(item, api)), headers: left.length > size ? { link } : {} }
   }

@@ -72,9 +72,13 @@ export class GithubController {
       if (this.client.isScarce) return
       const asked = [getRepositoryName(id), String(number)] as const
       const isPull = type === GithubIntegrationDataType.PR
-      await (isPull ? this.fetchPullRequest(...asked) : this.fetchIssue(...asked)).catch((error: unknown) => {
+      const read = isPull ? this.fetchPullRequest(...asked) : this.fetchIssue(...asked)
+      const now = await read.catch((error: unknown) => {
         if (!(error instanceof GithubFailure) || error.reason || error.answer.retryAt) throw error
+        return null
       })
+      // It has moved, and would stay open here for good.
+      if (now && now.id !== id) await this.items.deleteAll([{ id }])
     }
   }
 

@@ -57,26 +57,33 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
   protected async run(account: GithubAccountIntegration): Promise<Partial<Integration>> {
     const startedAt = Date.now()
     const { repositories } = account.data
-    await this.loadRepositories(account, repositories)
-    await this.onceAnHour(account, () => this.controllerOf(account).readOthersAgain(repositories))
+    try {
+      await this.loadRepositories(account, repositories)
+    } finally {
+      await this.onceAnHour(account, () => this.controllerOf(account).readOthersAgain(repositories))
+    }
     return { lastRunTimestamp: startedAt }
   }
 
   /**
    * What is open in any of the repositories comes first, and what takes a request each comes last. A repository that is
-   * closed to the account does not hold up the others.
+   * closed to the account, or cannot be listed, does not hold up the others.
    */
   private async loadRepositories(integration: Integration, ids: string[]): Promise<void> {
     const loads = new Map(ids.map(id => [id, this.loadOf(integration, id)]))
     for (const [id, load] of loads) this.lastLoads.set(integration.id + id, load)
 
     const closed: string[] = []
+    const unlisted: string[] = []
     const forEachOpen = async (work: (load: RepositoryLoad) => Promise<void>) => {
       for (const [id, load] of loads) {
         await work(load).catch((error: unknown) => {
-          const refusal = error instanceof GithubFailure && !error.answer.retryAt ? error.answer.status : null
-          if (![403, 404, 410, 451].includes(refusal ?? 0)) throw error
-          closed.push(getRepositoryName(id))
+          if (!(error instanceof GithubFailure) || error.answer.retryAt) throw error
+          const status = error.answer.status ?? 0
+          if ([403, 404, 410, 451].includes(status)) closed.push(getRepositoryName(id))
+          // GitHub is there, and cannot list this one: that takes too long where a repository is very large.
+          else if (status >= 500 && loads.size > 1) unlisted.push(getRepositoryName(id))
+          else throw error
           loads.delete(id)
         })
       }
@@ -84,6 +91,7 @@ export class GithubIntegration extends TrackerRunner<GithubAccountIntegration> {
     await forEachOpen(load => load.listOpen())
     await forEachOpen(load => load.run())
     await takeTurns([...loads.values()].map(load => load.completePulls()))
+    if (unlisted.length > 0) throw new SourceFailure(`GitHub could not list ${unlisted.join(', ')}.`)
     if (closed.length > 0) throw new NoAccess(`GitHub gives no access to ${closed.join(', ')}.`)
   }
 

@@ -20,7 +20,7 @@ const DETAILS_AT_ONCE = 4
 
 const DAY = 24 * 60 * 60_000
 
-const noProgress: GithubPagingProgress = { startedAt: null, nextUrl: null, syncedAt: null }
+const noProgress: GithubPagingProgress = { startedAt: null, nextUrl: null, syncedAt: null, comparedAt: null }
 
 /** Ends a load whose repository is no longer wanted. */
 class Removed extends Error {}
@@ -54,7 +54,7 @@ export class RepositoryLoad {
       const syncedAt = timeOfRun(progress.syncedAt, this.client.clock.now())
       if (syncedAt) return this.loadChanges(syncedAt, timeOfRun(progress.comparedAt, this.client.clock.now()))
       const url = progress.nextUrl ?? this.listUrl({}, 'closed')
-      await this.list(progress.startedAt, url, syncedAt => ({ syncedAt, comparedAt: syncedAt }))
+      await this.list(progress.startedAt, url, syncedAt => ({ syncedAt }))
     })
   }
 
@@ -117,10 +117,19 @@ export class RepositoryLoad {
     await this.saveProgress({ syncedAt: startedAt ?? now, comparedAt: isDue ? now : comparedAt })
   }
 
-  /** No list of changes tells of an item that was deleted, or moved to another repository. */
+  /**
+   * No list of changes tells of an item that was deleted, or moved to another repository. And the first list can have
+   * left some out: when an item is closed meanwhile, the others move up to pages that were read before.
+   */
   private async followMissing(): Promise<void> {
     const there = new Set<string>()
-    for await (const { items } of this.pagesFrom(this.listUrl({}, 'open'))) for (const { id } of items) there.add(id)
+    for await (const { items } of this.pagesFrom(this.listUrl({}, 'open'))) {
+      const ids = items.map(({ id }) => id)
+      const known = new Set((await this.items.listByIds(ids)).map(({ id }) => id))
+      const unknown = items.filter(({ id }) => !known.has(id))
+      if (unknown.length > 0) await this.saveEntities(unknown, true)
+      for (const id of ids) there.add(id)
+    }
     const query = { repositoryId: { eq: this.id }, state: { eq: 'open' } }
     const stored = (await this.items.listByQuery(query)) as GithubItem[]
     for (const item of stored.filter(({ id }) => !there.has(id))) {
