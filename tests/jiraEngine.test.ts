@@ -99,6 +99,17 @@ test('a project that is closed to the account holds up no other, and is whole wh
   expect([await account(), await loads()]).toMatchObject([{ failure: null }, { updateProgress: null }])
 })
 
+test('an issue that is only mentioned is known as done too, though the chosen project is closed', async () => {
+  jira.add('MARS-1')
+  const { runner, integration, run, issues } = await connect(['MOON'])
+  const project = { id: 'jira_AProject/site/10001', key: 'MARS' }
+  await runner.operations['jira integration get issue']!({ integration, project, key: 'MARS-1' })
+  jira.change('MARS-1', { status: '5' })
+  jira.closed.add('MOON')
+  await run()
+  expect((await issues())[0]?.properties.status).toBe('jira_AStatus/site/10001/5')
+})
+
 test('after two months away the open issues are those that Jira has', async () => {
   const long = Date.now() - 70 * DAY
   for (const number of [1, 2, 3, 4]) jira.add(`MOON-${number}`, { assignee: 'ann', updated: long })
@@ -204,6 +215,38 @@ test.each([
   expect(jira.issues.get('MOON-1')).toMatchObject(edited.there)
   expect(refusals).toEqual([])
 })
+
+test.each([
+  { name: 'was taken', status: '3', faults: 1, told: 0 },
+  { name: 'never arrived', status: '1', faults: 5, told: 1 },
+])(
+  'an edit without an answer that $name neither hides the next one nor is lost untold',
+  async ({ status, faults, told }) => {
+    jira.add('MOON-1', { assignee: 'ann' })
+    const { vaultId, run, integration, refusals, issues, edit } = await connect()
+    await run()
+    const [old] = (await issues()) as [JiraIssueRecord]
+    const started = { status: 'jira_AStatus/site/10000/3', transition: { id: '21' } }
+    const first = { ...old, properties: { ...old.properties, ...started } }
+    const second = { ...first, properties: { ...first.properties, assignee: null } }
+    await window.save(vaultId, 'integrationsData', { id: old.id, properties: second.properties })
+
+    let shown: Promise<JiraIssueRecord[]> | undefined
+    jira.fault = ({ method }) => {
+      if (method === 'PUT') shown = issues()
+      return faults-- > 0 ? (told ? 500 : 'cut') : null
+    }
+    await Promise.all([
+      edit({ integration, record: first, old, mods: { properties: started } }),
+      edit({ integration, record: second, old: first, mods: { properties: { assignee: null } } }),
+    ])
+    expect((await shown)?.[0]?.properties.assignee).toBeNull()
+    expect(jira.issues.get('MOON-1')).toMatchObject({ status, assignee: null })
+    expect((await issues())[0]?.properties.status).toBe(`jira_AStatus/site/10000/${status}`)
+    expect(refusals).toHaveLength(told)
+  },
+  40_000,
+)
 
 test('an edit that is not allowed is taken back, and the rest of Jira goes on', async () => {
   jira.add('MOON-1', { assignee: 'ann' })

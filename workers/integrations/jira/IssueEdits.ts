@@ -1,4 +1,5 @@
-import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord } from '@/shared/jira'
+import { pick } from 'lodash-es'
+import { JIRA_EDIT_REFUSED, type JiraIssueChange, type JiraIssueRecord, type RemoteJiraIssue } from '@/shared/jira'
 import { KeyedQueue } from '@/shared/timing'
 import type { IntegrationContext } from '../IntegrationContext'
 import { readWhenBack } from '../readWhenBack'
@@ -11,12 +12,15 @@ import { toJiraEdit } from './toJiraEdit'
 
 /** An edit is up to three requests, and one that is given up on may still be made. */
 const EDIT_TIMEOUT = 100_000
+const NO_ANSWER = 'Jira did not answer in time.'
 
 /** Takes the edits of issues to Jira, those of one issue in their order, and takes back what is refused there. */
 export class IssueEdits {
   private readonly turns = new KeyedQueue()
   /** How an issue last stood at Jira, while edits of it wait. Each of those knows only the edit before it. */
   private readonly confirmed = new Map<string, JiraIssueRecord>()
+  /** Issues of which an edit was not answered, while later ones wait. */
+  private readonly unanswered = new Set<string>()
 
   constructor(
     private readonly context: IntegrationContext,
@@ -32,27 +36,35 @@ export class IssueEdits {
       const stored = new StoredIntegration(this.context, integration)
       await stored.beginEdit(record.id)
       const controller = await connectJira(this.context, this.access, integration)
-      let isSettled = true
+      let isSettled = !this.unanswered.delete(record.id)
       try {
         if (!controller) throw new JiraFailure(UNREACHABLE)
         const edit = { ...toJiraEdit(change), key }
         const issue = await this.access.ask(controller.stored, 'jira integration save issue', edit, EDIT_TIMEOUT)
         confirmed = record
-        if (isLast()) await controller.saveIssues(properties.project, [issue])
+        if (isLast()) {
+          const [saved] = await controller.saveIssues(properties.project, [issue])
+          if (!isSettled && saved && differences(record, saved).length > 0) this.tellRefusal(record, NO_ANSWER)
+          isSettled = true
+        }
       } catch (error) {
         const issue =
           controller && (await readWhenBack(() => controller.getIssue(key), isInDoubt).catch(() => undefined))
-        const [saved] = (issue && (await controller?.saveIssues(properties.project, [issue]))) ?? []
+        const saved = controller && issue ? await this.storeBelowWaiting(controller, record, issue, isLast) : undefined
         if (saved) confirmed = saved
         // It may have been taken. The next run looks.
-        isSettled = saved !== undefined || !controller || !isInDoubt(error)
-        if (saved ? differences(record, saved).length > 0 : isSettled) this.tellRefusal(record, failureText(error))
-        if (!saved && isSettled) await this.takeBack(change, confirmed)
+        const isAnswered = saved !== undefined || !controller || !isInDoubt(error)
+        if (saved ? differences(record, saved).length > 0 : isAnswered) this.tellRefusal(record, failureText(error))
+        if (!saved && isAnswered) await this.takeBack(change, confirmed)
+        isSettled = saved !== undefined || (isSettled && isAnswered)
       } finally {
         if (isLast()) {
           this.confirmed.delete(record.id)
           if (isSettled) await stored.endEdit(record.id)
-        } else this.confirmed.set(record.id, confirmed)
+        } else {
+          this.confirmed.set(record.id, confirmed)
+          if (!isSettled) this.unanswered.add(record.id)
+        }
       }
     })
   }
@@ -79,10 +91,26 @@ export class IssueEdits {
       if (edited && !found) await issues.save({ id: issueId, isGone: true })
       if (edited && found) {
         const [issue] = await controller.saveIssues(edited.properties.project, [found])
-        if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, 'Jira did not answer in time.')
+        if (issue && differences(edited, issue).length > 0) this.tellRefusal(edited, NO_ANSWER)
       }
       await controller.stored.endEdit(issueId)
     })
+  }
+
+  /** How Jira has the issue, though with what later edits have changed here and not yet there. */
+  private async storeBelowWaiting(
+    controller: JiraController,
+    record: JiraIssueRecord,
+    issue: RemoteJiraIssue,
+    isLast: () => boolean,
+  ): Promise<JiraIssueRecord | undefined> {
+    const issues = this.issues(record)
+    const shown = await issues.retrieve(record.id)
+    const [saved] = await controller.saveIssues(record.properties.project, [issue])
+    const waiting = shown && !isLast() ? pick(shown.properties, differences(shown, record)) : {}
+    if (saved && Object.keys(waiting).length > 0)
+      await issues.save({ id: saved.id, properties: { ...saved.properties, ...waiting } })
+    return saved
   }
 
   private tellRefusal({ key }: JiraIssueRecord, reason: string): void {

@@ -45,8 +45,11 @@ export class JiraProcessor extends TrackerRunner<JiraIntegrationRecord> {
     return this.update(account, async controller => {
       await controller.loadMetadata()
       const chosen = enabledProjects(await controller.stored.read())
-      await loadProjects(controller, chosen)
-      await this.onceAnHour(account, () => controller.readOthersAgain(chosen))
+      try {
+        await loadProjects(controller, chosen)
+      } finally {
+        await this.onceAnHour(account, () => controller.readOthersAgain(chosen))
+      }
     })
   }
 
