@@ -34,6 +34,19 @@ test.each(signedLines)('the signs in "$line" are read as when they are typed', (
   expect(converter.parseMDtoHTML('vault', [{ ...page, content: written }])).toEqual([`<p>${html}</p>`])
 })
 
+test.each(['jira-link id="MOON-2"', 'github-link id="github_Issue/acme/app/issues/5"', 'linear-link id="x"'])(
+  'an address with any signs stays as it is in a mention: %s',
+  element => {
+    const signs = String.raw`!#$%&amp;'()*+,-./:;=?@[\]^_{|}~ \) \\ %7C &amp;amp; &amp;copy; **a** __b__ ](`.replaceAll(
+      ' ',
+      'x',
+    )
+    const url = `https://github.com/acme/app/issues/5?q=${signs}\\`
+    const [written = ''] = converter.parseHTMLtoMD('vault', [{ ...page, content: `<p><${element} url="${url}"/></p>` }])
+    expect(converter.parseMDtoHTML('vault', [{ ...page, content: written }])[0]).toContain(`url="${url}"`)
+  },
+)
+
 test.each([
   {
     name: 'a label',

@@ -49,9 +49,12 @@ export function escapeReferences(text: string): string {
   return text.replace(/&(?=#?\w+;)/g, '&amp;')
 }
 
-/** A blank or an unpaired bracket would end the address if it did not stand between "<" and ">". */
+/**
+ * A blank or an unpaired bracket would end the address if it did not stand between "<" and ">", and a "\" before a sign
+ * would be taken for an escape.
+ */
 export function escapeAddress(href: string): string {
-  const address = escapeReferences(href)
+  const address = escapeReferences(href).replace(/\\(?=[!-/:-@[-`{-~]|$)/g, '\\\\')
   if (!/[\s<>]/.test(address) && hasPairedBrackets(address)) return address
   return `<${address.replace(/[<>\n\r]/g, character => encodeURIComponent(character))}>`
 }

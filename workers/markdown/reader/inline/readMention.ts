@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { decodeHTMLStrict } from 'entities/decode'
 import type { Tokens } from 'marked'
 import { EntityType } from '@/shared/constants'
 import { getIssueId, getPullRequestId, parseGithubUrl, resolveId } from '@/shared/github'
@@ -13,17 +14,18 @@ import { createNode } from '../../pageNodes'
 export function readMention({ href, title, text }: Tokens.Link, context: ConversionContext): Node[] | null {
   if (title === 'preview:velnor/page') return readPagePath(href, text, context)
   const kind = /^preview:velnor\/(github|jira|linear)\/(.*)$/.exec(title ?? '')
-  if (!kind || !isSafeAddress(href)) return null
+  const url = decodeHTMLStrict(href)
+  if (!kind || !isSafeAddress(url)) return null
   const [, service, rest = ''] = kind
   if (service === 'github') {
-    const id = githubIdOf(href, rest === 'issue')
-    return id ? [createNode('github-link', { url: href, id })] : null
+    const id = githubIdOf(url, rest === 'issue')
+    return id ? [createNode('github-link', { url, id })] : null
   }
-  if (service === 'jira') return [createNode('jira-link', { url: href, id: rest })]
+  if (service === 'jira') return [createNode('jira-link', { url, id: rest })]
 
   const name = text.replace(/\\([\\[\]`<$])/g, '$1')
-  const [identifier = '', ...words] = name === href ? [] : name.split(' ')
-  return [createNode('linear-link', { url: href, id: rest, identifier, title: words.join(' ') })]
+  const [identifier = '', ...words] = [href, url].includes(name) ? [] : name.split(' ')
+  return [createNode('linear-link', { url, id: rest, identifier, title: words.join(' ') })]
 }
 
 function readPagePath(href: string, text: string, { storage, vaultId, entity, spellings }: ConversionContext) {
