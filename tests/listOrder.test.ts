@@ -160,3 +160,35 @@ test(
     }
   },
 )
+
+test('a page that is dragged while a filter hides others is the only one that moves', async () => {
+  const application = await startApplication({ files: { 'My notes.md': 'notes' } })
+  onTestFinished(() => application.remove())
+  const { page } = application
+  await openFirstVault(page)
+  await exposeServices(page)
+  const showWithout = (...hidden: string[]) =>
+    page.evaluate(async hidden => {
+      const { tabs } = window.services
+      const filterDefinition = hidden.map(value => ({ property: 'title', operation: 'neq', value }))
+      await tabs.openTab(tabs.createNewTabObject('active', 'view', { filterDefinition }))
+    }, hidden)
+  const isShown = (titles: string) => eventually(async () => expect((await shownIn(page))[0]?.join('')).toBe(titles))
+
+  for (const title of 'ABCDEF')
+    await page.evaluate(
+      title => window.services.entities.page.create({ title, pageStatus: 'todo', content: '<p></p>' }),
+      title,
+    )
+  await showWithout('B', 'D', 'F')
+  await isShown('ACE')
+  const from = await boxOf(page, '.tab-group.active .page-row[title="A"]')
+  const to = await boxOf(page, '.tab-group.active [role="row"][id$="-todo-adder"]')
+  await page.mouse.move(from.x + 200, from.y + from.height / 2)
+  await page.mouse.down()
+  await page.mouse.move(to.x + 200, to.y + 4, { steps: 6 })
+  await page.mouse.up()
+  await isShown('CEA')
+  await showWithout()
+  await isShown('BCDEAF')
+})

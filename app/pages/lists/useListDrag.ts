@@ -1,9 +1,12 @@
 import { shallowRef } from 'vue'
 import { useServices } from '@/services'
 import { SortingOptions, type PageStatus } from '@/shared/constants'
+import type { Document } from '@/shared/records'
 import { useAppSettingsStore, useDragStore } from '@/store'
 import { findListDrop, type ListDrop } from './findListDrop'
-import type { PageListRow } from '@/entities/view/PageListRow'
+import type { PageListRow, SectionId } from '@/entities/view/PageListRow'
+import { sectionOf } from '@/entities/view/viewSections'
+import { useListFilters } from './useListFilters'
 import { usePageListContext } from './usePageListContext'
 import { usePointerDrag } from './usePointerDrag'
 
@@ -23,7 +26,8 @@ const FLASH_DELAY = 100
 /** Pages are moved in a list by hand, and between the sections of their statuses. */
 export function useListDrag({ scroller, rows, isGrouped, properties, rowElement, onDrop }: ListDragOptions) {
   const { entities, events, utils } = useServices()
-  const { listId, options } = usePageListContext()
+  const { listId, listType, options } = usePageListContext()
+  const { rules, hasInteractiveFilters } = useListFilters()
   const drag = useDragStore()
   /** Where the dragged page would land. */
   const drop = shallowRef<ListDrop | null>(null)
@@ -57,10 +61,23 @@ export function useListDrag({ scroller, rows, isGrouped, properties, rowElement,
       const inSection = ({ page, groupId }: PageListRow) =>
         page && page.id !== pageId && groupId === sectionId ? page : []
       const before = rows().slice(0, target.index).flatMap(inSection)
-      utils.pageList.placePage(listId, pageId, rows().flatMap(inSection), before.length)
+      const next = rows().slice(target.index).flatMap(inSection)[0]
+      const others = hasInteractiveFilters.value ? listUnfiltered(pageId, sectionId) : rows().flatMap(inSection)
+      const positionOf = (page?: Document) => others.findIndex(({ id }) => id === page?.id)
+      utils.pageList.placePage(listId, pageId, others, next ? positionOf(next) : positionOf(before.at(-1)) + 1)
     }
     if (isGrouped()) entities.page.setPageListStatus(listId, pageId, sectionId as PageStatus | null)
     setTimeout(() => dropAnimation(pageId), FLASH_DELAY)
+  }
+
+  /** The others of a section with those that a filter hides at the moment, which keep their places among them. */
+  function listUnfiltered(pageId: string, sectionId: SectionId): readonly Document[] {
+    const source = rules.value.filter(({ property }) => property === 'dailyDoc')
+    const ofView = utils.page.filterPages([...(entities.view.getViewById(listId)?.definition ?? []), ...source])
+    // While a view is edited, it shows pages that are not yet its own.
+    const pages = new Set([...rows().flatMap(({ page }) => page ?? []), ...ofView])
+    const others = [...pages].filter(page => page.id !== pageId && sectionOf(page, options.value) === sectionId)
+    return utils.pageList.sortPagesByOrder(others, listId, listType)
   }
 
   /** Shows where the page has gone. */
