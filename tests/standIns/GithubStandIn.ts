@@ -115,7 +115,9 @@ export class GithubStandIn extends StandIn {
     const pageNumber = Number(query.get('page') ?? 1)
     if (this.countsPages) left.splice(0, (pageNumber - 1) * size)
     const page = left.slice(0, size)
-    const place = this.countsPages ? { page: String(pageNumber + 1) } : { after: String(page.at(-1)?.number) }
+    const place: Record<string, string> = this.countsPages
+      ? { page: String(pageNumber + 1) }
+      : { after: String(page.at(-1)?.number) }
     const next = new URLSearchParams({ ...Object.fromEntries(query), ...place })
     const link = `<${api}/repositories/${REPOSITORY_ID}/issues?${next}>; rel="next"`
     return { body: page.map(item => toIssue(item, api)), headers: left.length > size ? { link } : {} }

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { TASK_NODE } from '@/shared/pageHtml'
 import type { EditorContext } from '../EditorContext'
 import { selectionToPageContent } from '../selection/selectionToPageContent'
@@ -23,6 +24,8 @@ export function moveSelectionToNewPage(editor: Editor, context: EditorContext, {
   const link = { type: 'inlineDocumentLink', attrs: { id, title: page.title } }
   editor
     .chain()
+    // Undo takes back the page, and not what was typed right before.
+    .command(({ tr }) => Boolean(closeHistory(tr)))
     .focus()
     .insertContent([link, { type: 'text', text: ' ' }])
     .command(({ commands }) => !takesWholeHeading || commands.setParagraph())
