@@ -135,6 +135,15 @@ test('an issue that is only mentioned is known as closed too, whatever else is c
   expect(await items()).toContainEqual(expect.objectContaining({ number: 1, state: 'closed' }))
 })
 
+test('a limit for bursts is a pause of a minute, and is not pressed', async () => {
+  github.add()
+  const { account, mention } = await connect()
+  github.limitsBursts = true
+  const { retryAt = 0 } = await mention({ config: account, repository: 'acme/app', number: '1' })
+  expect(retryAt - Date.now()).toBeGreaterThan(50_000)
+  expect(github.requests).toHaveLength(1)
+})
+
 test("another's comment is news, and one's own that was written at GitHub is not", async () => {
   for (const user of [undefined, octo]) github.comment(github.add(), 'Look', user)
   const { run, items, processChange, account } = await connect()

@@ -29,6 +29,8 @@ export interface SeededItem {
 /** GitHub with the account "octo" and the repository "acme/app". It also answers as an Enterprise server. */
 export class GithubStandIn extends StandIn {
   readonly items: SeededItem[] = []
+  /** Too many requests at once: a 403 that says so in words, and not how long it lasts. */
+  limitsBursts = false
   /** What is left of the hour's 5,000 requests. */
   remaining = 5000
   /** Older Enterprise servers link pages by their numbers: what is closed between two of them moves the others up. */
@@ -75,6 +77,7 @@ export class GithubStandIn extends StandIn {
   private answerApi(request: StandInRequest): StandInAnswer {
     if (request.headers.authorization !== `token ${this.accessToken}`)
       return { status: 401, body: { message: 'Bad credentials' } }
+    if (this.limitsBursts) return { status: 403, body: { message: 'You have exceeded a secondary rate limit.' } }
     const path = plainPath(request.path)
     const api = this.url + (request.path.startsWith('/api/v3') ? '/api/v3' : '')
 
