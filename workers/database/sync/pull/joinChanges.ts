@@ -9,7 +9,7 @@ type Join = (base: unknown, first: unknown, second: unknown, onSameWords: () => 
  * The text of a page, and fields that hold many values, such as the repeating tasks that were done on a day. Their names
  * mean the same in every table.
  */
-const joins: Partial<Record<string, Join>> = { content: mergeTexts, properties: joinValues, yamlHeader: joinLines }
+const joins: Partial<Record<string, Join>> = { content: joinPages, properties: joinValues, yamlHeader: joinLines }
 
 /**
  * Of fields that both sides have changed, those in which both changes can stay. `hasSameWords` tells that some words of
@@ -29,6 +29,13 @@ export function joinChanges(
     else if (join) joined[field] = join(base?.[field], first[field], second[field], () => (hasSameWords = true))
   }
   return { joined, hasSameWords }
+}
+
+/** Without the text from which both began, the same words would stand there twice. */
+function joinPages(base: unknown, first: unknown, second: unknown, onSameWords: () => void): unknown {
+  if (typeof base === 'string') return mergeTexts(base, first, second, onSameWords)
+  onSameWords()
+  return first
 }
 
 export function mergeTexts(base: unknown, first: unknown, second: unknown, onSameWords?: () => void): unknown {
