@@ -12,6 +12,7 @@ async function connect(accessToken: string): Promise<void> {
   const { jira, vault } = window.services.entities
   const credentials = { accessToken, refreshToken: '', expiryDate: Date.now() + 3600_000 }
   await jira.createIntegration({ vaultId: vault.active!.id, credentials })
+  jira.manageIntegration(jira.getIntegration()!.id)
 }
 
 /** Scrolling through thousands of issues, and filtering them letter by letter. */
@@ -30,7 +31,6 @@ const jiraList: Figure = {
       await openFirstVault(page)
       await exposeServices(page)
       await page.evaluate(connect, jira.accessToken)
-      await page.evaluate(() => window.services.entities.jira.openSettings())
       await page.locator('[aria-label="Jira projects"] ::-p-text(Mars rover)').click()
       await page.locator('button::-p-text(Save)').click()
       await page.evaluate(() =>
