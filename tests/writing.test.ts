@@ -334,6 +334,18 @@ test('a mention shows its occurrence of a repeating event, and the store learns 
   await shows('.inline-document-link .name', ['Standup'])
 })
 
+test('notes of a meeting keep its name and day, which a calendar forgets', async () => {
+  await page.evaluate(() => {
+    const start = { dateTime: new Date(2024, 0, 5, 9), timeZone: 'UTC' }
+    return window.services.entities.event.saveToStore({ id: 'review', summary: 'Review', start, end: start })
+  })
+  await write('<p><inline-event id="review"></inline-event>|</p>')
+  await type(' went well')
+  await inFile('Notes', /<inline-event id="review" name="Review" day="2024-01-05">Review<\/inline-event> went well/)
+  await page.evaluate(() => window.services.entities.event.delete('review'))
+  await shows('.inline-document-link', ['Review 5 Jan 2024'])
+})
+
 test('a template is inserted with tasks of its own', async () => {
   const content =
     '<h2 data-id="h">Day</h2><ul><li><div data-type="taskItemContent" id="own" completed="false">plan</div></li></ul>'

@@ -1,4 +1,5 @@
 import { addMonths } from 'date-fns'
+import { rememberEvent } from '@/entities/event/rememberedEvent'
 import { extractDate, formatDateLabel, type DateTimeOptions } from '@/shared/dates'
 import { escapeAttribute, escapeText } from '@/shared/pageHtml/escapeHtml'
 import type { CalendarEvent, PageHtml } from '@/shared/records'
@@ -10,10 +11,11 @@ export const NOTES_HEADING = 'notes'
 /** The content of a new page for the notes of a meeting. Whoever sends an invitation chooses its texts. */
 export function meetingNotesTemplate(event: CalendarEvent, options: DateTimeOptions): PageHtml {
   const attendees = (event.attendees ?? []).map(({ email }) => `<li><p>${escapeText(email)}</p></li>`)
+  const { name, day } = rememberEvent(event)
   return [
     '<p>#meeting-notes</p>',
     event.velnorRecurringId && `<p>${escapeText(dateOfOccurrence(event, options))}</p>`,
-    `<p><inline-event id="${escapeAttribute(event.id)}"></inline-event></p>`,
+    `<p><inline-event id="${escapeAttribute(event.id)}" name="${escapeAttribute(name)}" day="${day}"></inline-event></p>`,
     spacer,
     `<h2 data-id="${NOTES_HEADING}">Notes:</h2>${spacer}${spacer}`,
     `<h2>Action items:</h2><ul><li><p></p></li></ul>${spacer}`,

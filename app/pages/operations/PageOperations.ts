@@ -297,5 +297,5 @@ export class PageOperations {
 function withoutReferences(content: string): string {
   return content
     .replace(/<vue-todo(?=[^>]*\suuid=["'])[^>]*><\/vue-todo>/g, '')
-    .replace(/<inline-event\s+id=(?:"[^"]*"|'[^']*')\s*><\/inline-event>/g, '')
+    .replace(/<inline-event\s[^<>]*><\/inline-event>/g, '')
 }

@@ -14,6 +14,7 @@ test.each([
     words: 'The new plan, A "b"',
   },
   { name: 'an event', html: 'at <inline-event id="lunch"></inline-event>!', words: 'at Lunch!' },
+  { name: 'a forgotten event', html: '<inline-event id="x" name="Tea" day="2024-01-05"></inline-event>', words: 'Tea' },
   {
     name: 'a formula',
     html: 'so <inline-katex-component expression="a&lt;b"></inline-katex-component>.',

@@ -7,9 +7,8 @@ export interface WordPart {
 }
 
 /**
- * Answers the present name of the record to which an element refers. `<inline-event id="…">` has no name itself, and
- * the title in `<inline-document-link id="…" title="Plan">` may be an old one (`remembered`). That is taken when there
- * is no answer.
+ * Answers the present name of the record to which an element refers. The title in
+ * `<inline-document-link id="…" title="Plan">` may be an old one (`remembered`). That is taken when there is no answer.
  */
 export type NameOf = (element: string, id: string, remembered: string) => string | undefined
 
@@ -31,6 +30,7 @@ const inlineElements = new Set(
 const rememberedWords: Record<string, (attributes: Attributes) => string | undefined> = {
   'inline-document-link': ({ title }) => title,
   'vue-document': ({ title }) => title,
+  'inline-event': ({ name }) => name,
   'inline-katex-component': ({ expression }) => expression,
   'block-katex-component': ({ expression }) => expression,
   'mermaid-component': ({ expression }) => expression?.replaceAll('\\n', '\n'),

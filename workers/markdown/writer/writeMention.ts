@@ -87,5 +87,5 @@ function writeEvent(node: Node, { storage, vaultId, vaultFolder }: ConversionCon
     const { summary, title } = storage.getById(vaultId, EntityType.EVENT, naming) ?? {}
     return summary ?? title
   })
-  return writeStoredElement(node, escapeText(names.find(Boolean) ?? ''))
+  return writeStoredElement(node, escapeText(names.find(Boolean) ?? String(node.attrs.name ?? '')))
 }

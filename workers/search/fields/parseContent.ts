@@ -2,7 +2,7 @@ import { namePlaceholder } from '@/shared/pageHtml/namePlaceholders'
 import { plainWords, type NameOf } from '@/shared/pageHtml/plainWords'
 
 /** Events of a calendar stand as HTML in markdown too. */
-const eventInMarkdown = /<inline-event id="([^"]*)">([^<]*)<\/inline-event>/g
+const eventInMarkdown = /<inline-event id="([^"]*)"[^<>]*>([^<]*)<\/inline-event>/g
 const namedByRecord = new Set(['inline-event', 'inline-document-link', 'vue-document'])
 
 const nameOf: NameOf = (element, id, remembered) =>

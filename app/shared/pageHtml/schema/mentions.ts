@@ -39,9 +39,18 @@ export const InlineEvent = Node.create({
   inline: true,
   atom: true,
 
-  addAttributes: () => ({ id: textAttribute('id', 'new'), value: unstoredAttribute('') }),
+  addAttributes: () => ({
+    id: textAttribute('id', 'new'),
+    value: unstoredAttribute(''),
+    /** What the event was called, and when it was: "2024-01-05". Shown once the calendar no longer has the event. */
+    name: textAttribute('name', ''),
+    day: textAttribute('day', ''),
+  }),
   parseHTML: () => [{ tag: 'inline-event' }],
-  renderHTML: ({ node }) => ['inline-event', { id: String(node.attrs.id) }],
+  renderHTML: ({ node: { attrs } }) => [
+    'inline-event',
+    { id: String(attrs.id), ...present({ name: attrs.name, day: attrs.day }) },
+  ],
 })
 
 /** Waits in a page until its template is chosen. */
