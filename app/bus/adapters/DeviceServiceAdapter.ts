@@ -27,7 +27,10 @@ export interface HostAccess {
   devicedriver: object
 }
 
-/** Lets the workers reach the host's device drivers. */
+/**
+ * Passes messages on between the workers and the host, which know only the window. The workers ask for files and the
+ * like; the host tells the database worker, for example, that another program has changed a file.
+ */
 export class DeviceServiceAdapter implements Adapter {
   private bridgePort: MessagePort | null = null
 
@@ -51,7 +54,7 @@ export class DeviceServiceAdapter implements Adapter {
     const driver = this.driver(Object.hasOwn(drivers, word) ? drivers[word]! : 'Entity')
     if (!driver || !Object.hasOwn(driver, method)) return null
     const answer = await driver[method]?.(payload)
-    // To read the listing of a large folder and to pass it on would be felt, if no key could come between.
+    // Reading the listing of a large folder and passing it on both take the window's time. A key may come in between.
     if (operation === 'project:listRecursive') await giveWay()
     return answer ?? null
   }
